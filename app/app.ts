@@ -1,0 +1,18 @@
+// First of all, so that it hears whatever the others have to say.
+import './lib/logger/index.ts';
+import '@warp-drive/ember/install'; // before any record
+import Application from '@ember/application';
+import config from './config/index.ts';
+import './styles/index.css';
+import { registerInitializers } from './initializers.ts';
+import modules from './modules.ts';
+
+export default class App extends Application {
+  name = 'duru';
+  version = '0.0.0';
+  modulePrefix = config.modulePrefix;
+  podModulePrefix = config.podModulePrefix;
+  modules = modules;
+}
+
+registerInitializers(App);

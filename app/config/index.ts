@@ -1,0 +1,67 @@
+import Logger from '../lib/logger/index.ts';
+
+export interface BackendEntry {
+  name: string;
+  url: string;
+  portal: string;
+  relay: string;
+  sync: string;
+  /** Boxes behind this backend carry certificates for their wildcard host name. */
+  wildcardCert: boolean;
+}
+
+/** What the build wrote into the page; every value is fixed for the whole run. */
+export interface BuildConfiguration {
+  modulePrefix: string;
+  podModulePrefix: string;
+  environment: string;
+  locationType: 'history' | 'hash' | 'none';
+  appVersion: string;
+  appBuild: string;
+  apiNamespace: string;
+  initialBackend?: string;
+  defaultBackends: [BackendEntry, ...BackendEntry[]];
+  primaryDomain: string;
+  alternativeDomain: string;
+  hardwareKey: string;
+  sessionKey: string;
+  storageKey: string;
+  onboardingVersion: number;
+  playContentOnboardingVersion: number;
+  defaultWebconsolePassword?: string;
+}
+
+const ELEMENT = 'duru/config/environment';
+
+export function readConfiguration(page: Document): BuildConfiguration {
+  const content = page.querySelector<HTMLMetaElement>(`meta[name="${ELEMENT}"]`)?.content;
+  try {
+    const record: unknown = JSON.parse(decodeURIComponent(content ?? ''));
+    if (record && typeof record === 'object') return record as BuildConfiguration;
+  } catch {
+    // told below, together with the missing element
+  }
+  throw new Error(`Could not read config from meta tag with name "${ELEMENT}".`);
+}
+
+/** Nothing of the client can run without its configuration, so the page itself has to say it. */
+function readOrTell(): BuildConfiguration {
+  try {
+    return readConfiguration(document);
+  } catch (error) {
+    const notice = document.createElement('p');
+    notice.setAttribute('role', 'alert');
+    notice.style.cssText = 'margin: 20vh auto; max-width: 40em; padding: 0 24px; font: 18px/1.5 system-ui, sans-serif';
+    notice.textContent = (error as Error).message;
+    document.body.replaceChildren(notice);
+    throw error;
+  }
+}
+
+const config = readOrTell();
+
+Logger.addContext('appBuild', config.appBuild);
+Logger.addContext('appVersion', config.appVersion);
+Logger.addContext('initialBackend', config.initialBackend);
+
+export default config;

@@ -1,0 +1,12 @@
+import type Application from '@ember/application';
+
+declare global {
+  var Duru: Application | undefined;
+}
+
+/** Support staff and launch links reach the running client through this one name. */
+export default {
+  initialize(application: Application) {
+    globalThis.Duru = application;
+  },
+};

@@ -1,0 +1,46 @@
+import DuruService from './duru-service.ts';
+
+type EventTable<Events> = { [Name in keyof Events]: unknown[] };
+
+/**
+ * A service that publishes events: `class ClickService extends createTypedEvented<{ body_click: [Element] }>()`.
+ * Handlers run at once, in the order in which they subscribed, each once however often it subscribed.
+ */
+export function createTypedEvented<Events extends EventTable<Events>>() {
+  type Handler<Name extends keyof Events> = (...args: Events[Name]) => unknown;
+  type Subscriptions = Map<Handler<never>, { once: boolean }>;
+
+  return class TypedEvented extends DuruService {
+    #handlers = new Map<keyof Events, Subscriptions>();
+
+    on<Name extends keyof Events>(name: Name, handler: Handler<Name>) {
+      this.#subscribe(name, handler, false);
+    }
+
+    one<Name extends keyof Events>(name: Name, handler: Handler<Name>) {
+      this.#subscribe(name, handler, true);
+    }
+
+    off<Name extends keyof Events>(name: Name, handler: Handler<Name>) {
+      this.#handlers.get(name)?.delete(handler);
+    }
+
+    trigger<Name extends keyof Events>(name: Name, ...args: Events[Name]) {
+      for (const [handler, { once }] of [...(this.#handlers.get(name) ?? [])]) {
+        if (once) this.off(name, handler as Handler<Name>);
+        try {
+          (handler as Handler<Name>)(...args);
+        } catch (error) {
+          // One listener's fault must not keep the news from the others.
+          this.logger.error(`a handler of "${String(name)}" failed`, { error });
+        }
+      }
+    }
+
+    #subscribe<Name extends keyof Events>(name: Name, handler: Handler<Name>, once: boolean) {
+      const handlers: Subscriptions = this.#handlers.get(name) ?? new Map<Handler<never>, { once: boolean }>();
+      if (!handlers.has(handler)) handlers.set(handler, { once });
+      this.#handlers.set(name, handlers);
+    }
+  };
+}

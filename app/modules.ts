@@ -1,0 +1,31 @@
+import {
+  BooleanTransform,
+  DateTransform,
+  NumberTransform,
+  StringTransform,
+} from '@warp-drive/legacy/serializer/transform';
+import Router from './router.ts';
+
+const folders = import.meta.glob(
+  './{routes,templates,models,adapters,serializers,authenticators,session-stores}/**/*.{ts,gts}',
+  { eager: true },
+);
+
+// The framework looks for services/socket, never for services/socket/index: name each folder's module after the folder.
+const services = Object.fromEntries(
+  Object.entries(import.meta.glob('./services/*/index.ts', { eager: true })).map(([path, module]) => [
+    path.replace('/index.ts', ''),
+    module,
+  ]),
+);
+
+/** Everything that the framework may look up by name. */
+export default {
+  ...folders,
+  ...services,
+  './router': { default: Router },
+  './transforms/boolean': { default: BooleanTransform },
+  './transforms/date': { default: DateTransform },
+  './transforms/number': { default: NumberTransform },
+  './transforms/string': { default: StringTransform },
+};

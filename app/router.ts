@@ -1,0 +1,51 @@
+import EmberRouter from '@ember/routing/router';
+import config from './config/index.ts';
+
+export default class Router extends EmberRouter {
+  location = config.locationType;
+  rootURL = '/';
+}
+
+Router.map(function () {
+  this.route('confirm');
+  this.route('forgot');
+  this.route('guest');
+  this.route('login');
+  this.route('reconfirm');
+  this.route('register');
+  this.route('select-org');
+  this.route('box-setup', { path: '/box-setup/:stage' });
+  this.route('delete-account');
+  this.route('eula');
+  this.route('home', function () {
+    this.route('announcements');
+    this.route('device-alert');
+    this.route('emergency-announcements', { path: '/emergency-announcements/:emergency_id' });
+    this.route('messages');
+    this.route('rooms', function () {
+      this.route('room', { path: '/room/:room_id' }, function () {
+        this.route('announcements');
+        this.route('applets');
+        this.route('camera-preview');
+        this.route('classroom-stream');
+        this.route('clocks');
+        this.route('direct-video', { path: '/direct-video/:type' });
+        this.route('give-control');
+        this.route('share-link');
+        this.route('share-message');
+        this.route('stream-stats', { path: '/stream-stats/:display_id' });
+        this.route('stream-toolbar');
+        this.route('play-content-toolbar', { path: '/play-content-toolbar/:display_id' });
+        this.route('student-assessment');
+        this.route('student-polling');
+        this.route('whiteboard', { path: '/whiteboard/:back_route/:url' });
+      });
+    });
+  });
+  this.route('pairing');
+  this.route('school-safety');
+  this.route('switch', { path: '/switch/:mode/:org_name' });
+  this.route('update');
+  this.route('get-native');
+  this.route('use-desktop');
+});

@@ -1,0 +1,20 @@
+import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+
+interface Events {
+  body_click: [element: Element];
+}
+
+/** Hears of every click in the client, also of those that an element keeps to itself. */
+export default class ClickService extends createTypedEvented<Events>() {
+  registerClick(element: Element) {
+    this.trigger('body_click', element);
+  }
+
+  registerGlobalClickHandler(handler: (element: Element) => void) {
+    this.on('body_click', handler);
+  }
+
+  deregisterGlobalClickHandler(handler: (element: Element) => void) {
+    this.off('body_click', handler);
+  }
+}

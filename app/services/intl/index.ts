@@ -1,0 +1,83 @@
+import BaseIntlService from 'ember-intl/services/intl';
+import type Owner from '@ember/owner';
+import type { SafeString } from '@ember/template';
+import { tracked } from '@glimmer/tracking';
+import type { TextArguments, TextKey } from '../../lib/texts.ts';
+
+type Catalogue = Record<string, Record<string, string>>;
+
+const FILES = import.meta.glob<Catalogue>('../../../translations/*.json', { import: 'default' });
+const catalogues = new Map(Object.entries(FILES).map(([path, load]) => [path.replace(/^.*\/|\.json$/g, ''), load]));
+
+const normalise = (locale: string) => locale.replaceAll('_', '-').toLowerCase();
+
+/**
+ * The texts of the client. Its first screen waits for the languages in use alone (`ready`);
+ * the others follow, so that a change of language never waits for the network.
+ */
+export default class IntlService extends BaseIntlService {
+  @tracked private chain = ['en-us'];
+
+  #loads = new Map<string, Promise<void>>();
+
+  /** Settles when every text of the chosen languages can be shown. */
+  ready: Promise<void> = Promise.resolve();
+
+  constructor(owner: Owner) {
+    super(owner);
+    super.setLocale(this.chain);
+  }
+
+  /** The languages in use, the preferred one first. */
+  get locale() {
+    return this.chain;
+  }
+
+  override get primaryLocale() {
+    return this.chain[0];
+  }
+
+  override get locales() {
+    return [...catalogues.keys()];
+  }
+
+  override setLocale(locale: string | string[]) {
+    const chain = [locale].flat().map(normalise);
+    if (chain.join() !== this.chain.join()) this.chain = chain;
+    this.ready = Promise.all(chain.map((id) => this.load(id))).then(() => {
+      // A later choice may have come in while the texts of this one were on their way.
+      if (this.chain.join() === chain.join() && !this.isDestroying) super.setLocale(chain);
+    });
+  }
+
+  async loadAll() {
+    await Promise.all(this.locales.map((id) => this.load(id)));
+  }
+
+  override t(key: TextKey, options: TextArguments & { htmlSafe: true }): SafeString;
+  override t(key: TextKey, options?: TextArguments): string;
+  override t(key: TextKey, options: TextArguments = {}): string | SafeString {
+    return super.t(key, this.formatNumbers(key, options) as Parameters<BaseIntlService['t']>[1]);
+  }
+
+  private load(id: string) {
+    let load = this.#loads.get(id);
+    if (!load) {
+      const fetchCatalogue = catalogues.get(id);
+      load = fetchCatalogue ? fetchCatalogue().then((texts) => this.addTranslations(id, texts)) : Promise.resolve();
+      // A failed download may succeed when the language is asked for again.
+      load.catch(() => this.#loads.delete(id));
+      this.#loads.set(id, load);
+    }
+    return load;
+  }
+
+  /** Plain placeholders get numbers as people write them; plurals and selects need the number itself. */
+  private formatNumbers(key: string, options: TextArguments): TextArguments {
+    const numbers = Object.entries(options).filter((entry): entry is [string, number] => typeof entry[1] === 'number');
+    if (numbers.length === 0) return options;
+    const text = this.getTranslation(key, this.chain[0] ?? 'en-gb') ?? '';
+    const plain = numbers.filter(([name]) => !new RegExp(`\\{\\s*${name}\\s*,`).test(text));
+    return { ...options, ...Object.fromEntries(plain.map(([name, value]) => [name, this.formatNumber(value)])) };
+  }
+}

@@ -1,0 +1,37 @@
+import { get } from '@ember/object';
+import type Owner from '@ember/owner';
+import type BaseAuthenticator from 'ember-simple-auth/authenticators/base';
+import Configuration from 'ember-simple-auth/configuration';
+import BaseSessionService from 'ember-simple-auth/services/session';
+import type BaseStore from 'ember-simple-auth/session-stores/base';
+import type { SessionData } from './data.ts';
+
+/** Who is signed in, and what else the client remembers with it. */
+export default class SessionService extends BaseSessionService<SessionData> {
+  override createConfiguration() {
+    return Configuration.load({ useResolver: false });
+  }
+
+  override createSessionStore(owner: Owner) {
+    return owner.lookup('session-store:application') as BaseStore;
+  }
+
+  override createAuthenticators(owner: Owner) {
+    return ['devise', 'guest']
+      .map((name) => owner.lookup(`authenticator:${name}`) as BaseAuthenticator | undefined)
+      .filter((authenticator) => authenticator !== undefined);
+  }
+
+  /** Reads one entry so that whoever shows it follows its changes. */
+  read<Key extends keyof SessionData>(key: Key): SessionData[Key] | undefined {
+    return get(this.data, key);
+  }
+
+  /** Replaces one entry and stores the whole record. */
+  write<Key extends keyof SessionData>(key: Key, value: SessionData[Key] | undefined) {
+    super.set(`data.${key}`, value);
+  }
+
+  // An address kept in the tab would meet the next user there; a stopped move is remembered in memory alone.
+  override setRedirectTarget() {}
+}

@@ -1,0 +1,42 @@
+/**
+ * What a build knows before it runs: the record that the page carries in its meta element.
+ * `DURU_CONFIG` (JSON) replaces single values, so that one build can be pointed at another backend.
+ */
+const developmentBackend = 'http://127.0.0.1:3000';
+
+export default function environment(mode) {
+  const production = mode === 'production';
+  return {
+    modulePrefix: 'duru',
+    podModulePrefix: 'duru',
+    environment: mode,
+    locationType: 'history',
+    appVersion: '1.0.0',
+    appBuild: process.env.DURU_BUILD ?? (production ? 'local' : 'development'),
+    apiNamespace: 'api/v1',
+    initialBackend: undefined,
+    defaultBackends: [
+      {
+        name: 'Development',
+        url: developmentBackend,
+        portal: developmentBackend,
+        relay: developmentBackend,
+        sync: developmentBackend,
+        wildcardCert: false,
+      },
+    ],
+    primaryDomain: 'duru.example',
+    alternativeDomain: 'duru-web.example',
+    hardwareKey: 'duru:hardware_id',
+    sessionKey: 'duru:session',
+    storageKey: 'duru:storage',
+    onboardingVersion: 1,
+    playContentOnboardingVersion: 1,
+    ...JSON.parse(process.env.DURU_CONFIG ?? '{}'),
+  };
+}
+
+/** The content of the page's meta element: JSON, URI-encoded. */
+export function encode(record) {
+  return encodeURIComponent(JSON.stringify(record));
+}

@@ -1,0 +1,26 @@
+// CHROMIUM names the browser's program where it isn't on the PATH; DURU_DIST the folder of the test build.
+module.exports = {
+  test_page: 'tests/index.html?hidepassed',
+  cwd: process.env.DURU_DIST || 'dist',
+  port: 0,
+  disable_watching: true,
+  launch_in_ci: ['Chromium'],
+  browser_start_timeout: 60,
+  browser_paths: { Chromium: process.env.CHROMIUM || 'chromium' },
+  browser_args: {
+    Chromium: {
+      ci: [
+        process.getuid?.() === 0 ? '--no-sandbox' : null, // root can't start it otherwise
+        '--headless',
+        '--disable-gpu',
+        '--disable-dev-shm-usage',
+        '--mute-audio',
+        '--window-size=1440,900',
+        '--disable-background-networking',
+        '--disable-component-update',
+        '--disable-sync',
+        '--remote-debugging-port=0',
+      ].filter(Boolean),
+    },
+  },
+};

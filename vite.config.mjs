@@ -1,0 +1,22 @@
+import { defineConfig } from 'vite';
+import { extensions, ember } from '@embroider/vite';
+import { babel } from '@rollup/plugin-babel';
+import environment, { encode } from './config/environment.mjs';
+
+export default defineConfig(({ mode }) => ({
+  plugins: [
+    {
+      name: 'build-configuration',
+      transformIndexHtml: (html) => html.replace('%DURU_CONFIG%', encode(environment(mode))),
+    },
+    ember(),
+    babel({ babelHelpers: 'runtime', extensions }),
+  ],
+  build: {
+    minify: mode === 'production' ? 'oxc' : false,
+    // The test page is built beside the client in every mode but production.
+    rolldownOptions: {
+      input: mode === 'production' ? { main: 'index.html' } : { main: 'index.html', tests: 'tests/index.html' },
+    },
+  },
+}));
