@@ -5,7 +5,9 @@ import type Owner from '@ember/owner';
 import type RouterService from '@ember/routing/router-service';
 import type ClickService from '../../services/click/index.ts';
 import type IntlService from '../../services/intl/index.ts';
+import type PlatformService from '../../services/platform/index.ts';
 import type SessionService from '../../services/session/index.ts';
+import type StorageService from '../../services/storage/index.ts';
 import Logger from '../logger/index.ts';
 import didInsert from './did-insert.ts';
 import { styleMapOf } from './style-maps.ts';
@@ -14,8 +16,10 @@ import { styleMapOf } from './style-maps.ts';
 export default class DuruComponent<Signature = unknown> extends Component<Signature> {
   @service declare click: ClickService;
   @service declare intl: IntlService;
+  @service declare platform: PlatformService;
   @service declare router: RouterService;
   @service declare session: SessionService;
+  @service declare storage: StorageService;
 
   parentComponent = this.constructor;
   didInsert = didInsert;

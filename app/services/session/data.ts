@@ -53,4 +53,27 @@ export interface Identity {
   room_id?: string;
 }
 
-export type ClientConfiguration = Record<string, unknown>;
+type Toggle = 'disabled' | 'enabled';
+
+/** How this client streams, sounds and speaks. Only `setConfig` of the platform service writes it. */
+export interface ClientConfiguration {
+  streaming_method?: 'airplay' | 'brimrtc' | 'native' | 'webrtc';
+  resolution?: '480' | '720' | '1080' | '1440' | '2160';
+  frame_rate?: '15' | '30';
+  quality?: 'minimum' | 'basic' | 'standard' | 'high' | 'maximum';
+  webrtc_smoothness?: 'crisp' | 'balanced' | 'smooth';
+  hardware_encoding_intel?: Toggle;
+  automute?: Toggle;
+  browser_toolbar_after_sharing?: Toggle;
+  mac_extended_desktop?: Toggle;
+  windows_extended_desktop?: Toggle;
+  profiling_mode?: string;
+  /** What kind of surface a WebRTC capture took, such as "monitor". */
+  webrtc_display_surface?: string;
+  /** From 0 to 1. */
+  volume?: number;
+  mute?: boolean;
+  locale_preference?: string;
+  proxy_username?: string;
+  proxy_password?: string;
+}

@@ -3,17 +3,17 @@ import type Owner from '@ember/owner';
 import type BaseAuthenticator from 'ember-simple-auth/authenticators/base';
 import Configuration from 'ember-simple-auth/configuration';
 import BaseSessionService from 'ember-simple-auth/services/session';
-import type BaseStore from 'ember-simple-auth/session-stores/base';
+import type DuruStorage from '../../session-stores/duru-storage.ts';
 import type { SessionData } from './data.ts';
 
 /** Who is signed in, and what else the client remembers with it. */
-export default class SessionService extends BaseSessionService<SessionData> {
+export default class SessionService extends BaseSessionService<SessionData, DuruStorage> {
   override createConfiguration() {
     return Configuration.load({ useResolver: false });
   }
 
   override createSessionStore(owner: Owner) {
-    return owner.lookup('session-store:application') as BaseStore;
+    return owner.lookup('session-store:application') as DuruStorage;
   }
 
   override createAuthenticators(owner: Owner) {
@@ -32,6 +32,9 @@ export default class SessionService extends BaseSessionService<SessionData> {
     super.set(`data.${key}`, value);
   }
 
-  // An address kept in the tab would meet the next user there; a stopped move is remembered in memory alone.
-  override setRedirectTarget() {}
+  /** Takes over what is stored: another tab may have signed somebody in or out. */
+  async reload() {
+    // It rejects when nobody is signed in, which is no fault.
+    await this.session.restore().catch(() => {});
+  }
 }

@@ -1,0 +1,18 @@
+import { isPlainRecord } from '../logger/sanitise.ts';
+
+export type Entries = Record<string, unknown>;
+
+/** `valueAt(record, 'config.proxy_password')` */
+export function valueAt(record: Entries, path: string): unknown {
+  return path.split('.').reduce<unknown>((value, key) => (isPlainRecord(value) ? value[key] : undefined), record);
+}
+
+/** A copy of the record with one value replaced; the record itself stays as it is. */
+export function withValue(record: Entries, path: string, value: unknown): Entries {
+  const [key = '', ...rest] = path.split('.');
+  const inner = record[key];
+  return {
+    ...record,
+    [key]: rest.length === 0 ? value : withValue(isPlainRecord(inner) ? inner : {}, rest.join('.'), value),
+  };
+}

@@ -1,0 +1,72 @@
+import { openDB } from 'idb';
+import type { DBSchema } from 'idb';
+
+/** Keeps texts that nobody may read off the device. */
+export interface SecretStore {
+  get(name: string): Promise<string | undefined>;
+  set(name: string, text: string): Promise<void>;
+  delete(name: string): Promise<void>;
+}
+
+interface Sealed {
+  iv: Uint8Array<ArrayBuffer>;
+  data: ArrayBuffer;
+}
+
+interface Schema extends DBSchema {
+  keys: { key: string; value: CryptoKey };
+  secrets: { key: string; value: Sealed };
+}
+
+const KEY = 'main';
+
+/** For browsers, which have no credential store: the key can be used on this device, but never read. */
+export class EncryptedStore implements SecretStore {
+  #database = openDB<Schema>('duru_secrets', 1, {
+    upgrade(database) {
+      database.createObjectStore('keys');
+      database.createObjectStore('secrets');
+    },
+  });
+
+  async get(name: string) {
+    const database = await this.#database;
+    const sealed = await database.get('secrets', name);
+    const key = await database.get('keys', KEY);
+    if (!sealed || !key) return undefined;
+    const data = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: sealed.iv }, key, sealed.data);
+    return new TextDecoder().decode(data);
+  }
+
+  async set(name: string, text: string) {
+    const key = await this.#key();
+    const iv = crypto.getRandomValues(new Uint8Array(12));
+    const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(text));
+    await (await this.#database).put('secrets', { iv, data }, name);
+  }
+
+  async delete(name: string) {
+    await (await this.#database).delete('secrets', name);
+  }
+
+  async #key() {
+    const database = await this.#database;
+    const known = await database.get('keys', KEY);
+    if (known) return known;
+    const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
+    // Another writer may have made one in the meantime, and may have used it already.
+    const { store, done } = database.transaction('keys', 'readwrite');
+    const key = (await store.get(KEY)) ?? fresh;
+    await store.put(key, KEY);
+    await done;
+    return key;
+  }
+}
+
+let store: SecretStore | undefined;
+
+/** Nothing for a page over plain HTTP, which may not encrypt. */
+export function secretStore(): SecretStore | undefined {
+  if (isSecureContext) store ??= new EncryptedStore();
+  return store;
+}

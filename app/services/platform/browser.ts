@@ -1,0 +1,53 @@
+import { next } from '@ember/runloop';
+import parseUserAgent from 'ua-parser-js';
+import type PlatformService from './index.ts';
+
+/** The systems that we have a client of their own for, by the names that user agents give them. */
+const SYSTEMS = new Map<string | undefined, { native: PlatformService['browserNativePlatform']; friendly: string }>([
+  ['Android', { native: 'android', friendly: 'Android' }],
+  ['Chromium OS', { native: 'chrome', friendly: 'ChromeOS' }],
+  ['iOS', { native: 'ios', friendly: 'iOS' }],
+  ['Mac OS', { native: 'mac', friendly: 'macOS' }],
+  ['Windows', { native: 'windows', friendly: 'Windows' }],
+]);
+
+const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange', 'mozfullscreenchange', 'MSFullscreenChange'];
+
+/** What a user agent tells of its browser and of the system below. */
+export function readUserAgent(userAgent: string) {
+  const { browser, device, os } = parseUserAgent(userAgent);
+  const { native, friendly } = SYSTEMS.get(os.name) ?? { native: 'unknown', friendly: os.name ?? 'Unknown' };
+  return {
+    isSafari: browser.name === 'Safari',
+    isChrome: browser.name === 'Chrome',
+    browserNativePlatform: native,
+    pwaVisitorIsMobile: device.type === 'mobile' || device.type === 'tablet',
+    friendlyName: `${browser.name ?? 'Unknown'} ${browser.major ?? 'Unknown'} (${friendly})`,
+  };
+}
+
+export function setUpBrowser(platform: PlatformService) {
+  platform.logger.info('running in a browser');
+  const { friendlyName, ...traits } = readUserAgent(platform.userAgent);
+  Object.assign(platform, traits);
+  platform.osVersionFriendly = Promise.resolve(friendlyName);
+  platform.isPwa = platform.isHttpsContext || matchMedia('(display-mode: standalone)').matches;
+
+  for (const name of FULLSCREEN_EVENTS) document.addEventListener(name, platform.fullscreenChanged);
+  // A file may be dropped anywhere: the browser would otherwise open it in place of the client.
+  document.addEventListener('dragover', (event) => event.preventDefault());
+  window.addEventListener('focus', () => {
+    platform.logger.info('browser focus');
+    platform.trigger('window_focus');
+  });
+
+  platform.deviceLocales = [navigator.language];
+  // The first reader may be a screen that is just being drawn, and its texts must not change under it.
+  next(() => platform.storeDeviceLocales(platform.deviceLocales));
+
+  if ('Notification' in window && Notification.permission === 'default') {
+    Notification.requestPermission().catch((error: unknown) =>
+      platform.logger.warn('could not ask for notifications', { error }),
+    );
+  }
+}

@@ -1,0 +1,218 @@
+import config from '../../config/index.ts';
+import PlatformState from './state.ts';
+
+const NARROWEST_TABLET = 768;
+
+/** `iPhone13,2` has the numbers 13 and 2. */
+function modelNumbers(model: string) {
+  const [major = 0, minor = 0] = (model.match(/\d+/g) ?? []).map(Number);
+  return { major, minor };
+}
+
+/** Screens and services ask what they may offer here, never which shell or system it is. */
+export default class Capabilities extends PlatformState {
+  get #osMajor() {
+    return this.osVersion[0] ?? 0;
+  }
+
+  get #osMinor() {
+    return this.osVersion[1] ?? 0;
+  }
+
+  get #desktopInfo() {
+    const host = globalThis.duruHost;
+    return host?.shell === 'electron' ? host.info : undefined;
+  }
+
+  get #chromebookX86() {
+    return this.chromebookArch === 'x86_64';
+  }
+
+  get isPhoneShell() {
+    return this.wrapper === 'capacitor';
+  }
+
+  get isDesktopShell() {
+    return this.wrapper === 'electron';
+  }
+
+  get isPhoneBasedOnSize() {
+    return Math.min(screen.width, screen.height) < NARROWEST_TABLET;
+  }
+
+  get isPhone() {
+    if (this.platform === 'android') return this.isPhoneBasedOnSize;
+    return this.platform === 'ios' && this.iosType !== 'ipad';
+  }
+
+  /** The layout for phones is in use. */
+  get isMobile() {
+    const forced = this.storage.get('force_layout');
+    return forced ? forced === 'mobile' : this.isPhone;
+  }
+
+  get isPackaged() {
+    return this.isDesktopShell ? this.#desktopInfo?.packaged === true : this.platform !== 'browser';
+  }
+
+  get isWindows7() {
+    return this.platform === 'windows' && this.#osMajor === 6 && this.#osMinor <= 1;
+  }
+
+  get isWindows8Plus() {
+    return this.platform === 'windows' && (this.#osMajor > 6 || (this.#osMajor === 6 && this.#osMinor > 1));
+  }
+
+  get isWindowsArm() {
+    const variables = this.#desktopInfo?.environment;
+    const architecture = variables?.PROCESSOR_ARCHITEW6432 ?? variables?.PROCESSOR_ARCHITECTURE ?? '';
+    return this.platform === 'windows' && /arm/i.test(architecture);
+  }
+
+  get isMacDesktopX86() {
+    const architecture = this.#desktopInfo?.architecture ?? '';
+    return this.isDesktopShell && this.platform === 'mac' && ['x64', 'ia32'].includes(architecture);
+  }
+
+  get extendModuleUnsupported() {
+    return this.platform === 'mac' ? this.#osMajor <= 13 : this.platform !== 'windows';
+  }
+
+  get nativeStreamingExtendUnupported() {
+    return this.extendModuleUnsupported || this.isMacDesktopX86;
+  }
+
+  /** The box's touch, pen and mouse can act on this device. */
+  get hasTouch() {
+    return this.isDesktopShell;
+  }
+
+  get supportsDeviceAlerts() {
+    return !this.isPhoneShell;
+  }
+
+  get hasOfflineMode() {
+    return this.platform !== 'ios' || this.#osMajor >= 11;
+  }
+
+  get hasToolbar() {
+    return !this.isPhoneShell && (this.platform !== 'browser' || 'documentPictureInPicture' in window);
+  }
+
+  get hasProfiling() {
+    return this.platform === 'windows' && this.streamType === 'opus-split';
+  }
+
+  /** A share that broke off can start again without asking the user. */
+  get hasAutomaticShare() {
+    if (this.platform === 'android') return false;
+    return this.streamType === 'webrtc' ? this.isDesktopShell : this.streamType === 'opus-split';
+  }
+
+  get hasBroadcast() {
+    return ['linux', 'mac', 'windows'].includes(this.platform);
+  }
+
+  get hasVideoPlaylistLocalFiles() {
+    return this.isDesktopShell;
+  }
+
+  get hasPlayContent() {
+    return (
+      this.socket.hasPlayContentFeature && (this.platform !== 'browser' || this.socket.hasLocalVideoWebsocketsFeature)
+    );
+  }
+
+  get hasPermissionsToShare() {
+    if (this.platform !== 'mac' || !['native', 'webrtc'].includes(this.stream.streamingMethod)) return true;
+    return (
+      this.permission.getScreenCapturePermission() === 'authorized' &&
+      this.permission.getMicrophonePermission() === 'authorized'
+    );
+  }
+
+  get hasPermissionsToTouch() {
+    return this.platform !== 'mac' || this.permission.getAccessibilityPermission() === 'authorized';
+  }
+
+  get hasPermissionsToVideoAnnouncement() {
+    return (
+      this.platform !== 'mac' ||
+      (this.permission.getCameraPermission() === 'authorized' &&
+        this.permission.getMicrophonePermission() === 'authorized' &&
+        this.permission.getScreenCapturePermission() === 'authorized')
+    );
+  }
+
+  get requiresLocalNetworkPermissions() {
+    return this.platform === 'mac' && this.#osMajor >= 15;
+  }
+
+  get hasBoxSetup() {
+    return this.isDesktopShell || this.platform === 'android';
+  }
+
+  get supportsCachedBackgroundImages() {
+    return this.isDesktopShell || this.isPhoneShell;
+  }
+
+  get hasOpenAtLogin() {
+    return this.isDesktopShell && this.platform !== 'linux' && !this.isPortable && config.environment === 'production';
+  }
+
+  get chromeOSNaclDisabled() {
+    return this.platform === 'chrome' && this.#osMajor >= 123;
+  }
+
+  /** The control centre, from which AirPlay starts, opens from the top right corner. */
+  get hasTopRightControlCentre() {
+    if (this.platform !== 'ios') return false;
+    if (this.iosType === 'ipad') return this.#osMajor >= 12;
+    const { major, minor } = modelNumbers(this.iosModel);
+    return (
+      major >= 13 ||
+      major === 11 ||
+      (major === 12 && [1, 3, 5].includes(minor)) ||
+      (major === 10 && [3, 6].includes(minor))
+    );
+  }
+
+  get hasNewAirPlayTerminology() {
+    if (this.platform === 'mac') return this.#osMajor >= 11;
+    return this.platform === 'ios' && (this.#osMajor >= 13 || (this.#osMajor === 12 && this.#osMinor >= 2));
+  }
+
+  get hasChromebookAudioDriftBug() {
+    return this.#chromebookX86 && this.#osMajor >= 72 && this.#osMajor <= 75;
+  }
+
+  get hasChromebookAudioPauseBug() {
+    return this.#chromebookX86 && this.#osMajor >= 85;
+  }
+
+  get hasChromebookAudioTimestampBug() {
+    return this.#osMajor >= 84;
+  }
+
+  get blocksThirdPartyCookies() {
+    return this.isSafari || this.platform === 'ios' || this.browserNativePlatform === 'chrome';
+  }
+
+  /** How this client tells a box what its shares are made of. */
+  get streamType() {
+    const method = this.stream.streamingMethod;
+    if (method === 'brimrtc' || method === 'webrtc') return method;
+    switch (this.platform) {
+      case 'mac':
+        return method === 'native' ? 'opus-split' : 'airplay';
+      case 'chrome':
+        return method === 'native' ? 'vp8-opus-split' : 'webrtc';
+      case 'ios':
+        return 'airplay';
+      case 'browser':
+        return 'webrtc';
+      default:
+        return 'opus-split';
+    }
+  }
+}

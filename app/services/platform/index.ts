@@ -1,0 +1,122 @@
+import type Owner from '@ember/owner';
+import config from '../../config/index.ts';
+import type { ClientConfiguration } from '../session/data.ts';
+import { findBackend, onDomainOf, portalFor } from './backends.ts';
+import { setUpBrowser } from './browser.ts';
+import Capabilities from './capabilities.ts';
+import { setConfig } from './configuration.ts';
+import type { ConfigOptions } from './configuration.ts';
+import { parseVersion } from './identity.ts';
+import { refreshLocale } from './locales.ts';
+import { detectShell } from './shell.ts';
+import { fullscreenChanged, orientationChanged } from './window.ts';
+
+const [defaultBackend] = config.defaultBackends;
+
+/**
+ * Where the client runs. The state is in `state.ts`, what it allows in `capabilities.ts`;
+ * the other modules beside this one each do one thing for the members here.
+ */
+export default class PlatformService extends Capabilities {
+  defaultBackendName = defaultBackend.name;
+
+  constructor(owner: Owner) {
+    super(owner);
+    this.logger.info('starting platform service');
+    this.userAgent = navigator.userAgent;
+    this.isHttpsContext = location.protocol === 'https:';
+    this.wrapper = detectShell();
+    if (this.wrapper === 'browser') setUpBrowser(this);
+    this.orientationChanged();
+    window.addEventListener('orientationchange', this.orientationChanged);
+    this.logger.info('platform service has completed all setup');
+  }
+
+  // Languages
+
+  get intlLocales() {
+    return this.intl.locale;
+  }
+
+  refreshLocale(useStored = true) {
+    refreshLocale(this, useStored);
+  }
+
+  storeDeviceLocales(locales: string[]) {
+    this.deviceLocales = locales;
+    // Before the restore there is nothing to count in; later, leaving the user's choice out would undo it.
+    this.refreshLocale(this.storage.isRestored);
+  }
+
+  // Configuration
+
+  setConfig<Key extends keyof ClientConfiguration>(key: Key, value: ClientConfiguration[Key], options?: ConfigOptions) {
+    setConfig(this, key, value, options);
+  }
+
+  // Backends
+
+  get backends() {
+    return [...config.defaultBackends, ...this.storage.backends];
+  }
+
+  get backend() {
+    return this.transformBackend(this.#chosenBackend);
+  }
+
+  get backendName() {
+    return findBackend(this.backends, this.#chosenBackend)?.name ?? 'Unknown';
+  }
+
+  get backendRelay() {
+    return this.transformBackend(this.#backendEntry.relay);
+  }
+
+  get backendSync() {
+    return this.transformBackend(this.#backendEntry.sync);
+  }
+
+  get backendPortal() {
+    return portalFor(this.#backendEntry.portal, this.session.read('organisation')?.subdomain);
+  }
+
+  get backendWildcardCert() {
+    return findBackend(this.backends, this.#chosenBackend)?.wildcardCert ?? true;
+  }
+
+  get isDefaultBackend() {
+    return this.backend === defaultBackend.url;
+  }
+
+  transformBackend(address: string) {
+    return onDomainOf(location.hostname, address, {
+      primary: config.primaryDomain,
+      alternative: config.alternativeDomain,
+    });
+  }
+
+  /** As it stands in the list of backends, before the domain of this page is applied. */
+  get #chosenBackend() {
+    return this.storage.get('backend') ?? config.initialBackend ?? defaultBackend.url;
+  }
+
+  get #backendEntry() {
+    return findBackend(this.backends, this.#chosenBackend) ?? defaultBackend;
+  }
+
+  // Identity
+
+  setVersion(source: string | RegExpMatchArray | null | undefined, separator: string, defaults: number[]) {
+    this.osVersion = parseVersion(source, separator, defaults);
+  }
+
+  // Window
+
+  getIsFullscreen() {
+    return document.fullscreenElement !== null;
+  }
+
+  fullscreenChanged = () => fullscreenChanged(this);
+
+  orientationChanged = () => orientationChanged(this);
+}

@@ -1,0 +1,251 @@
+import { getOwner } from '@ember/owner';
+import type Owner from '@ember/owner';
+import { next } from '@ember/runloop';
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
+import config from '../../config/index.ts';
+import type { BackendEntry } from '../../config/index.ts';
+import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import type PlatformService from '../platform/index.ts';
+import { mapToSerializable, serializableToMap } from './maps.ts';
+import type { RoomJoinCount, Settings } from './settings.ts';
+import type StorageStore from './store.ts';
+
+type Key = keyof Settings;
+type MapKey = 'cached_videos' | 'device_alerts';
+type Entry<Name extends MapKey> = Settings[Name][string];
+
+const FIRST_ROOM_JOIN: RoomJoinCount = { _version: 1, count: 0, dismissed_room_ids: [], room_id: null };
+
+/**
+ * The settings of this device. Reads come from memory and follow changes; each write replaces the record,
+ * stores it whole and raises an event named after its key.
+ */
+export default class StorageService extends createTypedEvented<Record<Key, []>>() {
+  @service declare platform: PlatformService;
+
+  @tracked content: Partial<Settings> = {};
+
+  /** What is read before is each getter's default. */
+  isRestored = false;
+
+  #store = getOwner(this)?.lookup('session-store:storage') as StorageStore;
+  #restoring?: Promise<void>;
+
+  constructor(owner: Owner) {
+    super(owner);
+    next(() => this.restore());
+  }
+
+  /** Settles once, when the stored settings can be read; never rejects. */
+  restore(): Promise<void> {
+    return (this.#restoring ??= this.#restore());
+  }
+
+  /** Takes over what another tab has left. */
+  reload(): Promise<void> {
+    this.isRestored = false;
+    return (this.#restoring = this.#restore());
+  }
+
+  get<Name extends Key>(key: Name): Settings[Name] | undefined;
+  get(key: Key) {
+    return this.content[key];
+  }
+
+  /**
+   * Writes one setting; nothing removes it. It can be read back at once, or after the restore when that is
+   * still running. Settles when the device has stored it.
+   */
+  async setUnknownProperty<Name extends Key>(key: Name, value: Settings[Name] | undefined) {
+    // A write on top of the empty record would hide every stored setting.
+    if (!this.isRestored) await this.restore();
+    this.content = { ...this.content, [key]: value };
+    const stored = this.#store.persist(this.content);
+    this.trigger(key);
+    await stored;
+  }
+
+  /** Forgets every setting, on the device and in memory. */
+  async clear() {
+    await this.restore();
+    this.content = {};
+    await this.#store.clear();
+  }
+
+  getMap<Name extends MapKey>(key: Name) {
+    return serializableToMap(this.get(key)) as Map<string, Entry<Name>>;
+  }
+
+  getMapValue<Name extends MapKey>(key: Name, id: string) {
+    return this.getMap(key).get(id);
+  }
+
+  setMap<Name extends MapKey>(key: Name, map: Map<string, Entry<Name>>) {
+    return this.setUnknownProperty(key, mapToSerializable(map) as Settings[Name]);
+  }
+
+  async updateMapEntry<Name extends MapKey>(key: Name, id: string, value: Entry<Name>) {
+    // Two updates before the restore must both build on what it brings.
+    if (!this.isRestored) await this.restore();
+    await this.setMap(key, this.getMap(key).set(id, value));
+  }
+
+  get automaticFullscreen() {
+    return this.get('automatic_fullscreen') ?? true;
+  }
+
+  get automaticMinimise() {
+    return this.get('automatic_minimise') ?? true;
+  }
+
+  get bluetoothEnabled() {
+    return this.get('bluetooth_enabled') ?? true;
+  }
+
+  get brimrtcEnabled() {
+    return this.get('brimrtc_enabled') ?? false;
+  }
+
+  get cachedVideos() {
+    return this.get('cached_videos') ?? {};
+  }
+
+  get consecutiveRoomJoinCount() {
+    return this.get('consecutive_room_join_count') ?? FIRST_ROOM_JOIN;
+  }
+
+  get fakeRoomConnection() {
+    return this.get('fake_room_connection') ?? false;
+  }
+
+  get featuresSeen() {
+    return this.get('features_seen') ?? [];
+  }
+
+  get ignoreExtensionOrigin() {
+    return this.get('ignore_extension_origin') ?? false;
+  }
+
+  get lastAnnouncementsTab() {
+    return this.get('last_announcements_tab') ?? 'text';
+  }
+
+  get locale() {
+    return this.get('locale');
+  }
+
+  get localeOverride() {
+    return this.get('locale_override');
+  }
+
+  get macOmnipresentToolbarEnabled() {
+    return this.get('mac_omnipresent_toolbar_enabled') ?? false;
+  }
+
+  get onboardingVersion() {
+    return this.get('onboarding_version');
+  }
+
+  get openAtLogin() {
+    return this.get('open_at_login') ?? true;
+  }
+
+  get playContentOnboardingVersion() {
+    return this.get('play_content_onboarding_version');
+  }
+
+  get playContentShowGridView() {
+    return this.get('play_content_show_grid_view') ?? true;
+  }
+
+  get preferredCameraDeviceId() {
+    return this.get('preferred_camera_device_id');
+  }
+
+  get savedUsers() {
+    return this.get('saved_users') ?? [];
+  }
+
+  get showHiddenNudges() {
+    return this.get('show_hidden_nudges') ?? false;
+  }
+
+  get showSecretSettings() {
+    return this.get('show_secret_settings') ?? false;
+  }
+
+  get showStopAllForWhiteboardApplet() {
+    return this.get('show_stop_all_for_whiteboard_applet') ?? false;
+  }
+
+  get switchAudioOutput() {
+    return this.get('switch_audio_output') ?? true;
+  }
+
+  get timerPosition() {
+    return this.get('timer_position') ?? 'top_left';
+  }
+
+  get toolbarAfterSharing() {
+    return this.get('toolbar_after_sharing') ?? true;
+  }
+
+  get useUltimateWhiteboard() {
+    return this.get('use_ultimate_whiteboard') ?? false;
+  }
+
+  /** Backends that somebody added by hand: one address stands for all of their services. */
+  get backends(): BackendEntry[] {
+    const addresses = this.get('backends') ?? [];
+    return addresses.map(({ url }) => ({ name: url, portal: url, relay: url, sync: url, url, wildcardCert: false }));
+  }
+
+  get savedUsersForBackend() {
+    return this.getUsersForBackend(this.platform.backend);
+  }
+
+  getUsersForBackend(backend: string) {
+    return this.savedUsers.filter((user) => user.backend === backend);
+  }
+
+  get isShareCameraNewFeature() {
+    return this.#isNewFeature('share_camera');
+  }
+
+  get isShareWindowNewFeature() {
+    return this.#isNewFeature('share_window');
+  }
+
+  get deviceAlertsSeen() {
+    return this.getMap('device_alerts');
+  }
+
+  getDeviceAlert(id: string) {
+    return this.getMapValue('device_alerts', id);
+  }
+
+  async clearDeviceAlerts() {
+    await this.setMap('device_alerts', new Map());
+    await this.setUnknownProperty('active_device_alert_id', undefined);
+  }
+
+  #isNewFeature(name: string) {
+    return config.appVersion.startsWith('3.9') && !this.featuresSeen.includes(name);
+  }
+
+  async #restore() {
+    try {
+      this.#adopt((await this.#store.restore()) as Partial<Settings>);
+      this.logger.info('restored');
+    } catch (error) {
+      this.logger.warn('restore failed', { error });
+      this.#adopt({});
+    }
+  }
+
+  #adopt(content: Partial<Settings>) {
+    this.content = content;
+    this.isRestored = true;
+  }
+}

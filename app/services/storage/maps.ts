@@ -1,0 +1,14 @@
+import { isPlainRecord } from '../../lib/logger/sanitise.ts';
+
+const isPair = (entry: unknown): entry is [unknown, unknown] => Array.isArray(entry) && entry.length === 2;
+
+/** JSON knows no maps, so they are stored as plain objects. */
+export function mapToSerializable<Value>(map: Map<string, Value>): Record<string, Value> {
+  return Object.fromEntries(map);
+}
+
+export function serializableToMap(value: unknown): Map<string, unknown> {
+  if (value instanceof Map) return new Map([...value].map(([key, entry]) => [String(key), entry]));
+  if (Array.isArray(value)) return new Map(value.filter(isPair).map(([key, entry]) => [String(key), entry]));
+  return new Map(isPlainRecord(value) ? Object.entries(value) : []);
+}

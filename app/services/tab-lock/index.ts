@@ -1,0 +1,75 @@
+import { registerDestructor } from '@ember/destroyable';
+import type Owner from '@ember/owner';
+import { service } from '@ember/service';
+import type RouterService from '@ember/routing/router-service';
+import DuruService from '../../lib/bases/duru-service.ts';
+import { detectShell } from '../platform/shell.ts';
+import type SessionService from '../session/index.ts';
+import type StorageService from '../storage/index.ts';
+
+const NAME = 'duru_app';
+
+/**
+ * Two tabs would overwrite each other's settings and sign-in, so only the one that holds the lock works.
+ *
+ * - `acquire({ wait: false })` tells whether this tab may show the client. Every caller gets the same one attempt.
+ * - `acquire({ wait: true })` queues, and settles when the other tab has gone and its settings and sign-in are taken over.
+ * - Whatever belongs to a signed-in party (registration, identity, sync link) waits for `ready` before it starts.
+ */
+export default class TabLockService extends DuruService {
+  @service declare router: RouterService;
+  @service declare session: SessionService;
+  @service declare storage: StorageService;
+
+  held = false;
+
+  #attempt?: Promise<boolean>;
+  #queue?: Promise<boolean>;
+  #ready = Promise.withResolvers<void>();
+  #released = Promise.withResolvers<void>();
+
+  constructor(owner: Owner) {
+    super(owner);
+    registerDestructor(this, () => this.#released.resolve());
+  }
+
+  get ready() {
+    void this.acquire({ wait: false });
+    return this.#ready.promise;
+  }
+
+  acquire({ wait }: { wait: boolean }): Promise<boolean> {
+    if (this.held) return Promise.resolve(true);
+    if (wait) return (this.#queue ??= this.#takeOver());
+    return (this.#attempt ??= this.#request({ ifAvailable: true }).then((granted) => {
+      if (granted) this.#ready.resolve();
+      return granted;
+    }));
+  }
+
+  async #takeOver() {
+    await this.#request({});
+    await Promise.all([this.storage.reload(), this.session.reload()]);
+    // The guards decide anew: somebody may have signed in or out over there.
+    if (this.router.currentRouteName) await Promise.resolve(this.router.refresh()).catch(() => {});
+    this.#ready.resolve();
+    return true;
+  }
+
+  async #request(options: LockOptions) {
+    this.held = await new Promise<boolean>((resolve) => {
+      // A page over plain HTTP has no locks, and the other shells have no tabs.
+      if (detectShell() !== 'browser' || !isSecureContext) return resolve(true);
+      navigator.locks
+        .request(NAME, options, (lock) => {
+          resolve(lock !== null);
+          return lock && this.#released.promise;
+        })
+        .catch((error: unknown) => {
+          this.logger.warn('lock request failed', { error });
+          resolve(true);
+        });
+    });
+    return this.held;
+  }
+}

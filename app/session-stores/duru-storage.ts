@@ -1,0 +1,142 @@
+import { service } from '@ember/service';
+import type Owner from '@ember/owner';
+import BaseStore from 'ember-simple-auth/session-stores/base';
+import { localStorageStore } from '../lib/device-storage/key-value-store.ts';
+import type { KeyValueStore } from '../lib/device-storage/key-value-store.ts';
+import { secretStore } from '../lib/device-storage/secret-store.ts';
+import Logger from '../lib/logger/index.ts';
+import { isPlainRecord } from '../lib/logger/sanitise.ts';
+import type TabLockService from '../services/tab-lock/index.ts';
+import { valueAt, withValue } from '../lib/device-storage/paths.ts';
+import type { Entries } from '../lib/device-storage/paths.ts';
+
+/** Keeps one record as one text on the device, and the secrets in it apart from that text. */
+export default abstract class DuruStorage extends BaseStore {
+  @service declare tabLock: TabLockService;
+
+  abstract key: string;
+  /** Where in the record the secrets are, as in `config.proxy_password`. */
+  abstract secretPaths: string[];
+
+  logger = Logger.create(this);
+  texts: KeyValueStore = localStorageStore;
+  secrets = secretStore();
+
+  /** Settles with false when the device refused what was written last. */
+  lastWrite = Promise.resolve(true);
+
+  /** Only a tab that read the record under the lock may replace it: any other copy may be an old one. */
+  #mayWrite = false;
+  #protected = new Map<string, string | undefined>();
+
+  constructor(owner: Owner) {
+    super(owner);
+    Logger.addContext('storeType', this.texts.name);
+  }
+
+  /** Never rejects: a full disk must not undo a sign-in. Who cares about the outcome asks `lastWrite`. */
+  override async persist(record: object = {}) {
+    const copy = { ...record };
+    await this.#enqueue('persist', async () =>
+      this.texts.write(this.key, JSON.stringify(await this.#withoutSecrets(copy))),
+    );
+  }
+
+  override async clear() {
+    await this.#enqueue('clear', async () => {
+      await this.texts.remove(this.key);
+      await this.#withoutSecrets({});
+    });
+  }
+
+  /** Rejects only for a text that holds no record. */
+  override async restore(): Promise<Entries> {
+    const mayWrite = await this.tabLock.acquire({ wait: false });
+    await this.lastWrite;
+    const text = await this.#read();
+    this.#mayWrite = mayWrite;
+    const stored: unknown = JSON.parse(text || '{}');
+    if (!isPlainRecord(stored)) throw new Error('the stored text holds no record');
+    return this.#withSecrets(stored);
+  }
+
+  // The address of a stopped move, kept in the tab, would meet the next user there. Memory alone remembers it.
+  override setRedirectTarget() {}
+  override getRedirectTarget() {
+    return null;
+  }
+  override clearRedirectTarget() {}
+
+  async #read() {
+    try {
+      return await this.texts.read(this.key);
+    } catch (error) {
+      this.logger.error('restore failed', { error });
+      return null;
+    }
+  }
+
+  #enqueue(operation: string, write: () => Promise<void>) {
+    if (!this.#mayWrite) return;
+    this.lastWrite = this.lastWrite.then(write).then(
+      () => true,
+      (error: unknown) => {
+        this.logger.error(`${operation} failed`, { error });
+        return false;
+      },
+    );
+    return this.lastWrite;
+  }
+
+  async #withoutSecrets(record: Entries) {
+    let open = record;
+    for (const path of this.secretPaths) {
+      const value = valueAt(record, path);
+      const hidden = await this.#protect(path, value === undefined ? undefined : JSON.stringify(value));
+      if (hidden && value !== undefined) open = withValue(open, path, undefined);
+    }
+    return open;
+  }
+
+  /** Where nothing can be protected, the secrets have to stay in the record. */
+  async #protect(path: string, text: string | undefined) {
+    if (!this.secrets) return false;
+    if (this.#protected.has(path) && this.#protected.get(path) === text) return true;
+    const name = `${this.key}:${path}`;
+    try {
+      await (text === undefined ? this.secrets.delete(name) : this.secrets.set(name, text));
+      this.#protected.set(path, text);
+      return true;
+    } catch (error) {
+      this.logger.error('protecting a secret failed', { path, error });
+      return false;
+    }
+  }
+
+  async #withSecrets(stored: Entries) {
+    let record = stored;
+    let exposed = false;
+    for (const path of this.secretPaths) {
+      if (valueAt(stored, path) !== undefined) exposed = true;
+      else {
+        const text = await this.#reveal(path);
+        if (text !== undefined) record = withValue(record, path, JSON.parse(text));
+      }
+    }
+    if (exposed && this.secrets) void this.persist(record);
+    return record;
+  }
+
+  async #reveal(path: string) {
+    // Set first: a secret that can't be read today must not be taken for one that was deleted.
+    this.#protected.set(path, undefined);
+    try {
+      const text = await this.secrets?.get(`${this.key}:${path}`);
+      this.#protected.set(path, text);
+      return text;
+    } catch (error) {
+      this.logger.error('reading a secret failed', { path, error });
+      return undefined;
+    }
+  }
+}
