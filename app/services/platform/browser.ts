@@ -1,4 +1,3 @@
-import { next } from '@ember/runloop';
 import parseUserAgent from 'ua-parser-js';
 import type PlatformService from './index.ts';
 
@@ -43,7 +42,7 @@ export function setUpBrowser(platform: PlatformService) {
 
   platform.deviceLocales = [navigator.language];
   // The first reader may be a screen that is just being drawn, and its texts must not change under it.
-  next(() => platform.storeDeviceLocales(platform.deviceLocales));
+  queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 
   if ('Notification' in window && Notification.permission === 'default') {
     Notification.requestPermission().catch((error: unknown) =>

@@ -1,6 +1,5 @@
 import { getOwner } from '@ember/owner';
 import type Owner from '@ember/owner';
-import { next } from '@ember/runloop';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import config from '../../config/index.ts';
@@ -34,7 +33,8 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   constructor(owner: Owner) {
     super(owner);
-    next(() => this.restore());
+    // Not yet: whatever the restore asks for may be waiting for this service.
+    queueMicrotask(() => void this.restore());
   }
 
   /** Settles once, when the stored settings can be read; never rejects. */
@@ -74,7 +74,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
   }
 
   getMap<Name extends MapKey>(key: Name) {
-    return serializableToMap(this.get(key)) as Map<string, Entry<Name>>;
+    return serializableToMap(this.content[key]) as Map<string, Entry<Name>>;
   }
 
   getMapValue<Name extends MapKey>(key: Name, id: string) {
@@ -92,112 +92,112 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
   }
 
   get automaticFullscreen() {
-    return this.get('automatic_fullscreen') ?? true;
+    return this.content.automatic_fullscreen ?? true;
   }
 
   get automaticMinimise() {
-    return this.get('automatic_minimise') ?? true;
+    return this.content.automatic_minimise ?? true;
   }
 
   get bluetoothEnabled() {
-    return this.get('bluetooth_enabled') ?? true;
+    return this.content.bluetooth_enabled ?? true;
   }
 
   get brimrtcEnabled() {
-    return this.get('brimrtc_enabled') ?? false;
+    return this.content.brimrtc_enabled ?? false;
   }
 
   get cachedVideos() {
-    return this.get('cached_videos') ?? {};
+    return this.content.cached_videos ?? {};
   }
 
   get consecutiveRoomJoinCount() {
-    return this.get('consecutive_room_join_count') ?? FIRST_ROOM_JOIN;
+    return this.content.consecutive_room_join_count ?? FIRST_ROOM_JOIN;
   }
 
   get fakeRoomConnection() {
-    return this.get('fake_room_connection') ?? false;
+    return this.content.fake_room_connection ?? false;
   }
 
   get featuresSeen() {
-    return this.get('features_seen') ?? [];
+    return this.content.features_seen ?? [];
   }
 
   get ignoreExtensionOrigin() {
-    return this.get('ignore_extension_origin') ?? false;
+    return this.content.ignore_extension_origin ?? false;
   }
 
   get lastAnnouncementsTab() {
-    return this.get('last_announcements_tab') ?? 'text';
+    return this.content.last_announcements_tab ?? 'text';
   }
 
   get locale() {
-    return this.get('locale');
+    return this.content.locale;
   }
 
   get localeOverride() {
-    return this.get('locale_override');
+    return this.content.locale_override;
   }
 
   get macOmnipresentToolbarEnabled() {
-    return this.get('mac_omnipresent_toolbar_enabled') ?? false;
+    return this.content.mac_omnipresent_toolbar_enabled ?? false;
   }
 
   get onboardingVersion() {
-    return this.get('onboarding_version');
+    return this.content.onboarding_version;
   }
 
   get openAtLogin() {
-    return this.get('open_at_login') ?? true;
+    return this.content.open_at_login ?? true;
   }
 
   get playContentOnboardingVersion() {
-    return this.get('play_content_onboarding_version');
+    return this.content.play_content_onboarding_version;
   }
 
   get playContentShowGridView() {
-    return this.get('play_content_show_grid_view') ?? true;
+    return this.content.play_content_show_grid_view ?? true;
   }
 
   get preferredCameraDeviceId() {
-    return this.get('preferred_camera_device_id');
+    return this.content.preferred_camera_device_id;
   }
 
   get savedUsers() {
-    return this.get('saved_users') ?? [];
+    return this.content.saved_users ?? [];
   }
 
   get showHiddenNudges() {
-    return this.get('show_hidden_nudges') ?? false;
+    return this.content.show_hidden_nudges ?? false;
   }
 
   get showSecretSettings() {
-    return this.get('show_secret_settings') ?? false;
+    return this.content.show_secret_settings ?? false;
   }
 
   get showStopAllForWhiteboardApplet() {
-    return this.get('show_stop_all_for_whiteboard_applet') ?? false;
+    return this.content.show_stop_all_for_whiteboard_applet ?? false;
   }
 
   get switchAudioOutput() {
-    return this.get('switch_audio_output') ?? true;
+    return this.content.switch_audio_output ?? true;
   }
 
   get timerPosition() {
-    return this.get('timer_position') ?? 'top_left';
+    return this.content.timer_position ?? 'top_left';
   }
 
   get toolbarAfterSharing() {
-    return this.get('toolbar_after_sharing') ?? true;
+    return this.content.toolbar_after_sharing ?? true;
   }
 
   get useUltimateWhiteboard() {
-    return this.get('use_ultimate_whiteboard') ?? false;
+    return this.content.use_ultimate_whiteboard ?? false;
   }
 
   /** Backends that somebody added by hand: one address stands for all of their services. */
   get backends(): BackendEntry[] {
-    const addresses = this.get('backends') ?? [];
+    const addresses = this.content.backends ?? [];
     return addresses.map(({ url }) => ({ name: url, portal: url, relay: url, sync: url, url, wildcardCert: false }));
   }
 
@@ -236,7 +236,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   async #restore() {
     try {
-      this.#adopt((await this.#store.restore()) as Partial<Settings>);
+      this.#adopt(await this.#store.restore());
       this.logger.info('restored');
     } catch (error) {
       this.logger.warn('restore failed', { error });

@@ -2,9 +2,7 @@ import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
 import config from 'duru/config/index';
 import { secretStore } from 'duru/lib/device-storage/secret-store';
-import type SessionService from 'duru/services/session/index';
 import type StorageService from 'duru/services/storage/index';
-import type StorageStore from 'duru/services/storage/store';
 
 const KEY = config.storageKey;
 const stored = (key = KEY) => JSON.parse(localStorage.getItem(key) ?? '{}') as Record<string, unknown>;
