@@ -1,4 +1,5 @@
 import parseUserAgent from 'ua-parser-js';
+import { getLocalStorageHardwareId, hashHardwareId } from './hardware-id.ts';
 import type PlatformService from './index.ts';
 
 /** The systems that we have a client of their own for, by the names that user agents give them. */
@@ -30,15 +31,15 @@ export function setUpBrowser(platform: PlatformService) {
   const { friendlyName, ...traits } = readUserAgent(platform.userAgent);
   Object.assign(platform, traits);
   platform.osVersionFriendly = Promise.resolve(friendlyName);
+  platform.hardwareId = hashHardwareId(getLocalStorageHardwareId());
+  platform.hardwareId.catch((error: unknown) => platform.logger.warn('no hardware id', { error }));
   platform.isPwa = platform.isHttpsContext || matchMedia('(display-mode: standalone)').matches;
 
-  for (const name of FULLSCREEN_EVENTS) document.addEventListener(name, platform.fullscreenChanged);
-  // A file may be dropped anywhere: the browser would otherwise open it in place of the client.
-  document.addEventListener('dragover', (event) => event.preventDefault());
-  window.addEventListener('focus', () => {
-    platform.logger.info('browser focus');
-    platform.trigger('window_focus');
-  });
+  const { signal } = platform;
+  for (const name of FULLSCREEN_EVENTS) document.addEventListener(name, platform.fullscreenChanged, { signal });
+  // Files may be dropped anywhere.
+  document.addEventListener('dragover', (event) => event.preventDefault(), { signal });
+  window.addEventListener('focus', () => focused(platform), { signal });
 
   platform.deviceLocales = [navigator.language];
   // The first reader may be a screen that is just being drawn, and its texts must not change under it.
@@ -49,4 +50,9 @@ export function setUpBrowser(platform: PlatformService) {
       platform.logger.warn('could not ask for notifications', { error }),
     );
   }
+}
+
+function focused(platform: PlatformService) {
+  platform.logger.info('browser focus');
+  platform.trigger('window_focus');
 }

@@ -1,3 +1,6 @@
+import Logger from '../../lib/logger/index.ts';
+import type PlatformService from './index.ts';
+
 /** At least four numbers: `15.1` is [15, 1, 0, 0]. A pattern's match counts by its first group. */
 export function parseVersion(
   source: string | RegExpMatchArray | null | undefined,
@@ -7,4 +10,15 @@ export function parseVersion(
   const text = typeof source === 'string' ? source : source?.[1];
   const numbers = text ? text.split(separator).map((piece) => Number.parseInt(piece, 10) || 0) : defaults;
   return [...numbers, 0, 0, 0, 0].slice(0, Math.max(numbers.length, 4));
+}
+
+/** Gives the log what its readers need to know about this device. */
+export function describe(platform: PlatformService) {
+  const { userAgent, wrapper, platform: system, isPortable, isPwa, isHttpsContext, osVersion } = platform;
+  const facts = { userAgent, wrapper, platform: system, isPortable, isPwa, isHttpsContext, osVersion };
+  for (const [name, value] of Object.entries(facts)) Logger.addContext(name, value);
+
+  const report = (name: string) => (value: unknown) => Logger.addContext(name, value);
+  void platform.osVersionFriendly.then(report('osVersionFriendly'));
+  void platform.systemInfo.then(report('systemInfo'));
 }

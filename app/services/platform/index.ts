@@ -6,9 +6,11 @@ import { setUpBrowser } from './browser.ts';
 import Capabilities from './capabilities.ts';
 import { setConfig } from './configuration.ts';
 import type { ConfigOptions } from './configuration.ts';
-import { parseVersion } from './identity.ts';
+import { describe, parseVersion } from './identity.ts';
 import { refreshLocale } from './locales.ts';
+import { copyTextToClipboard, openInBrowser, setDebugLogging } from './outside.ts';
 import { detectShell } from './shell.ts';
+import { listenForShortcuts } from './shortcuts.ts';
 import { fullscreenChanged, orientationChanged } from './window.ts';
 
 const [defaultBackend] = config.defaultBackends;
@@ -27,8 +29,10 @@ export default class PlatformService extends Capabilities {
     this.isHttpsContext = location.protocol === 'https:';
     this.wrapper = detectShell();
     if (this.wrapper === 'browser') setUpBrowser(this);
+    listenForShortcuts(this);
     this.orientationChanged();
-    window.addEventListener('orientationchange', this.orientationChanged);
+    window.addEventListener('orientationchange', this.orientationChanged, { signal: this.signal });
+    describe(this);
     this.logger.info('platform service has completed all setup');
   }
 
@@ -104,6 +108,23 @@ export default class PlatformService extends Capabilities {
     return findBackend(this.backends, this.#chosenBackend) ?? defaultBackend;
   }
 
+  // Beyond the client
+
+  /** Opens web pages, mails and phone shops; the text may come from anybody. */
+  openInBrowser(url: string) {
+    openInBrowser(url, this.logger);
+  }
+
+  copyTextToClipboard(text: string) {
+    return copyTextToClipboard(text);
+  }
+
+  async setDebugLogging() {
+    const value = this.storage.get('debug_logging');
+    this.logger.info('set debug logging', { value });
+    await setDebugLogging(value);
+  }
+
   // Identity
 
   setVersion(source: string | RegExpMatchArray | null | undefined, separator: string, defaults: number[]) {
@@ -115,6 +136,9 @@ export default class PlatformService extends Capabilities {
   getIsFullscreen() {
     return document.fullscreenElement !== null;
   }
+
+  /** Moves a frameless window with the pointer; a browser's window has a frame of its own. */
+  drag() {}
 
   fullscreenChanged = () => fullscreenChanged(this);
 

@@ -1,7 +1,9 @@
+import { registerDestructor } from '@ember/destroyable';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import type IntlService from '../intl/index.ts';
+import type NotificationsService from '../notifications/index.ts';
 import type PermissionService from '../permission/index.ts';
 import type SessionService from '../session/index.ts';
 import type SocketService from '../socket/index.ts';
@@ -20,9 +22,16 @@ export interface PlatformEvents {
   set_config: [];
 }
 
+function endWith(owner: object) {
+  const ending = new AbortController();
+  registerDestructor(owner, () => ending.abort());
+  return ending.signal;
+}
+
 /** What the client knows about the device, the system and the shell that it runs in. */
 export default class PlatformState extends createTypedEvented<PlatformEvents>() {
   @service declare intl: IntlService;
+  @service declare notifications: NotificationsService;
   @service declare permission: PermissionService;
   @service declare session: SessionService;
   @service declare socket: SocketService;
@@ -55,6 +64,8 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @tracked isFullscreen = false;
   @tracked currentOrientation = 'landscape-primary';
 
+  /** Ends every listener of this service with it. */
+  signal = endWith(this);
   systemInfo: Promise<Record<string, unknown>> = Promise.resolve({});
   /** The desktop window hides in the tray. */
   closed = false;

@@ -42,10 +42,14 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     return (this.#restoring ??= this.#restore());
   }
 
-  /** Takes over what another tab has left. */
-  reload(): Promise<void> {
+  /** Takes over what another tab has left, and raises the events of what differs. */
+  async reload() {
+    const before = this.content;
     this.isRestored = false;
-    return (this.#restoring = this.#restore());
+    await (this.#restoring = this.#restore());
+    const changed = (key: Key) => JSON.stringify(before[key]) !== JSON.stringify(this.content[key]);
+    const keys = Object.keys({ ...before, ...this.content }) as Key[];
+    keys.filter(changed).forEach((key) => this.trigger(key));
   }
 
   get<Name extends Key>(key: Name): Settings[Name] | undefined;

@@ -1,41 +1,185 @@
-import { setupTest } from 'ember-qunit';
+import type ApplicationInstance from '@ember/application/instance';
+import { destroy } from '@ember/destroyable';
+import { getApplication, settled } from '@ember/test-helpers';
 import { module, test } from 'qunit';
 import config from 'duru/config/index';
 import { secretStore } from 'duru/lib/device-storage/secret-store';
+import type PlatformService from 'duru/services/platform/index';
+import type SessionService from 'duru/services/session/index';
 import type StorageService from 'duru/services/storage/index';
+import { serializableToMap } from 'duru/services/storage/maps';
+import type { SavedUser } from 'duru/services/storage/settings';
+import type TabLockService from 'duru/services/tab-lock/index';
 
-const KEY = config.storageKey;
-const stored = (key = KEY) => JSON.parse(localStorage.getItem(key) ?? '{}') as Record<string, unknown>;
-const put = (record: object, key = KEY) => localStorage.setItem(key, JSON.stringify(record));
+const { sessionKey, storageKey } = config;
+const SECRETS = [`${storageKey}:saved_users`, `${storageKey}:cached_box_setup`, `${sessionKey}:config.proxy_password`];
+
+const textOf = (key: string) => localStorage.getItem(key) ?? '';
+const stored = (key = storageKey) => JSON.parse(textOf(key) || '{}') as Record<string, unknown>;
+const put = (record: object, key = storageKey) => localStorage.setItem(key, JSON.stringify(record));
+
+const ada: SavedUser = {
+  authToken: 'ada-secret-token',
+  backend: 'https://backend.example',
+  email: 'ada@example.com',
+  label: 'Example School',
+  organisationId: '7',
+};
+const boxSetup = { audit: null, profile: { console_password: 'console-secret' }, ssid: 'staff' };
+
+const running: ApplicationInstance[] = [];
+
+/** A tab of its own, as far as the device's memory goes. */
+async function openTab() {
+  const application = getApplication()!;
+  await application.boot();
+  const owner = application.buildInstance();
+  running.push(owner);
+  return {
+    storage: owner.lookup('service:storage') as StorageService,
+    session: owner.lookup('service:session') as SessionService,
+    platform: owner.lookup('service:platform') as PlatformService,
+    tabLock: owner.lookup('service:tab-lock') as TabLockService,
+  };
+}
+
+/** As the client does before its first screen. */
+async function startTab() {
+  const tab = await openTab();
+  await tab.session.setup();
+  await tab.storage.restore();
+  return tab;
+}
+
+async function closeTabs() {
+  running.splice(0).forEach((owner) => destroy(owner));
+  await settled();
+}
 
 module('Settings and session data on the device', function (hooks) {
-  setupTest(hooks);
-
-  hooks.beforeEach(async function () {
-    localStorage.clear();
-    for (const name of [
-      `${KEY}:saved_users`,
-      `${KEY}:cached_box_setup`,
-      `${config.sessionKey}:config.proxy_password`,
-    ]) {
-      await secretStore()?.delete(name);
-    }
+  hooks.beforeEach(async () => {
+    localStorage.removeItem(storageKey);
+    localStorage.removeItem(sessionKey);
+    for (const name of SECRETS) await secretStore()?.delete(name);
   });
+  hooks.afterEach(closeTabs);
 
   test('writes made before the restore neither get lost nor hide what is stored', async function (assert) {
     put({ locale: 'fr-fr', onboarding_version: 3 });
-    const storage = this.owner.lookup('service:storage') as StorageService;
-    storage.on('open_at_login', () => assert.step(`heard of ${storage.openAtLogin}`));
+    const { storage } = await openTab();
+    storage.on('open_at_login', () => assert.step(`open at login: ${storage.openAtLogin}`));
     const writes = [storage.setUnknownProperty('open_at_login', false), storage.setUnknownProperty('locale', 'en-gb')];
     assert.true(storage.openAtLogin, 'the default, until the restore');
     await Promise.all(writes);
     assert.deepEqual(stored(), { locale: 'en-gb', onboarding_version: 3, open_at_login: false });
-    assert.verifySteps(['heard of false']);
 
     const removal = storage.setUnknownProperty('open_at_login', undefined);
     assert.true(storage.openAtLogin, 'read back at once, the default again');
     await removal;
     assert.false('open_at_login' in stored());
-    assert.verifySteps(['heard of true']);
+    assert.verifySteps(['open at login: false', 'open at login: true']);
+  });
+
+  test('maps are stored as plain objects, and updates build on each other', async function (assert) {
+    const alert = (message: string) => ({ acknowledged_at: null, message: { message }, received_at: '2026-01-01' });
+    const { storage } = await openTab();
+    await Promise.all([
+      storage.updateMapEntry('device_alerts', '12', alert('fire')),
+      storage.updateMapEntry('device_alerts', '13', alert('flood')),
+    ]);
+    assert.deepEqual(stored().device_alerts, { 12: alert('fire'), 13: alert('flood') });
+    assert.deepEqual(storage.getDeviceAlert('13'), alert('flood'));
+    assert.deepEqual([...serializableToMap([['a', 1]])], [['a', 1]]);
+    assert.strictEqual(serializableToMap('text').size + serializableToMap(5).size, 0);
+  });
+
+  test('a text that holds no record starts the settings empty, and they can be written again', async function (assert) {
+    localStorage.setItem(storageKey, '{"locale": "fr-');
+    const { storage } = await startTab();
+    assert.deepEqual(storage.content, {});
+    await storage.setUnknownProperty('locale', 'en-gb');
+    assert.deepEqual(stored(), { locale: 'en-gb' });
+  });
+
+  test('a full disk fails no write, but can be noticed', async function (assert) {
+    const { session } = await startTab();
+    session.store.texts = { ...session.store.texts, write: () => Promise.reject(new Error('the disk is full')) };
+    session.write('room_codes', { 1: '1234' });
+    assert.false(await session.store.lastWrite);
+    assert.deepEqual(session.read('room_codes'), { 1: '1234' }, 'memory keeps it');
+  });
+
+  const origins: [where: string, write: () => Promise<void>][] = [
+    [
+      'written by the client',
+      async () => {
+        const { storage, session, platform } = await startTab();
+        platform.setConfig('proxy_username', 'ada');
+        platform.setConfig('proxy_password', 'proxy-secret', { sensitive: true });
+        await storage.setUnknownProperty('saved_users', [ada]);
+        await storage.setUnknownProperty('cached_box_setup', boxSetup);
+        await session.store.lastWrite;
+        await closeTabs();
+      },
+    ],
+    [
+      'left in the clear by an earlier client',
+      () => {
+        put({ saved_users: [ada], cached_box_setup: boxSetup });
+        put({ config: { proxy_username: 'ada', proxy_password: 'proxy-secret' } }, sessionKey);
+        return Promise.resolve();
+      },
+    ],
+  ];
+  for (const [where, write] of origins) {
+    test(`secrets ${where} can't be read in local storage, and are whole at the next start`, async function (assert) {
+      await write();
+      const { storage, session } = await startTab();
+      assert.deepEqual(storage.savedUsers, [ada]);
+      assert.deepEqual(storage.get('cached_box_setup'), boxSetup);
+      assert.deepEqual(session.read('config'), { proxy_username: 'ada', proxy_password: 'proxy-secret' });
+
+      await storage.setUnknownProperty('locale', 'en-gb');
+      await session.store.lastWrite;
+      assert.notOk(/secret/.exec(JSON.stringify({ ...localStorage })), 'no secret in any text');
+      assert.deepEqual(stored(sessionKey).config, { proxy_username: 'ada' });
+
+      await storage.clear();
+      await closeTabs();
+      assert.deepEqual((await startTab()).storage.content, {}, 'a cleared record leaves no secret behind');
+    });
+  }
+
+  test('a page that can protect nothing keeps its secrets in the record', async function (assert) {
+    const { session, platform } = await startTab();
+    session.store.secrets = undefined;
+    platform.setConfig('proxy_password', 'proxy-secret', { sensitive: true });
+    await session.store.lastWrite;
+    assert.deepEqual(stored(sessionKey).config, { proxy_password: 'proxy-secret' });
+  });
+
+  test('a second tab writes nothing until the first has closed, and then takes over what that one left', async function (assert) {
+    const first = await startTab();
+    assert.true(await first.tabLock.acquire({ wait: false }));
+    await first.storage.setUnknownProperty('locale', 'fr-fr');
+
+    const second = await startTab();
+    assert.false(await second.tabLock.acquire({ wait: false }));
+    await first.storage.setUnknownProperty('locale', 'en-gb');
+    first.session.write('authType', 'saml');
+    await second.storage.setUnknownProperty('onboarding_version', 1);
+    second.session.write('needsConfirmation', true);
+    await second.session.store.lastWrite;
+    assert.deepEqual([stored(), stored(sessionKey)], [{ locale: 'en-gb' }, { authenticated: {}, authType: 'saml' }]);
+
+    second.storage.on('locale', () => assert.step(`now in ${second.storage.locale}`));
+    const granted = second.tabLock.acquire({ wait: true });
+    destroy(running.shift()!);
+    await granted;
+    await second.tabLock.ready;
+    assert.verifySteps(['now in en-gb']);
+    assert.strictEqual(second.session.read('authType'), 'saml');
+    await second.storage.setUnknownProperty('onboarding_version', 1);
+    assert.deepEqual(stored(), { locale: 'en-gb', onboarding_version: 1 });
   });
 });

@@ -1,0 +1,10 @@
+const hex = (bytes: Uint8Array) => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+
+/** 64 lower-case hexadecimal digits. */
+export async function sha256FromString(text: string): Promise<string> {
+  const bytes = new TextEncoder().encode(text);
+  if (isSecureContext) return hex(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)));
+  // A page over plain HTTP has no Web Crypto.
+  const { sha256 } = await import('@noble/hashes/sha2.js');
+  return hex(sha256(bytes));
+}

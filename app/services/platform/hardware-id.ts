@@ -1,0 +1,27 @@
+import config from '../../config/index.ts';
+import Logger from '../../lib/logger/index.ts';
+import { sha256FromString } from '../../lib/util/sha256FromString.ts';
+
+/** The same for this browser whenever it is asked, and another one on other machines. */
+async function getFingerprint() {
+  const { load } = await import('@fingerprintjs/fingerprintjs');
+  const { visitorId } = await (await load()).get();
+  return visitorId;
+}
+
+export async function getLocalStorageHardwareId() {
+  const known = localStorage.getItem(config.hardwareKey);
+  if (known) return known;
+  const id = `browser-${await getFingerprint()}`;
+  localStorage.setItem(config.hardwareKey, id);
+  return id;
+}
+
+/** What backend and boxes know this device by: a digest of what it calls itself. */
+export async function hashHardwareId(rawId: Promise<string>) {
+  const originalHardwareId = (await rawId).toLowerCase();
+  Logger.addContext('originalHardwareId', originalHardwareId);
+  const hardwareId = await sha256FromString(originalHardwareId);
+  Logger.addContext('hardwareId', hardwareId);
+  return hardwareId;
+}

@@ -1,0 +1,28 @@
+import config from '../../config/index.ts';
+import type PlatformService from './index.ts';
+
+type Shortcut = (platform: PlatformService) => Promise<void>;
+
+/** With Ctrl and Alt, by the key's place on the keyboard: what these two make it write differs between layouts. */
+const DEVELOPMENT_SHORTCUTS = new Map<string, Shortcut>([
+  [
+    'KeyL',
+    ({ storage }) => storage.setUnknownProperty('force_layout', storage.get('force_layout') ? undefined : 'mobile'),
+  ],
+  [
+    'KeyI',
+    async ({ storage, notifications }) => {
+      const on = !storage.fakeRoomConnection;
+      await storage.setUnknownProperty('fake_room_connection', on);
+      notifications.showSuccess(`Toggled Fake Room Connection to "${on ? 'On' : 'Off'}".`);
+    },
+  ],
+]);
+
+export function listenForShortcuts(platform: PlatformService) {
+  if (config.environment !== 'development') return;
+  const handleKey = ({ altKey, code, ctrlKey }: KeyboardEvent) => {
+    if (ctrlKey && altKey) void DEVELOPMENT_SHORTCUTS.get(code)?.(platform);
+  };
+  document.addEventListener('keyup', handleKey, { signal: platform.signal });
+}
