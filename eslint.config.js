@@ -18,6 +18,8 @@ export default defineConfig([
       parserOptions: { projectService: true, extraFileExtensions: ['.gts'], tsconfigRootDir: import.meta.dirname },
     },
     rules: {
+      '@typescript-eslint/unbound-method': 'off', // `@action` binds them
+      'ember/no-runloop': 'off', // services tell of changes on its next turn, never in the middle of a render
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
     },
   },

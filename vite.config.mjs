@@ -16,7 +16,10 @@ export default defineConfig(({ mode }) => ({
     minify: mode === 'production' ? 'oxc' : false,
     // The test page is built beside the client in every mode but production.
     rolldownOptions: {
-      input: mode === 'production' ? { main: 'index.html' } : { main: 'index.html', tests: 'tests/index.html' },
+      input:
+        mode === 'production'
+          ? { main: 'index.html' }
+          : { main: 'index.html', tests: 'tests/index.html', gallery: 'tests/gallery/index.html' },
     },
   },
 }));

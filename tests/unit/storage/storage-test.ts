@@ -80,6 +80,16 @@ module('Settings and session data on the device', function (hooks) {
     assert.verifySteps(['open at login: false', 'open at login: true']);
   });
 
+  test('session data written during the restore join what is stored', async function (assert) {
+    put({ room_codes: { 1: '1234' } }, sessionKey);
+    const { session } = await openTab();
+    const setup = session.setup();
+    session.write('authType', 'saml');
+    await setup;
+    await session.store.lastWrite;
+    assert.deepEqual(stored(sessionKey), { authenticated: {}, authType: 'saml', room_codes: { 1: '1234' } });
+  });
+
   test('maps are stored as plain objects, and updates build on each other', async function (assert) {
     const alert = (message: string) => ({ acknowledged_at: null, message: { message }, received_at: '2026-01-01' });
     const { storage } = await openTab();

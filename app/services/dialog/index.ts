@@ -1,0 +1,43 @@
+import type { SafeString } from '@ember/template';
+import { tracked } from '@glimmer/tracking';
+import DuruService from '../../lib/bases/duru-service.ts';
+
+export interface ConfirmOptions {
+  heading?: string;
+  body?: string | SafeString;
+  confirmLabel?: string;
+  cancelLabel?: string;
+  dismissable?: boolean;
+  theme?: 'white';
+}
+
+export interface ConfirmRecord extends ConfirmOptions {
+  onConfirm: () => Promise<unknown>;
+  onCancel: () => Promise<unknown>;
+}
+
+/** Asks the user a question from anywhere, and waits for the answer. */
+export default class DialogService extends DuruService {
+  /** The questions that wait for an answer, oldest first. */
+  @tracked confirmDialogs: ConfirmRecord[] = [];
+
+  /** Settles as the operation does that the user chose. */
+  confirm<Result>(
+    onConfirm: () => Result,
+    onCancel: () => Result,
+    options: ConfirmOptions = {},
+  ): Promise<Awaited<Result>> {
+    return new Promise((resolve, reject) => {
+      const answer = (operation: () => Result) => async () => {
+        this.confirmDialogs = this.confirmDialogs.filter((other) => other !== record);
+        try {
+          resolve(await operation());
+        } catch (error) {
+          reject(error instanceof Error ? error : new Error(String(error), { cause: error }));
+        }
+      };
+      const record: ConfirmRecord = { ...options, onConfirm: answer(onConfirm), onCancel: answer(onCancel) };
+      this.confirmDialogs = [...this.confirmDialogs, record];
+    });
+  }
+}

@@ -1,0 +1,68 @@
+import { service } from '@ember/service';
+import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import type IntlService from '../intl/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type ServiceWorkerService from '../service-worker/index.ts';
+import { kindOfNotice } from './kind.ts';
+import { type NotificationAction, ToastList } from './toasts.ts';
+
+export type { NotificationAction } from './toasts.ts';
+
+export interface ShowOptions {
+  /** On the desktop shell a toast, whatever the window's state. */
+  appOnly?: boolean;
+  /** Never a toast. */
+  desktopOnly?: boolean;
+  duration?: number | null;
+  persistAfterTransition?: boolean;
+  showClose?: boolean;
+}
+
+const DURATION = 5000;
+
+/** How screens and services tell the user of a result, a failure or a decision to take. */
+export default class NotificationsService extends createTypedEvented<{ show: [] }>() {
+  @service declare intl: IntlService;
+  @service declare platform: PlatformService;
+  @service declare serviceWorker: ServiceWorkerService;
+
+  toasts = new ToastList();
+
+  show(icon: string, text: string, actions: NotificationAction[] = [], options: ShowOptions = {}) {
+    this.trigger('show');
+    const toast = () => this.showToast(icon, text, actions, options);
+    const kind = kindOfNotice({
+      wrapper: this.platform.wrapper,
+      appOnly: options.appOnly ?? false,
+      focused: document.hasFocus(),
+      permission: 'Notification' in window ? Notification.permission : undefined,
+    });
+    if (kind === 'service-worker')
+      void this.serviceWorker.showNotification(text, actions).then((shown) => shown || toast());
+    else toast();
+  }
+
+  aliasToShow(icon: string) {
+    return (text: string, actions: NotificationAction[] = [], options?: ShowOptions) =>
+      this.show(icon, text, actions, options);
+  }
+
+  showSuccess = this.aliasToShow('checked');
+  showWarning = this.aliasToShow('warning-circle');
+
+  sorry() {
+    this.showWarning(this.intl.t('service_notifications.sorry'));
+  }
+
+  private showToast(icon: string, text: string, actions: NotificationAction[], options: ShowOptions) {
+    if (options.desktopOnly) return;
+    this.toasts.add({
+      text,
+      icon,
+      actions,
+      closeAfter: options.duration === undefined ? DURATION : options.duration,
+      persistAfterTransition: options.persistAfterTransition ?? false,
+      showClose: options.showClose ?? true,
+    });
+  }
+}

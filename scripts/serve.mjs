@@ -1,0 +1,48 @@
+/** Serves a finished build as a web server would, with the build configuration that its users need. */
+import { createReadStream } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import { extname, join, normalize } from 'node:path';
+import environment, { encode } from '../config/environment.mjs';
+
+const TYPES = {
+  '.css': 'text/css',
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.webmanifest': 'application/manifest+json',
+  '.woff2': 'font/woff2',
+};
+const META = /(<meta name="duru\/config\/environment" content=")[^"]*/;
+
+/** @param {{ dist: string, host?: string, port?: number, config?: object }} options */
+export async function serveClient({ dist, host = '127.0.0.1', port = 0, config = {} }) {
+  const content = encode({ ...environment('production'), ...config });
+
+  const server = createServer(async (request, response) => {
+    const path = normalize(decodeURIComponent(new URL(request.url, 'http://client').pathname));
+    const file = join(dist, path);
+    const found = path !== '/' && (await stat(file).catch(() => null))?.isFile();
+    if (found && extname(file) !== '.html') {
+      response.setHeader('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
+      createReadStream(file).pipe(response);
+      return;
+    }
+    // Every other address is a screen of the client, and the page itself knows which.
+    const page = await readFile(found ? file : join(dist, 'index.html'), 'utf8');
+    response.setHeader('Content-Type', TYPES['.html']);
+    response.end(page.replace(META, `$1${content}`));
+  });
+
+  await new Promise((resolve, reject) => server.once('error', reject).listen(port, host, resolve));
+  return {
+    url: `http://${host}:${server.address().port}`,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(resolve);
+        server.closeAllConnections();
+      }),
+  };
+}

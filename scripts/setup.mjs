@@ -1,0 +1,70 @@
+/**
+ * Brings a fresh machine to where the project can run. Needs nothing but Node, so every command starts here.
+ */
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)));
+
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+
+export function run(command, args, options = {}) {
+  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options });
+  if (error) throw error;
+  return status === 0;
+}
+
+function stop(message) {
+  console.error(`\n${message}\n`);
+  process.exit(1);
+}
+
+export function checkNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 19)) stop(`Duru needs Node 20.19 or later; this is ${process.versions.node}.`);
+}
+
+/** The packages of the lock file, installed again only when that file has changed. */
+export function installPackages() {
+  const stamp = join(root, 'node_modules', '.duru-lock');
+  const wanted = createHash('sha256').update(readFileSync(join(root, 'package-lock.json'))).digest('hex');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  console.log('Installing packages …');
+  if (!run('npm', ['ci', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' })) {
+    stop('The packages could not be installed. Is the package registry within reach?');
+  }
+  writeFileSync(stamp, wanted);
+}
+
+function onPath(program) {
+  const folder = (process.env.PATH ?? '').split(delimiter).find((candidate) => {
+    try {
+      accessSync(join(candidate, program), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+  return folder && join(folder, program);
+}
+
+export function findChromium() {
+  return process.env.CHROMIUM || BROWSERS.map(onPath).find(Boolean);
+}
+
+/** The tests run in a real browser: the system's own, or one from its packages. */
+export function needChromium() {
+  if (!findChromium() && process.getuid?.() === 0 && onPath('apt-get')) {
+    console.log('Installing Chromium …');
+    const quiet = { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }, stdio: ['ignore', 'ignore', 'inherit'] };
+    run('apt-get', ['update', '-q'], quiet);
+    run('apt-get', ['install', '-yq', 'chromium'], quiet);
+  }
+  const chromium = findChromium();
+  if (!chromium) stop('The tests need Chromium. Install it, or name its program in the variable CHROMIUM.');
+  process.env.CHROMIUM = chromium;
+  return chromium;
+}
