@@ -8,6 +8,8 @@ import type { SessionData } from './data.ts';
 
 /** Who is signed in, and what else the client remembers with it. */
 export default class SessionService extends BaseSessionService<SessionData, DuruStorage> {
+  #restoring?: Promise<void>;
+
   override createConfiguration() {
     return Configuration.load({ useResolver: false });
   }
@@ -29,12 +31,25 @@ export default class SessionService extends BaseSessionService<SessionData, Duru
 
   /** Replaces one entry and stores the whole record. */
   write<Key extends keyof SessionData>(key: Key, value: SessionData[Key] | undefined) {
-    super.set(`data.${key}`, value);
+    const write = () => void super.set(`data.${key}`, value);
+    // What is written to the record in memory now would go with it when the stored one takes its place.
+    if (this.#restoring) void this.#restoring.then(write);
+    else write();
+  }
+
+  override setup() {
+    return this.#restore(super.setup());
   }
 
   /** Takes over what is stored: another tab may have signed somebody in or out. */
-  async reload() {
+  reload() {
     // It rejects when nobody is signed in, which is no fault.
-    await this.session.restore().catch(() => {});
+    return this.#restore(this.session.restore().catch(() => {}));
+  }
+
+  async #restore(restoring: Promise<void>) {
+    this.#restoring = restoring;
+    await restoring;
+    this.#restoring = undefined;
   }
 }
