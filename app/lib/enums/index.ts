@@ -1,0 +1,11 @@
+/** The closed sets of values that the client shares with boxes, the backend and its own stored records. */
+export * from './accounts.ts';
+export * from './announcements.ts';
+export * from './box-setup.ts';
+export * from './features.ts';
+export * from './locales.ts';
+export * from './mac-versions.ts';
+export * from './polls.ts';
+export * from './rooms.ts';
+export * from './streaming.ts';
+export * from './video-config.ts';

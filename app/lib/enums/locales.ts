@@ -1,0 +1,16 @@
+/** Every language that the client speaks, by the name that its speakers know. */
+export const ClientLocalesMap = {
+  'en-gb': 'English (UK)',
+  'en-us': 'English (US)',
+  'de-de': 'Deutsch (DE)',
+  'pt-pt': 'Português (PT)',
+  'fr-fr': 'Française (FR)',
+} as const;
+export type ClientLocale = keyof typeof ClientLocalesMap;
+
+/** Offered to everybody; the others only where the organisation wants them. */
+export const clientReleasedLocales = ['en-gb', 'en-us'] as const satisfies ClientLocale[];
+
+export function isClientLocale(locale: string): asserts locale is ClientLocale {
+  if (!Object.hasOwn(ClientLocalesMap, locale)) throw new Error('Using locale not supported by the client!');
+}

@@ -1,0 +1,52 @@
+import { enumerate, type ValueOf } from './values.ts';
+
+/** One entry of what a room's displays show: a share, a queue of content, or a widget. */
+export const DisplayType = enumerate('stream', 'video', 'widget');
+export type DisplayType = ValueOf<typeof DisplayType>;
+
+export const WidgetTypes = enumerate('applet', 'clock', 'stopwatch', 'timer');
+export type WidgetType = ValueOf<typeof WidgetTypes>;
+
+/** An item of a display's content queue; a local one is a file that this client serves. */
+export const VideoTypes = enumerate('url', 'clickview', 'local', 'image');
+export type VideoType = ValueOf<typeof VideoTypes>;
+
+export const VideoSubTypes = enumerate('google_drive');
+export type VideoSubType = ValueOf<typeof VideoSubTypes>;
+
+/** What people do on a display, handed back to the computer that shares its screen there. */
+export const InputTypes = enumerate('mouse', 'touch', 'pen');
+export type InputType = ValueOf<typeof InputTypes>;
+
+/** Why a box refused a request. */
+export const FailureReason = enumerate(
+  'permission',
+  'parameters',
+  'unauthenticated',
+  'later',
+  'internal',
+  'private',
+  'room_code',
+  'challenge',
+  'chain_broken',
+);
+export type FailureReason = ValueOf<typeof FailureReason>;
+
+export const TimerPhase = enumerate('end', 'low', 'pause', 'pause_low', 'prestart', 'start');
+export type TimerPhase = ValueOf<typeof TimerPhase>;
+
+export const TimerPosition = enumerate('bottom_right', 'top_left');
+export type TimerPosition = ValueOf<typeof TimerPosition>;
+
+export const ToolbarPosition = enumerate(
+  'top_left',
+  'top_center',
+  'top_right',
+  'center_left',
+  'center_center',
+  'center_right',
+  'bottom_left',
+  'bottom_center',
+  'bottom_right',
+);
+export type ToolbarPosition = ValueOf<typeof ToolbarPosition>;

@@ -1,0 +1,13 @@
+type Messages = string | string[] | null | undefined;
+
+const sourceOf = (attribute: string) =>
+  attribute === 'base'
+    ? { source: { pointer: '/data' }, title: 'Invalid Document' }
+    : { source: { pointer: `/data/attributes/${attribute}` }, title: 'Invalid Attribute' };
+
+/** The backend's errors, by attribute, in the form that the record store reads. */
+export function errorsHashToArray(errors?: Record<string, Messages> | null) {
+  return Object.entries(errors ?? {}).flatMap(([attribute, messages]) =>
+    [messages ?? []].flat().map((detail) => ({ detail, ...sourceOf(attribute) })),
+  );
+}

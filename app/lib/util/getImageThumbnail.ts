@@ -1,0 +1,19 @@
+const HEIGHT = 360;
+const QUALITY = 0.5;
+
+export async function getImageThumbnail(url: string) {
+  const image = new Image();
+  await new Promise((resolve, reject) => {
+    image.onload = resolve;
+    image.onerror = reject;
+    image.src = url;
+  });
+  const canvas = document.createElement('canvas');
+  canvas.height = HEIGHT;
+  canvas.width = HEIGHT * (image.width / image.height);
+  const context = canvas.getContext('2d');
+  // eslint-disable-next-line @typescript-eslint/only-throw-error -- callers know it as a text
+  if (!context) throw 'null canvasContext';
+  context.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL('image/jpeg', QUALITY);
+}

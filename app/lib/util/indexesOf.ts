@@ -1,0 +1,2 @@
+export const indexesOf = <Item>(list: Item[], predicate: (item: Item) => boolean) =>
+  list.flatMap((item, index) => (predicate(item) ? [index] : []));

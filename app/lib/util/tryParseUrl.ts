@@ -1,0 +1,7 @@
+export function tryParseUrl(text: string) {
+  try {
+    return new URL(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,12 @@
+import { sleep } from './sleep.ts';
+
+/** Asks again and again until the answer is yes. Without a limit it never gives up. */
+export async function waitUntil(predicate: () => unknown, interval = 100, limit?: number) {
+  const begin = performance.now();
+  while (!(await predicate())) {
+    await sleep(interval);
+    // Callers compare the failure with this very text.
+    // eslint-disable-next-line @typescript-eslint/only-throw-error
+    if (limit && performance.now() - begin >= limit) throw 'waitUntil timed out';
+  }
+}

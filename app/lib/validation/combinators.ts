@@ -1,0 +1,156 @@
+import ParseError from './parse-error.ts';
+import { nullP, pureP, stringP, undefinedP } from './primitives.ts';
+import { accept, refuse, type Result, type Validated, type Validator } from './validator.ts';
+
+type Shape = Record<string, Validator<unknown>>;
+type FromShape<Fields extends Shape> = { [Name in keyof Fields]: Validated<Fields[Name]> };
+
+const isObject = (input: unknown): input is Record<string, unknown> => typeof input === 'object' && input !== null;
+
+/** Checks the entries one by one and stops at the first that fails. */
+function validateEntries(entries: Iterable<[name: string, value: unknown, validator: Validator<unknown>]>) {
+  const values: [string, unknown][] = [];
+  for (const [name, value, validator] of entries) {
+    const result = validator(value);
+    if (!result.success) return refuse(result.error.prefix(name));
+    values.push([name, result.value]);
+  }
+  return accept(values);
+}
+
+/** Own fields, whatever their names: assigning to `__proto__` would give the copy fields that nobody has checked. */
+function build<Value>(result: Result<[string, unknown][]>): Result<Value> {
+  return result.success ? accept(Object.fromEntries(result.value) as Value) : result;
+}
+
+/** An object with these fields; it may have others, which are dropped. */
+export function objectP<Fields extends Shape>(shape: Fields): Validator<FromShape<Fields>> {
+  return (input) => {
+    if (!isObject(input)) return refuse(ParseError.simpleError(input, 'an object'));
+    return build(validateEntries(Object.entries(shape).map(([name, validator]) => [name, input[name], validator])));
+  };
+}
+
+/** An object whose fields, whatever their names, are all alike. */
+export function recordP<Value>(validator: Validator<Value>): Validator<Record<string, Value>> {
+  return (input) => {
+    if (!isObject(input)) return refuse(ParseError.simpleError(input, 'an object'));
+    return build(validateEntries(Object.entries(input).map(([name, value]) => [name, value, validator])));
+  };
+}
+
+export function arrayP<Value>(validator: Validator<Value>): Validator<Value[]> {
+  return (input) => {
+    if (!Array.isArray(input)) return refuse(ParseError.simpleError(input, 'an array'));
+    const result = validateEntries(Object.entries(input).map(([index, value]) => [index, value, validator]));
+    return result.success ? accept(result.value.map(([, value]) => value as Value)) : result;
+  };
+}
+
+/** The first of the alternatives that fits. Label them, or a failure inside their fields goes without a reason. */
+export function orP<Alternatives extends Validator<unknown>[]>(
+  ...alternatives: Alternatives
+): Validator<Validated<Alternatives[number]>> {
+  return (input) => {
+    let error = ParseError.empty(input);
+    for (const alternative of alternatives) {
+      const result = alternative(input);
+      if (result.success) return result as Result<Validated<Alternatives[number]>>;
+      error = error.combine(result.error);
+    }
+    return refuse(error);
+  };
+}
+
+/** Both must fit; the value is the input itself. */
+export function and2P<A, B>(a: Validator<A>, b: Validator<B>): Validator<A & B> {
+  return (input) => {
+    const first = a(input);
+    if (!first.success) return first;
+    const second = b(input);
+    return second.success ? accept(input as A & B) : second;
+  };
+}
+
+export const and3P = <A, B, C>(a: Validator<A>, b: Validator<B>, c: Validator<C>) => and2P(a, and2P(b, c));
+
+export const and4P = <A, B, C, D>(a: Validator<A>, b: Validator<B>, c: Validator<C>, d: Validator<D>) =>
+  and2P(and2P(a, b), and2P(c, d));
+
+export const and5P = <A, B, C, D, E>(
+  a: Validator<A>,
+  b: Validator<B>,
+  c: Validator<C>,
+  d: Validator<D>,
+  e: Validator<E>,
+) => and2P(and2P(a, b), and3P(c, d, e));
+
+/** The second checks what the first has made of the input. */
+export function composeP<Value>(a: Validator<unknown>, b: Validator<Value>): Validator<Value> {
+  return (input) => {
+    const result = a(input);
+    return result.success ? b(result.value) : result;
+  };
+}
+
+export const defaultP = <Default, Value>(value: Default, validator: Validator<Value>): Validator<Default | Value> =>
+  orP(validator, pureP(value));
+
+/** Names what was expected, so that a failure says it; the reason stays below it. */
+export function labelP<Value>(label: string, validator: Validator<Value>): Validator<Value> {
+  return (input) => {
+    const result = validator(input);
+    return result.success ? result : refuse(ParseError.label(label, result.error));
+  };
+}
+
+export const nullableP = <Value>(validator: Validator<Value>): Validator<Value | null> => orP(validator, nullP);
+
+export const optionalP = <Value>(validator: Validator<Value>): Validator<Value | undefined> =>
+  orP(undefinedP, validator);
+
+const jsonTextP = labelP('JSON string', stringP);
+
+/** What a text says in JSON. */
+export const jsonP: Validator<unknown> = (input) => {
+  const text = jsonTextP(input);
+  if (!text.success) return text;
+  try {
+    return accept(JSON.parse(text.value) as unknown);
+  } catch {
+    return refuse(ParseError.simpleError(input, 'valid JSON'));
+  }
+};
+
+const snakeCase = (name: string) => name.replace(/(?!^)[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+
+/** Reads `room_group_id` into `roomGroupId`; a failure names every field that is wrong. */
+export function snakeCaseObjectP<Fields extends Shape>(shape: Fields): Validator<FromShape<Fields>> {
+  return (input) => {
+    const record = isObject(input) ? input : {};
+    try {
+      const results = Object.entries(shape).map(([name, validator]) => {
+        const field = snakeCase(name);
+        const value = Object.hasOwn(record, field) ? record[field] : undefined;
+        return { name, field, value, result: validator(value) };
+      });
+      const errors = results
+        .filter(({ result }) => !result.success)
+        .map(({ field, value }) => ParseError.simpleError(value, `...in the field '${field}'`));
+      if (errors.length > 0) {
+        return refuse(errors.reduce((all, error) => all.combine(error), ParseError.empty(input)));
+      }
+      const values = results.map(({ name, result }) => [name, result.success && result.value]);
+      return accept(Object.fromEntries(values) as FromShape<Fields>);
+    } catch {
+      return refuse(ParseError.simpleError(input, `Expected object, found ${typeof input}`));
+    }
+  };
+}
+
+/** The value, or an error that says what is wrong with it. */
+export function validate<Value>(input: unknown, validator: Validator<Value>): Value {
+  const result = validator(input);
+  if (!result.success) throw new Error(result.error.display());
+  return result.value;
+}

@@ -1,0 +1,85 @@
+interface Expectation {
+  /** What was expected: "a string". */
+  label: string;
+  /** Why the value isn't that. */
+  cause?: ParseError;
+}
+
+/** Where and why a value from outside isn't what it should be. */
+export default class ParseError {
+  static readonly MAX_RECEIVED_LENGTH = 50;
+
+  private constructor(
+    public path: string[],
+    readonly received: unknown,
+    readonly errors: Expectation[],
+  ) {}
+
+  static simpleError(received: unknown, label: string) {
+    return new ParseError([], received, [{ label }]);
+  }
+
+  static empty(received: unknown) {
+    return new ParseError([], received, []);
+  }
+
+  static label(label: string, cause: ParseError) {
+    return new ParseError([], cause.received, [{ label, cause }]);
+  }
+
+  /** Moves the error one level down, with all that explains it. */
+  prefix(element: string): this {
+    this.path.unshift(element);
+    for (const { cause } of this.errors) cause?.prefix(element);
+    return this;
+  }
+
+  comparePaths(other: ParseError) {
+    if (this.path.length !== other.path.length) return this.path.length - other.path.length;
+    for (const [index, element] of this.path.entries()) {
+      const order = element.localeCompare(other.path[index] ?? '');
+      if (order !== 0) return order;
+    }
+    return 0;
+  }
+
+  /** Of two errors the one nearer to the top stands; at the same place both do. */
+  combine(other: ParseError): ParseError {
+    const order = this.comparePaths(other);
+    if (order < 0) return this;
+    if (order > 0) return other;
+    return new ParseError(this.path, this.received, [...this.errors, ...other.errors]);
+  }
+
+  display(depth = 0): string {
+    const indentation = '  '.repeat(depth);
+    const name = ['data', ...this.path].join('.');
+    const reasons = this.errors.flatMap(({ label, cause }) =>
+      cause ? [`${indentation}it is not ${label} because:`, cause.display(depth + 1)] : [],
+    );
+    return [`${indentation}${name} is invalid. ${this.prettyExpectedString}`, ...reasons].join('\n');
+  }
+
+  get prettyExpectedString() {
+    const labels = this.errors.map(({ label }) => label);
+    const last = labels.pop();
+    if (last === undefined) return `We found ${this.prettyReceived}.`;
+    const expected = labels.length > 0 ? `${labels.join(', ')} or ${last}` : last;
+    return `We expected ${expected} but found ${this.prettyReceived} instead.`;
+  }
+
+  get prettyReceived() {
+    const text = this.serialised;
+    const limit = ParseError.MAX_RECEIVED_LENGTH;
+    return text.length > limit ? `${text.slice(0, limit)}...` : text;
+  }
+
+  private get serialised() {
+    try {
+      // Nothing is left of an absent value or a function.
+      return (JSON.stringify(this.received) as string | undefined) ?? 'undefined';
+    } catch {
+      return typeof this.received;
+    }
+  }
+}

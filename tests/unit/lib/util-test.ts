@@ -1,0 +1,65 @@
+import { module, test } from 'qunit';
+import { isClientLocale, macVersionOf } from 'duru/lib/enums/index';
+import { makeStyle, titleCase, truncate } from 'duru/lib/helpers/index';
+import { errorsHashToArray } from 'duru/lib/util/errorsHashToArray';
+import { formatBytes } from 'duru/lib/util/formatBytes';
+import { formatDate } from 'duru/lib/util/formatDate';
+import { formatSeconds } from 'duru/lib/util/formatSeconds';
+import { parseFilePath } from 'duru/lib/util/parseFilePath';
+import { serializeQueryParams } from 'duru/lib/util/serializeQueryParams';
+import { waitUntil } from 'duru/lib/util/waitUntil';
+
+const windows = {
+  normalize: (path: string) => path.replaceAll('/', '\\'),
+  isAbsolute: (path: string) => /^[a-z]:/i.test(path),
+};
+const posix = { normalize: (path: string) => path, isAbsolute: (path: string) => path.startsWith('/') };
+
+module('Utilities', function () {
+  const cases: [string, unknown, unknown][] = [
+    ['bytes', [1023, 1024, 1536, 1048576].map(formatBytes), ['1023 B', '1.0 KB', '1.5 KB', '1.0 MB']],
+    ['seconds', [3723, 59.4, 59.6].map((seconds) => formatSeconds([seconds])), ['01:02:03', '00:00:59', '00:01:00']],
+    ['seconds without hours', formatSeconds([123], { hideHoursIfZero: true }), '02:03'],
+    ['no seconds', formatSeconds(['12']), undefined],
+    ['noon', formatDate(new Date(2024, 2, 5, 12, 7)), '05/03/2024 12:07PM'],
+    ['midnight', formatDate(new Date(2024, 2, 5, 0, 7)), '05/03/2024 12:07AM'],
+    ['no date', formatDate(null), ''],
+    ['lists in a query', decodeURIComponent(serializeQueryParams({ scopes: ['a', 'b'] })), 'scopes[]=a&scopes[]=b'],
+    ['a Windows file', parseFilePath('file:///C:/My%20Films/a.mp4', windows), 'C:\\My Films\\a.mp4'],
+    ['a file', parseFilePath('file:///home/ada/a.mp4', posix), '/home/ada/a.mp4'],
+    ['a relative path', parseFilePath('a.mp4', posix), undefined],
+    ['a path that can’t be decoded', parseFilePath('/100%.mp4', posix), undefined],
+    ['kernel and system', [19, 20, 24, 25].map(macVersionOf), ['10.15', '11', '15', '26']],
+    ['a cut text', truncate('x'.repeat(21)), `${'x'.repeat(20)}...`],
+    ['a title', titleCase('room OF ada'), 'Room Of Ada'],
+    ['a style', makeStyle('width', '3px').toString(), 'width: 3px;'],
+    ['styles by name', makeStyle('width', undefined, { top: '1px', left: 0 }).toString(), 'top: 1px;left: 0;'],
+  ];
+  for (const [name, actual, expected] of cases) {
+    test(name, (assert) => assert.deepEqual(actual, expected));
+  }
+
+  test('errors of the backend name their field', function (assert) {
+    const errors = errorsHashToArray({ email: ['is taken', 'is long'], base: 'No.' });
+    assert.deepEqual(
+      errors.map(({ detail, source }) => [detail, source.pointer]),
+      [
+        ['is taken', '/data/attributes/email'],
+        ['is long', '/data/attributes/email'],
+        ['No.', '/data'],
+      ],
+    );
+  });
+
+  test('an unknown language is refused, also by its letters alone', function (assert) {
+    assert.throws(() => isClientLocale('EN-US'), /not supported by the client/);
+  });
+
+  test('waiting ends with the answer, or with the limit', async function (assert) {
+    let asked = 0;
+    await waitUntil(() => ++asked === 2, 5);
+    assert.strictEqual(asked, 2);
+    const failure: unknown = await waitUntil(() => false, 5, 20).catch((error: unknown) => error);
+    assert.strictEqual(failure, 'waitUntil timed out');
+  });
+});
