@@ -4,6 +4,7 @@ module.exports = {
   cwd: process.env.DURU_DIST || 'dist',
   port: 0,
   disable_watching: true,
+  tap_quiet_logs: true,
   launch_in_ci: ['Chromium'],
   browser_start_timeout: 60,
   browser_paths: { Chromium: process.env.CHROMIUM || 'chromium' },

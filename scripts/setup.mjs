@@ -24,13 +24,16 @@ function stop(message) {
 
 export function checkNode() {
   const [major, minor] = process.versions.node.split('.').map(Number);
-  if (major < 20 || (major === 20 && minor < 19)) stop(`Duru needs Node 20.19 or later; this is ${process.versions.node}.`);
+  if (major < 20 || (major === 20 && minor < 19))
+    stop(`Duru needs Node 20.19 or later; this is ${process.versions.node}.`);
 }
 
 /** The packages of the lock file, installed again only when that file has changed. */
 export function installPackages() {
   const stamp = join(root, 'node_modules', '.duru-lock');
-  const wanted = createHash('sha256').update(readFileSync(join(root, 'package-lock.json'))).digest('hex');
+  const wanted = createHash('sha256')
+    .update(readFileSync(join(root, 'package-lock.json')))
+    .digest('hex');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
   console.log('Installing packages …');
   if (!run('npm', ['ci', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' })) {
@@ -59,7 +62,10 @@ export function findChromium() {
 export function needChromium() {
   if (!findChromium() && process.getuid?.() === 0 && onPath('apt-get')) {
     console.log('Installing Chromium …');
-    const quiet = { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }, stdio: ['ignore', 'ignore', 'inherit'] };
+    const quiet = {
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+      stdio: ['ignore', 'ignore', 'inherit'],
+    };
     run('apt-get', ['update', '-q'], quiet);
     run('apt-get', ['install', '-yq', 'chromium'], quiet);
   }

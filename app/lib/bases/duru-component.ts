@@ -15,6 +15,7 @@ import type ServiceWorkerService from '../../services/service-worker/index.ts';
 import type SessionService from '../../services/session/index.ts';
 import type ShellService from '../../services/shell/index.ts';
 import type StorageService from '../../services/storage/index.ts';
+import type TabLockService from '../../services/tab-lock/index.ts';
 import Logger from '../logger/index.ts';
 import didInsert from './did-insert.ts';
 import { styleMapOf } from './style-maps.ts';
@@ -34,6 +35,7 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   @service declare session: SessionService;
   @service declare shell: ShellService;
   @service declare storage: StorageService;
+  @service declare tabLock: TabLockService;
 
   parentComponent = this.constructor;
   didInsert = didInsert;

@@ -1,0 +1,20 @@
+import { defineConfig } from '@playwright/test';
+
+const browser = process.env.CHROMIUM ?? 'chromium';
+
+export default defineConfig({
+  testDir: '.',
+  testMatch: '*-flow.ts',
+  outputDir: '../../test-results',
+  fullyParallel: true,
+  workers: 4,
+  timeout: 60_000,
+  forbidOnly: Boolean(process.env.CI),
+  reporter: 'list',
+  use: {
+    viewport: { width: 1280, height: 800 },
+    locale: 'en-US',
+    screenshot: 'only-on-failure',
+    launchOptions: { executablePath: browser },
+  },
+});

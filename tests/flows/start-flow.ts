@@ -1,0 +1,41 @@
+import { expect, test } from './client.ts';
+
+test('a second tab waits, and takes over without a reload', async ({ context }) => {
+  const first = await context.newPage();
+  await first.goto('/');
+  await expect(first.locator('#settingsDialogMobile')).toBeAttached();
+
+  const second = await context.newPage();
+  await second.goto('/');
+  const notice = second.getByText('can only be run in a single tab');
+  await expect(notice).toBeVisible();
+  await second.evaluate(() => Object.assign(window, { sameDocument: true }));
+
+  await first.close();
+  await expect(second.locator('#settingsDialogMobile')).toBeAttached();
+  await expect(notice).toBeHidden();
+  expect(await second.evaluate(() => 'sameDocument' in window)).toBe(true);
+});
+
+test('a page without its configuration says so, on the screen and in the log', async ({ page, client }) => {
+  const told: string[] = [];
+  page.on('console', (message) => told.push(message.text()));
+  await page.route(`${client.url}/`, async (route) => {
+    const response = await route.fetch();
+    const html = (await response.text()).replace(/<meta name="duru\/config\/environment"[^>]*>/, '');
+    await route.fulfill({ response, body: html });
+  });
+  await page.goto('/');
+  const reason = 'Could not read config from meta tag with name "duru/config/environment".';
+  await expect(page.getByRole('alert')).toHaveText(reason);
+  expect(told.some((line) => line.startsWith('[uncaught]') && line.includes(reason))).toBe(true);
+});
+
+test('log lines carry the classes’ own names in the minified build', async ({ page }) => {
+  const told: string[] = [];
+  page.on('console', (message) => told.push(message.text()));
+  await page.goto('/');
+  for (const name of ['PlatformService', 'StorageService', 'SingleTabLock', 'Application']) {
+    await expect.poll(() => told.some((line) => line.startsWith(`[${name}]`)), name).toBe(true);
+  }
+});
