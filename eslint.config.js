@@ -24,7 +24,27 @@ export default defineConfig([
     },
   },
   {
+    // Node programs. They read requests and replies as they come; a field that isn't there fails the request or test.
+    files: ['peers/**/*.ts', 'scripts/**/*.ts', 'tests/flows/**/*.ts'],
+    rules: {
+      '@typescript-eslint/no-explicit-any': 'off',
+      '@typescript-eslint/no-unsafe-argument': 'off',
+      '@typescript-eslint/no-unsafe-assignment': 'off',
+      '@typescript-eslint/no-unsafe-call': 'off',
+      '@typescript-eslint/no-unsafe-member-access': 'off',
+      '@typescript-eslint/no-unsafe-return': 'off',
+      '@typescript-eslint/no-floating-promises': [
+        'error',
+        { allowForKnownSafeCalls: [{ from: 'package', package: 'node:test', name: ['test', 'before', 'after'] }] },
+      ],
+      'ember/avoid-leaking-state-in-ember-objects': 'off',
+      'no-empty-pattern': 'off', // the test runner reads which fixtures a test wants from its pattern
+    },
+  },
+  {
     files: ['**/*.{js,mjs,cjs}'],
-    languageOptions: { globals: { process: 'readonly', console: 'readonly', module: 'writable', URL: 'readonly' } },
+    languageOptions: {
+      globals: { Buffer: 'readonly', URL: 'readonly', console: 'readonly', module: 'writable', process: 'readonly' },
+    },
   },
 ]);

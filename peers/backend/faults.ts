@@ -1,0 +1,30 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { Refusal } from './reply.ts';
+
+export interface Fault {
+  /** The beginning of a path, with or without its method: "rooms", "POST users/sign_in". */
+  path: string;
+  /** Waits so long before it answers, in ms. */
+  delay?: number;
+  /** Never answers. */
+  hang?: boolean;
+  status?: number;
+  body?: object;
+}
+
+/** Trouble on demand. */
+export class Faults {
+  #faults: Fault[] = [];
+
+  set(...faults: Fault[]) {
+    this.#faults = faults;
+  }
+
+  async apply(method: string, path: string) {
+    const fault = this.#faults.find((one) => path.startsWith(one.path) || `${method} ${path}`.startsWith(one.path));
+    if (!fault) return;
+    if (fault.hang) await new Promise(() => {});
+    if (fault.delay) await wait(fault.delay);
+    if (fault.status) throw new Refusal(fault.status, fault.body);
+  }
+}

@@ -1,0 +1,36 @@
+const SECRET = /password|token|code$/;
+
+export interface Entry {
+  time: string;
+  method: string;
+  path: string;
+  query: Record<string, string>;
+  headers: Record<string, unknown>;
+  body: unknown;
+  status?: number;
+}
+
+/** Secrets are kept out of every log, also out of this one. */
+const masked = (key: string, value: unknown) =>
+  SECRET.test(key) && typeof value === 'string' && value ? '•••' : value;
+
+/** What clients have asked, in the order in which they asked it. */
+export class RequestLog {
+  entries: Entry[] = [];
+
+  add(entry: Omit<Entry, 'time'>): Entry {
+    const clean = JSON.parse(JSON.stringify(entry), masked) as Omit<Entry, 'time'>;
+    const kept = { time: new Date().toISOString(), ...clean };
+    this.entries.push(kept);
+    return kept;
+  }
+
+  clear() {
+    this.entries = [];
+  }
+
+  /** "GET rooms", as a test reads them. */
+  get requests() {
+    return this.entries.map(({ method, path }) => `${method} ${path}`);
+  }
+}

@@ -1,0 +1,98 @@
+/** What the backend keeps. Ids are texts everywhere; the field names are those on the wire. */
+export interface Organisation {
+  id: string;
+  name: string;
+  subdomain: string;
+  auth_type: string;
+  market: 'education' | 'corporate';
+  country: string;
+  [setting: string]: unknown;
+}
+
+export interface User {
+  id: string;
+  email: string;
+  name: string;
+  auth_token: string;
+  eula: string | null;
+  is_presenter: boolean;
+  default_room_id: string | null;
+  client_pwa_version: string | null;
+  locale_preference?: string;
+  [right: string]: unknown;
+}
+
+/** An account: what only the backend knows of a user. */
+export interface Account {
+  user: User;
+  password: string;
+  organisation_id: string;
+  confirmed: boolean;
+  favourites: Set<string>;
+}
+
+export interface Guest {
+  id: string;
+  code: string;
+  authentication_token: string;
+  organisation_id: string;
+  room_id: string | null;
+  is_presenter: boolean;
+  is_box_setup_user: boolean;
+  eula: string | null;
+  connect_to_sync_client_service: boolean;
+}
+
+export interface RoomGroup {
+  id: string;
+  organisation_id: string;
+  name: string;
+  parent_id: string | null;
+  root_id: string;
+  ancestor_ids: string[];
+  descendant_ids: string[];
+  has_children: boolean;
+  has_rooms: boolean;
+}
+
+export interface Room {
+  id: string;
+  organisation_id: string;
+  name: string;
+  short: string;
+  room_group_id: string | null;
+  ip_address: string;
+  is_online: boolean;
+  type: string | null;
+  room_ids: string[];
+  screens: { room_position: number; screen_name: string; supports_vp9: boolean }[];
+  [detail: string]: unknown;
+}
+
+export interface Message {
+  id: string;
+  organisation_id: string;
+  author: string;
+  avatar: string;
+  content: string;
+  subject: string;
+  publish_at: string;
+  opened_at: string | null;
+  deleted_at: string | null;
+}
+
+export interface Client {
+  id: string;
+  auth_token: string;
+  party_id: string;
+}
+
+export interface Data {
+  organisations: Organisation[];
+  accounts: Account[];
+  guests: Guest[];
+  room_groups: RoomGroup[];
+  rooms: Room[];
+  messages: Message[];
+  clients: Client[];
+}

@@ -1,0 +1,106 @@
+import { randomUUID } from 'node:crypto';
+import { Refusal, found } from '../reply.ts';
+import type { Account } from '../records.ts';
+import type { Call, Routes } from './route.ts';
+
+const UNCONFIRMED = { error: 'You have to confirm your email address before continuing.' };
+
+function signIn({ state, body }: Call) {
+  const { email, ad_username, password, organisation_id } = body.user ?? {};
+  const name = String(ad_username || email || '').toLowerCase();
+  const account = state.data.accounts.find(
+    (candidate) =>
+      candidate.organisation_id === String(organisation_id) &&
+      (candidate.user.email === name || candidate.user.email.split('@')[0] === name),
+  );
+  if (!account || account.password !== password) throw new Refusal(401, { error: 'Invalid email or password.' });
+  if (!account.confirmed) throw new Refusal(401, UNCONFIRMED);
+  return { user: account.user };
+}
+
+function me({ state, query }: Call) {
+  const [email, token] = [query.get('user_email'), query.get('user_token')];
+  const account = state.data.accounts.find(({ user }) => user.email === email && user.auth_token === token);
+  if (!account) throw new Refusal(401, { error: 'You need to sign in.' });
+  return { user: account.user };
+}
+
+function signUp({ state, body }: Call) {
+  const { name, email, password, password_confirmation, organisation_id } = body.user ?? {};
+  const errors: Record<string, string[]> = {};
+  if (!/.+@.+/.test(email ?? '')) errors.email = ['is invalid'];
+  if (state.data.accounts.some(({ user }) => user.email === email)) errors.email = ['has already been taken'];
+  if (String(password ?? '').length < 8) errors.password = ['is too short (minimum is 8 characters)'];
+  if (password !== password_confirmation) errors.password_confirmation = ["doesn't match Password"];
+  if (Object.keys(errors).length > 0) throw new Refusal(422, { errors });
+
+  const [model] = state.data.accounts;
+  const user = { ...found(model).user, id: state.nextId(), name, email, auth_token: randomUUID(), is_admin: false };
+  const account: Account = { user, password, organisation_id, confirmed: false, favourites: new Set() };
+  state.data.accounts.push(account);
+  return { user: { id: user.id, name, email, organisation_id } };
+}
+
+/** Both mails go to an address that must be known. */
+function sendMail({ state, body }: Call) {
+  const known = state.data.accounts.some(({ user }) => user.email === body.user?.email);
+  if (!known) throw new Refusal(422, { errors: { email: ['not found'] } });
+}
+
+function guestSignIn({ state, query }: Call) {
+  const guest = state.data.guests.find(({ code }) => code === query.get('code')?.toUpperCase());
+  if (!guest) throw new Refusal(404, { error: 'Unknown code.' });
+  return { guest };
+}
+
+function guestVerify({ state, query }: Call) {
+  const [code, token] = [query.get('guest_code'), query.get('guest_token')];
+  const guest = state.data.guests.find((one) => one.code === code && one.authentication_token === token);
+  if (!guest) throw new Refusal(401, { error: 'This code has expired.' });
+  return { guest };
+}
+
+const acceptEula = ({ party }: Call) => {
+  const now = new Date().toISOString();
+  if (party?.kind === 'user') party.account.user.eula = now;
+  if (party?.kind === 'guest') party.guest.eula = now;
+};
+
+const identity = ({ state, party, query }: Call) => {
+  const publicKey = query.get('client_public_key');
+  if (!publicKey?.includes('BEGIN PUBLIC KEY')) throw new Refusal(422, { error: 'client_public_key is missing' });
+  return state.identityFor(found(party), publicKey);
+};
+
+/** Asked before anybody is signed in. */
+export const openAccountRoutes: Routes = {
+  'POST users/sign_in': signIn,
+  'GET users/me': me,
+  'POST users': signUp,
+  'POST users/password': sendMail,
+  'POST users/confirmation': sendMail,
+  'GET guests/sign_in': guestSignIn,
+  'GET guests/verify': guestVerify,
+  'GET url_blocklist': () => ({ blocklist: [] }),
+};
+
+export const accountRoutes: Routes = {
+  'POST users/accept_eula': acceptEula,
+  'POST guests/accept_eula': acceptEula,
+  'GET users/identity': identity,
+  'GET guests/identity': identity,
+  'PATCH users': ({ party, body }) => {
+    if (party?.kind === 'user') Object.assign(party.account.user, { locale_preference: body.user?.locale_preference });
+  },
+  'POST users/delete_account': ({ state, party }) => {
+    state.data.accounts = state.data.accounts.filter(({ user }) => user.id !== party?.id);
+  },
+  'POST pairing_codes/create': () => ({ code: String(Math.floor(100_000 + Math.random() * 900_000)) }),
+  'POST guests': ({ state, body }) => {
+    const code = Math.random().toString(36).slice(2, 8).toUpperCase();
+    const [model] = state.data.guests;
+    const guest = { ...found(model), id: state.nextId(), code, authentication_token: randomUUID() };
+    state.data.guests.push({ ...guest, organisation_id: body.organisation_id, room_id: body.room_id ?? null });
+    return { guest: { code } };
+  },
+};

@@ -1,0 +1,37 @@
+import { found } from '../reply.ts';
+import type { Call, Routes } from './route.ts';
+
+function paged<Item>(items: Item[], query: URLSearchParams) {
+  const size = Number(query.get('per_page') ?? items.length) || 1;
+  const page = Number(query.get('page') ?? 1);
+  return {
+    items: items.slice((page - 1) * size, page * size),
+    meta: { total_pages: Math.ceil(items.length / size), count: items.length },
+  };
+}
+
+/** By what the user knows: the school's short name, or an address or name that signs in there. */
+function search({ state, query }: Call) {
+  const { organisations, accounts } = state.data;
+  const [subdomain, username, district] = ['subdomain', 'username', 'clever_district_id'].map((key) => query.get(key));
+  const byAccount = new Set(
+    accounts
+      .filter(({ user }) => username && user.email.includes(username.toLowerCase()))
+      .map((one) => one.organisation_id),
+  );
+  const matches = organisations.filter((organisation) => {
+    if (subdomain) return organisation.subdomain.includes(subdomain.toLowerCase());
+    if (username)
+      return byAccount.has(organisation.id) || organisation.name.toLowerCase().includes(username.toLowerCase());
+    return district ? organisation.auth_type === 'clever' : true;
+  });
+  const { items, meta } = paged(matches, query);
+  return { organisations: items, meta };
+}
+
+export const organisationRoutes: Routes = {
+  'GET organisations': search,
+  'GET organisations/:id': ({ state, params }) => ({
+    organisation: found(state.data.organisations.find(({ id }) => id === params.id)),
+  }),
+};

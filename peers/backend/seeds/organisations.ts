@@ -1,0 +1,57 @@
+import type { Organisation } from '../records.ts';
+import { SWITCHES } from './switches.ts';
+
+type Row = [name: string, subdomain: string, authType: string, market?: Organisation['market']];
+
+/** The first three have people and rooms; the others are there to be found and passed by. */
+const ROWS: Row[] = [
+  ['Harbourview School', 'harbourview', 'duru'],
+  ['Stonefield Academy', 'stonefield', 'ldap'],
+  ['Larch & Lantern Studios', 'larch', 'duru', 'corporate'],
+  ['Ashdown Primary School', 'ashdown', 'google'],
+  ['Birchwood College', 'birchwood', 'classlink'],
+  ['Brightwater Institute', 'brightwater', 'saml'],
+  ['Cedar Hill School', 'cedarhill', 'clever'],
+  ['Cedar Vale School', 'cedarvale', 'clever'],
+  ['Dovecote Nursery', 'dovecote', 'mylogin'],
+  ['Eastmere High School', 'eastmere', 'duru'],
+  ['Fernhill Grammar School', 'fernhill', 'duru'],
+  ['Glenrock Community College', 'glenrock', 'duru'],
+  ['Hazelbrook School', 'hazelbrook', 'duru'],
+  ['Inverlay Academy', 'inverlay', 'ldap'],
+  ['Juniper Lane School', 'juniper', 'duru'],
+  ['Kestrel Park College', 'kestrel', 'duru'],
+  ['Longmeadow School', 'longmeadow', 'duru'],
+  ['Millrace Technical College', 'millrace', 'google'],
+  ['Northgate Sixth Form', 'northgate', 'duru'],
+  ['Oakhaven School', 'oakhaven', 'duru'],
+  ['Pinecrest Academy', 'pinecrest', 'duru'],
+  ['Quarry Bank School', 'quarrybank', 'duru'],
+  ['Riverside Language School', 'riverside', 'duru'],
+];
+
+export const organisations = (): Organisation[] =>
+  ROWS.map(([name, subdomain, auth_type, market = 'education'], index) => ({
+    id: String(index + 1),
+    name,
+    subdomain,
+    auth_type,
+    market,
+    country: 'GB',
+    auth_app_externally: subdomain === 'brightwater',
+    auto_update_level: 'recommended',
+    asknicely_min_share_seconds: 60,
+    chain_box_limit: 10,
+    clickview_integration_level: null,
+    clickview_origin_web: null,
+    default_locale: null,
+    selected_locales: market === 'corporate' ? null : ['en-GB', 'en-US', 'de-DE', 'fr-FR', 'pt-PT'],
+    locales: [],
+    hide_room_list: false,
+    integrations: '',
+    short_names: subdomain,
+    announcements_config: { duration_min: 60, duration_max: 900, duration_step: 60, rotation_interval: 15 },
+    live_broadcast_config: { frame_rate: '30', quality: 'medium' },
+    video_config: null,
+    ...SWITCHES,
+  }));

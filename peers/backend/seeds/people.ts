@@ -1,0 +1,64 @@
+import type { Account, Guest } from '../records.ts';
+
+/** One for all, since nobody has a secret here. */
+export const PASSWORD = 'classroom';
+
+type Row = [name: string, email: string, organisation: string, differences?: object, account?: Partial<Account>];
+
+const presenter = { is_presenter: true };
+
+const ROWS: Row[] = [
+  ['Amira Stone', 'amira@harbourview.example', '1', { ...presenter, is_admin: true, is_emergency_authorised: true }],
+  ['Ben Okafor', 'ben@harbourview.example', '1'],
+  ['Cora Lindt', 'cora@harbourview.example', '1'],
+  ['Dana Whitlock', 'dana@harbourview.example', '1', { ...presenter, eula: null }],
+  ['Emil Sand', 'emil@harbourview.example', '1', presenter, { confirmed: false }],
+  ['Farah Quist', 'farah@harbourview.example', '1', { ...presenter, is_technician: true }],
+  ['Goran Vey', 'goran@stonefield.example', '2', presenter],
+  ['Hana Birk', 'hana@larch.example', '3', { ...presenter, is_admin: true }],
+];
+
+export const accounts = (): Account[] =>
+  ROWS.map(([name, email, organisation_id, differences, account], index) => ({
+    organisation_id,
+    password: PASSWORD,
+    confirmed: true,
+    favourites: new Set<string>(),
+    ...account,
+    user: {
+      id: String(100 + index),
+      name,
+      email,
+      auth_token: `token-${100 + index}`,
+      eula: '2026-01-05T08:00:00Z',
+      is_presenter: false,
+      is_admin: false,
+      is_emergency_authorised: false,
+      is_announcer: false,
+      is_technician: false,
+      is_internal: false,
+      classroom_stream_viewer: false,
+      default_room_id: null,
+      member_room_group_ids: [],
+      current_locations: [],
+      has_org_wide_membership: true,
+      connect_to_sync_client_service: true,
+      client_pwa_version: null,
+      ...differences,
+    },
+  }));
+
+export const guests = (): Guest[] =>
+  [{ code: 'GUEST1' }, { code: 'ROOM12', room_id: '1' }, { code: 'SETUP1', is_box_setup_user: true }].map(
+    (differences, index) => ({
+      id: String(200 + index),
+      authentication_token: `guest-token-${200 + index}`,
+      organisation_id: '1',
+      room_id: null,
+      is_presenter: false,
+      is_box_setup_user: false,
+      eula: '2026-01-05T08:00:00Z',
+      connect_to_sync_client_service: false,
+      ...differences,
+    }),
+  );

@@ -1,0 +1,64 @@
+import { generateKeyPairSync, randomUUID, sign } from 'node:crypto';
+import type { Account, Client, Data, Guest } from './records.ts';
+import { seed, type SeedOptions } from './seeds/index.ts';
+
+/** Who asks: a signed-in user or a guest. */
+export type Party = { kind: 'user'; id: string; account: Account } | { kind: 'guest'; id: string; guest: Guest };
+
+export type Headers = Record<string, string | string[] | undefined>;
+
+/** The backend's memory; everything is gone when it ends. */
+export class State {
+  data: Data;
+
+  #keys = generateKeyPairSync('rsa', { modulusLength: 2048 });
+  #lastId = 100_000;
+
+  constructor(readonly options: SeedOptions = {}) {
+    this.data = seed(options);
+  }
+
+  reset() {
+    this.data = seed(this.options);
+  }
+
+  nextId() {
+    this.#lastId += 1;
+    return String(this.#lastId);
+  }
+
+  /** The party that a header pair stands for; nothing when the pair is wrong or missing. */
+  partyOf(headers: Headers): Party | undefined {
+    const { accounts, guests } = this.data;
+    const account = accounts.find(
+      ({ user }) => user.email === headers['x-user-email'] && user.auth_token === headers['x-user-token'],
+    );
+    if (account) return { kind: 'user', id: account.user.id, account };
+    const guest = guests.find(
+      ({ code, authentication_token }) =>
+        code === headers['x-guest-code'] && authentication_token === headers['x-guest-token'],
+    );
+    return guest && { kind: 'guest', id: guest.id, guest };
+  }
+
+  registerClient(party: Party): Client {
+    const client = { id: this.nextId(), auth_token: randomUUID(), party_id: party.id };
+    this.data.clients.push(client);
+    return client;
+  }
+
+  /** What lets a client prove to a room's boxes where it belongs. */
+  identityFor(party: Party, publicKey: string) {
+    const hours = (count: number) => new Date(Date.now() + count * 3_600_000).toISOString();
+    const guest = party.kind === 'guest' ? party.guest : undefined;
+    const identity = {
+      organisation_id: guest?.organisation_id ?? (party as { account: Account }).account.organisation_id,
+      ...(guest?.room_id ? { room_id: guest.room_id } : {}),
+      client_public_key: publicKey,
+      expires_at: hours(24 * 7),
+      re_authenticate_at: hours(24),
+    };
+    const signature = sign('sha256', Buffer.from(JSON.stringify(identity)), this.#keys.privateKey).toString('base64');
+    return { ...identity, signature };
+  }
+}
