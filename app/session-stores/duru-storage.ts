@@ -3,12 +3,12 @@ import type Owner from '@ember/owner';
 import BaseStore from 'ember-simple-auth/session-stores/base';
 import { localStorageStore } from '../lib/device-storage/key-value-store.ts';
 import type { KeyValueStore } from '../lib/device-storage/key-value-store.ts';
+import { valueAt, withValue } from '../lib/device-storage/paths.ts';
+import type { Entries } from '../lib/device-storage/paths.ts';
 import { secretStore } from '../lib/device-storage/secret-store.ts';
 import Logger from '../lib/logger/index.ts';
 import { isPlainRecord } from '../lib/logger/sanitise.ts';
 import type TabLockService from '../services/tab-lock/index.ts';
-import { valueAt, withValue } from '../lib/device-storage/paths.ts';
-import type { Entries } from '../lib/device-storage/paths.ts';
 
 /** Keeps one record as one text on the device, and the secrets in it apart from that text. */
 export default abstract class DuruStorage extends BaseStore {

@@ -13,7 +13,7 @@ export function parseVersion(
 }
 
 /** Gives the log what its readers need to know about this device. */
-export function describe(platform: PlatformService) {
+export function addLogContext(platform: PlatformService) {
   const { userAgent, wrapper, platform: system, isPortable, isPwa, isHttpsContext, osVersion } = platform;
   const facts = { userAgent, wrapper, platform: system, isPortable, isPwa, isHttpsContext, osVersion };
   for (const [name, value] of Object.entries(facts)) Logger.addContext(name, value);

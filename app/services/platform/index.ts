@@ -1,12 +1,12 @@
 import type Owner from '@ember/owner';
 import config from '../../config/index.ts';
 import type { ClientConfiguration } from '../session/data.ts';
-import { findBackend, onDomainOf, portalFor } from './backends.ts';
+import { findBackend, onDomainOf, portalFor, switchBackend } from './backends.ts';
 import { setUpBrowser } from './browser.ts';
 import Capabilities from './capabilities.ts';
 import { setConfig } from './configuration.ts';
 import type { ConfigOptions } from './configuration.ts';
-import { describe, parseVersion } from './identity.ts';
+import { addLogContext, parseVersion } from './identity.ts';
 import { refreshLocale } from './locales.ts';
 import { copyTextToClipboard, openInBrowser, setDebugLogging } from './outside.ts';
 import { detectShell } from './shell.ts';
@@ -32,7 +32,7 @@ export default class PlatformService extends Capabilities {
     listenForShortcuts(this);
     this.orientationChanged();
     window.addEventListener('orientationchange', this.orientationChanged, { signal: this.signal });
-    describe(this);
+    addLogContext(this);
     this.logger.info('platform service has completed all setup');
   }
 
@@ -92,6 +92,14 @@ export default class PlatformService extends Capabilities {
     return this.backend === defaultBackend.url;
   }
 
+  setBackend(url: string) {
+    return switchBackend(this, url);
+  }
+
+  resetBackend() {
+    return this.setBackend(defaultBackend.url);
+  }
+
   transformBackend(address: string) {
     return onDomainOf(location.hostname, address, {
       primary: config.primaryDomain,
@@ -139,6 +147,9 @@ export default class PlatformService extends Capabilities {
 
   /** Moves a frameless window with the pointer; a browser's window has a frame of its own. */
   drag() {}
+
+  /** Only the phone shell covers its start with a picture of its own. */
+  hidePhoneSplash() {}
 
   fullscreenChanged = () => fullscreenChanged(this);
 

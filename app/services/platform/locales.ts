@@ -1,7 +1,8 @@
+import { clientReleasedLocales } from '../../lib/enums/index.ts';
 import type { OrganisationData } from '../session/data.ts';
 import type PlatformService from './index.ts';
 
-const RELEASED = ['en-gb', 'en-us'];
+const released: readonly string[] = clientReleasedLocales;
 const LAST_RESORT = 'en-gb';
 
 interface Choices {
@@ -10,7 +11,7 @@ interface Choices {
   supported: string[];
   stored?: string;
   override?: string;
-  organisation?: Pick<OrganisationData, 'selected_locales' | 'default_locale' | 'enable_unreleased_locales'>;
+  organisation?: Partial<Pick<OrganisationData, 'selected_locales' | 'default_locale' | 'enable_unreleased_locales'>>;
 }
 
 const lowerCase = (locales: (string | null | undefined)[]) =>
@@ -18,7 +19,7 @@ const lowerCase = (locales: (string | null | undefined)[]) =>
 
 /** The languages to look a text up in, the preferred one first. */
 export function chooseLocales({ device, supported, stored, override, organisation }: Choices): string[] {
-  const isReleased = (locale: string) => RELEASED.includes(locale);
+  const isReleased = (locale: string) => released.includes(locale);
   const selected = lowerCase(organisation?.selected_locales ?? []);
   const personal = lowerCase([stored]);
 

@@ -1,7 +1,10 @@
 import { registerDestructor } from '@ember/destroyable';
+import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import type CloudService from '../cloud/index.ts';
+import type CurrentUserService from '../current-user/index.ts';
 import type IntlService from '../intl/index.ts';
 import type NotificationsService from '../notifications/index.ts';
 import type PermissionService from '../permission/index.ts';
@@ -30,9 +33,12 @@ function endWith(owner: object) {
 
 /** What the client knows about the device, the system and the shell that it runs in. */
 export default class PlatformState extends createTypedEvented<PlatformEvents>() {
+  @service declare cloud: CloudService;
+  @service declare currentUser: CurrentUserService;
   @service declare intl: IntlService;
   @service declare notifications: NotificationsService;
   @service declare permission: PermissionService;
+  @service declare router: RouterService;
   @service declare session: SessionService;
   @service declare socket: SocketService;
   @service declare storage: StorageService;

@@ -1,10 +1,11 @@
 import { get } from '@ember/object';
+import { getOwner } from '@ember/owner';
 import type Owner from '@ember/owner';
 import type BaseAuthenticator from 'ember-simple-auth/authenticators/base';
 import Configuration from 'ember-simple-auth/configuration';
 import BaseSessionService from 'ember-simple-auth/services/session';
 import type DuruStorage from '../../session-stores/duru-storage.ts';
-import type { SessionData } from './data.ts';
+import type { Authenticated, SessionData } from './data.ts';
 
 /** Who is signed in, and what else the client remembers with it. */
 export default class SessionService extends BaseSessionService<SessionData, DuruStorage> {
@@ -35,6 +36,13 @@ export default class SessionService extends BaseSessionService<SessionData, Duru
     // What is written to the record in memory now would go with it when the stored one takes its place.
     if (this.#restoring) void this.#restoring.then(write);
     else write();
+  }
+
+  /** Puts fresher data in the place of what the sign-in brought; who is signed in stays the same. */
+  replaceAuthenticated(authenticated: Authenticated) {
+    const { authenticator: name = '' } = this.data.authenticated;
+    const authenticator = getOwner(this)?.lookup(name as `authenticator:${string}`) as BaseAuthenticator | undefined;
+    authenticator?.trigger('sessionDataUpdated', authenticated);
   }
 
   override setup() {

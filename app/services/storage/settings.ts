@@ -1,4 +1,5 @@
 import type { BackendEntry } from '../../config/index.ts';
+import type { TimerPosition, WebrtcCodec } from '../../lib/enums/index.ts';
 
 /** What the client remembers on this device, whoever is signed in. One record, stored whole. */
 export interface Settings {
@@ -30,7 +31,7 @@ export interface Settings {
   features_seen: string[];
   force_extended_desktop: boolean;
   force_layout: 'mobile' | 'desktop';
-  force_webrtc_codec: 'h264' | 'vp8' | 'vp9';
+  force_webrtc_codec: WebrtcCodec;
   ignore_extension_origin: boolean;
   last_announcements_tab: 'text' | 'video';
   last_app_version: string;
@@ -56,7 +57,7 @@ export interface Settings {
   show_secret_settings: boolean;
   show_stop_all_for_whiteboard_applet: boolean;
   switch_audio_output: boolean;
-  timer_position: 'top_left' | 'bottom_right';
+  timer_position: TimerPosition;
   toolbar_after_sharing: boolean;
   use_ultimate_whiteboard: boolean;
   webrtc_native_log_dir: string;

@@ -1,7 +1,7 @@
 import DuruService from '../../lib/bases/duru-service.ts';
-import type { ClientConfiguration } from '../session/data.ts';
+import type { StreamingMethod } from '../../lib/enums/index.ts';
 
 /** What this client shares with a room. */
 export default class StreamService extends DuruService {
-  streamingMethod: NonNullable<ClientConfiguration['streaming_method']> = 'webrtc';
+  streamingMethod: StreamingMethod = 'webrtc';
 }
