@@ -1,5 +1,5 @@
 import { openDB } from 'idb';
-import type { DBSchema } from 'idb';
+import type { DBSchema, IDBPDatabase } from 'idb';
 
 /** Keeps texts that nobody may read off the device. */
 export interface SecretStore {
@@ -22,12 +22,18 @@ const KEY = 'main';
 
 /** For browsers, which have no credential store: the key can be used on this device, but never read. */
 export class EncryptedStore implements SecretStore {
-  #database = openDB<Schema>('duru_secrets', 1, {
-    upgrade(database) {
-      database.createObjectStore('keys');
-      database.createObjectStore('secrets');
-    },
-  });
+  #connection?: Promise<IDBPDatabase<Schema>>;
+
+  get #database() {
+    return (this.#connection ??= openDB<Schema>('duru_secrets', 1, {
+      upgrade(database) {
+        database.createObjectStore('keys');
+        database.createObjectStore('secrets');
+      },
+      // The browser may close it at any time, for one when the user clears the data of this site.
+      terminated: () => (this.#connection = undefined),
+    }));
+  }
 
   async get(name: string) {
     const database = await this.#database;

@@ -23,6 +23,6 @@ export async function switchBackend(platform: PlatformService, url: string) {
   notifications.show('settings-outline', intl.t('service_platform.switching_backend_notification_icu', { backend }));
   logger.info(`switching backend to ${url}`);
   await storage.setUnknownProperty('backend', url);
-  await currentUser.invalidateOrganisation();
+  currentUser.invalidateOrganisation();
   router.refresh();
 }

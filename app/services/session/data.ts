@@ -110,6 +110,8 @@ export interface Identity {
 /** How this client streams, sounds and speaks. Only `setConfig` of the platform service writes it. */
 export interface ClientConfiguration {
   streaming_method?: StreamingMethod;
+  /** Nothing writes it any more; what is stored still counts. */
+  mac_native_streaming?: StreamingMethod;
   resolution?: Resolution;
   frame_rate?: FrameRate;
   quality?: Quality;
