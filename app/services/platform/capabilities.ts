@@ -1,5 +1,5 @@
 import config from '../../config/index.ts';
-import PlatformState from './state.ts';
+import StreamingChoices from './streaming-choices.ts';
 
 const NARROWEST_TABLET = 768;
 
@@ -10,7 +10,7 @@ function modelNumbers(model: string) {
 }
 
 /** Screens and services ask what they may offer here, never which shell or system it is. */
-export default class Capabilities extends PlatformState {
+export default class Capabilities extends StreamingChoices {
   get #osMajor() {
     return this.osVersion[0] ?? 0;
   }
@@ -160,10 +160,6 @@ export default class Capabilities extends PlatformState {
     return this.isDesktopShell && this.platform !== 'linux' && !this.isPortable && config.environment === 'production';
   }
 
-  get chromeOSNaclDisabled() {
-    return this.platform === 'chrome' && this.#osMajor >= 123;
-  }
-
   /** The control centre, from which AirPlay starts, opens from the top right corner. */
   get hasTopRightControlCentre() {
     if (this.platform !== 'ios') return false;
@@ -196,23 +192,5 @@ export default class Capabilities extends PlatformState {
 
   get blocksThirdPartyCookies() {
     return this.isSafari || this.platform === 'ios' || this.browserNativePlatform === 'chrome';
-  }
-
-  /** How this client tells a box what its shares are made of. */
-  get streamType() {
-    const method = this.stream.streamingMethod;
-    if (method === 'brimrtc' || method === 'webrtc') return method;
-    switch (this.platform) {
-      case 'mac':
-        return method === 'native' ? 'opus-split' : 'airplay';
-      case 'chrome':
-        return method === 'native' ? 'vp8-opus-split' : 'webrtc';
-      case 'ios':
-        return 'airplay';
-      case 'browser':
-        return 'webrtc';
-      default:
-        return 'opus-split';
-    }
   }
 }

@@ -1,0 +1,74 @@
+import { service } from '@ember/service';
+import { TimeoutError } from '@warp-drive/legacy/adapter/error';
+import { RESTAdapter } from '@warp-drive/legacy/adapter/rest';
+import { pluralize, underscore } from '@warp-drive/utilities/string';
+import config from '../config/index.ts';
+import { errorsHashToArray } from '../lib/util/errorsHashToArray.ts';
+import type CurrentUserService from '../services/current-user/index.ts';
+import type PlatformService from '../services/platform/index.ts';
+import type SessionService from '../services/session/index.ts';
+
+const UNCONFIRMED = 'You have to confirm your email address before continuing.';
+const TIMEOUT = 15_000;
+/** Somebody waits at the door of the room. */
+const ONE_ROOM_TIMEOUT = 5000;
+
+interface Payload {
+  error?: string;
+  errors?: Record<string, string | string[]>;
+}
+
+/** The record store's road to the backend: the same address and the same credentials as the cloud service's. */
+export default class ApplicationAdapter extends RESTAdapter {
+  @service declare currentUser: CurrentUserService;
+  @service declare platform: PlatformService;
+  @service declare session: SessionService;
+
+  // @ts-expect-error the adapter declares a field, but reads it anew for every request
+  get host() {
+    return this.platform.backend;
+  }
+
+  namespace = config.apiNamespace;
+
+  // @ts-expect-error the same
+  get headers(): Record<string, string> {
+    return this.currentUser.authHeaders;
+  }
+
+  pathForType(type: string) {
+    return pluralize(underscore(type));
+  }
+
+  shouldBackgroundReloadRecord() {
+    return false;
+  }
+
+  shouldBackgroundReloadAll() {
+    return false;
+  }
+
+  ajaxOptions(...[url, method, options]: Parameters<RESTAdapter['ajaxOptions']>) {
+    const timeout = url.startsWith(`${this.host}/${this.namespace}/rooms/`) ? ONE_ROOM_TIMEOUT : TIMEOUT;
+    return { ...super.ajaxOptions(url, method, options), signal: AbortSignal.timeout(timeout) };
+  }
+
+  async ajax(...request: Parameters<RESTAdapter['ajax']>) {
+    try {
+      return await super.ajax(...request);
+    } catch (error) {
+      if (error instanceof DOMException && error.name === 'TimeoutError') throw new TimeoutError();
+      throw error;
+    }
+  }
+
+  handleResponse(...[status, headers, payload, request]: Parameters<RESTAdapter['handleResponse']>) {
+    const { error, errors } = (payload ?? {}) as Payload;
+    if (status === 401 && error === UNCONFIRMED && this.session.isAuthenticated) {
+      this.session.write('needsConfirmation', true);
+      void this.session.invalidate();
+    }
+    const readable = status === 422 && errors ? { errors: errorsHashToArray(errors) } : payload;
+    return super.handleResponse(status, headers, readable, request);
+  }
+}

@@ -1,0 +1,66 @@
+import { service } from '@ember/service';
+import BaseAuthenticator from 'ember-simple-auth/authenticators/base';
+import { isClientLocale } from '../lib/enums/index.ts';
+import Logger from '../lib/logger/index.ts';
+import type CloudService from '../services/cloud/index.ts';
+import { userReply } from '../services/cloud/replies.ts';
+import type { Data } from '../services/cloud/request.ts';
+import type PlatformService from '../services/platform/index.ts';
+import type { Authenticated } from '../services/session/data.ts';
+import type StorageService from '../services/storage/index.ts';
+import type VersionRedirectService from '../services/version-redirect/index.ts';
+
+/** Signs users in, and keeps them signed in over restarts. */
+export default class DeviseAuthenticator extends BaseAuthenticator {
+  static id = 'devise';
+
+  @service declare cloud: CloudService;
+  @service declare platform: PlatformService;
+  @service declare storage: StorageService;
+  @service declare versionRedirect: VersionRedirectService;
+
+  logger = Logger.create(this);
+
+  /** Rejects with the reply itself where the backend first wants to know the school of a district. */
+  override async authenticate(data: Data): Promise<Authenticated> {
+    const reply = await this.cloud.signInUser(data);
+    // eslint-disable-next-line @typescript-eslint/only-throw-error
+    if (typeof reply === 'object' && reply !== null && 'search_clever_district_id' in reply) throw reply;
+
+    const { user } = userReply(reply);
+    const { locale_preference, session_params, ...kept } = user;
+    if (session_params) this.logger.info('user sessionParams received');
+    void this.storage.setUnknownProperty('sessionParams', session_params ?? undefined);
+    if (locale_preference) await this.applyLocale(locale_preference.toLowerCase());
+    this.versionRedirect.setDesiredVersionFromUser(user);
+    return { user: { ...kept, locale_preference } };
+  }
+
+  /** Never rejects: without the backend the user stays signed in with what is known. */
+  override async restore(stored: Authenticated): Promise<Authenticated> {
+    try {
+      const { email = '', auth_token = '' } = stored.user ?? {};
+      const { user } = userReply(await this.cloud.verifyUser(email, auth_token));
+      this.logger.info('user restored');
+      return { user };
+    } catch (error) {
+      this.logger.warn('user restore failed', { error });
+      return { ...stored, offline: true };
+    }
+  }
+
+  override invalidate() {
+    return Promise.resolve();
+  }
+
+  private async applyLocale(locale: string) {
+    try {
+      isClientLocale(locale);
+      await this.storage.setUnknownProperty('locale', locale);
+      this.platform.setConfig('locale_preference', locale);
+    } catch {
+      this.logger.warn('attempted to set unsupported locale_preference', { locale });
+    }
+    this.platform.refreshLocale();
+  }
+}

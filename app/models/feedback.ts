@@ -1,0 +1,11 @@
+import Model, { attr } from '@warp-drive/legacy/model';
+import type { Type } from '@warp-drive/core/types/symbols';
+
+/** The logs that a user sends to the support. */
+export default class Feedback extends Model {
+  declare [Type]: 'feedback';
+
+  @attr() declare log?: unknown;
+  @attr('string') declare subject: string | null;
+  @attr('string') declare ticket_number: string | null;
+}

@@ -1,0 +1,11 @@
+import Model, { attr, hasMany, type AsyncHasMany } from '@warp-drive/legacy/model';
+import type { Type } from '@warp-drive/core/types/symbols';
+import type Room from './room.ts';
+
+/** Several rooms that work as one. It exists to be made and undone; between the two it is a room. */
+export default class RoomCombination extends Model {
+  declare [Type]: 'room-combination';
+
+  @attr('string') declare name: string;
+  @hasMany('room', { async: true, inverse: null }) declare room_ids: AsyncHasMany<Room>;
+}

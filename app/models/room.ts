@@ -1,0 +1,69 @@
+import { service } from '@ember/service';
+import Model, { attr } from '@warp-drive/legacy/model';
+import type { Type } from '@warp-drive/core/types/symbols';
+import type PlatformService from '../services/platform/index.ts';
+
+export interface Screen {
+  /** From 1. */
+  room_position: number;
+  screen_name: string;
+  supports_vp9: boolean;
+}
+
+export default class Room extends Model {
+  declare [Type]: 'room';
+
+  @service declare platform: PlatformService;
+
+  @attr('string') declare box_id: string | null;
+  @attr('boolean') declare cia_override: boolean;
+  @attr('boolean') declare containerised: boolean;
+  @attr('boolean') declare default: boolean;
+  @attr('boolean') declare favourite: boolean;
+  @attr('string') declare ip_address: string | null;
+  @attr('boolean') declare is_online: boolean;
+  @attr('string') declare mac_address: string | null;
+  @attr('string') declare name: string;
+  @attr('string') declare pair_public_key: string | null;
+  @attr('string') declare room_group_id: string | null;
+  /** The members of a combined room. */
+  @attr() declare room_ids?: string[] | null;
+  @attr() declare screens?: Screen[] | null;
+  @attr('string') declare short: string | null;
+  @attr('boolean') declare supports_https: boolean;
+  @attr('boolean') declare supports_https_plaintext: boolean;
+  @attr('boolean') declare supports_text_notifications: boolean;
+  @attr('boolean') declare supports_video_announcements: boolean;
+  @attr('string') declare type: string | null;
+  @attr('date') declare visited_at: Date | null;
+  @attr('string') declare wildcard_hostname: string | null;
+
+  get isInactive() {
+    return !this.is_online;
+  }
+
+  /** A page over HTTPS may only open secure links. */
+  get isUnsupported() {
+    return this.platform.isHttpsContext && !this.supports_https;
+  }
+
+  get isInactiveOrUnsupported() {
+    return this.isInactive || this.isUnsupported;
+  }
+
+  get isRoomCombination() {
+    return this.type === 'room_combination';
+  }
+
+  get multipleBoxes() {
+    return this.screenCount > 1;
+  }
+
+  get screenCount() {
+    return this.screens?.length ?? 0;
+  }
+
+  get supportsVP9() {
+    return (this.screens ?? []).every((screen) => screen.supports_vp9);
+  }
+}

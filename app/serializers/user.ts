@@ -1,0 +1,14 @@
+import { service } from '@ember/service';
+import type IntlService from '../services/intl/index.ts';
+import ApplicationSerializer from './application.ts';
+
+/** A new account also tells in which language its mails are to be written. */
+export default class UserSerializer extends ApplicationSerializer {
+  @service declare intl: IntlService;
+
+  serializeIntoHash(hash: Record<string, unknown>, ...rest: unknown[]) {
+    // eslint-disable-next-line @typescript-eslint/no-unsafe-call -- the library leaves it out of its types
+    super.serializeIntoHash(hash, ...rest);
+    hash.locale = this.intl.primaryLocale;
+  }
+}

@@ -1,0 +1,173 @@
+import { notifyPropertyChange } from '@ember/object';
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
+import DuruService from '../../lib/bases/duru-service.ts';
+import type AnnouncementGroup from '../../models/announcement-group.ts';
+import type RoomGroup from '../../models/room-group.ts';
+import type Room from '../../models/room.ts';
+import type VideoAnnouncementGroup from '../../models/video-announcement-group.ts';
+import type { CachedLists } from '../session/data.ts';
+import type SessionService from '../session/index.ts';
+import type StoreService from '../store/index.ts';
+import { compareRooms, searchGroups, searchRooms } from './search.ts';
+
+interface Lists {
+  rooms: Room[];
+  roomGroups: RoomGroup[];
+  announcementGroups: AnnouncementGroup[];
+  videoAnnouncementGroups: VideoAnnouncementGroup[];
+}
+
+type Plain = Record<string, unknown> & { id?: string | null };
+type Serializable = { serialize(options: { includeId: boolean }): unknown };
+
+/** Each list: its records' type, and its name in what is stored. */
+const LISTS = {
+  rooms: ['room', 'rooms'],
+  roomGroups: ['room-group', 'room_groups'],
+  announcementGroups: ['announcement-group', 'announcement_groups'],
+  videoAnnouncementGroups: ['video-announcement-group', 'video_announcement_groups'],
+} as const;
+
+type ListName = keyof typeof LISTS;
+const NAMES = Object.keys(LISTS) as ListName[];
+
+const EMPTY: Lists = { rooms: [], roomGroups: [], announcementGroups: [], videoAnnouncementGroups: [] };
+
+interface PersistOptions {
+  cache?: CachedLists;
+  notifyObservers?: boolean;
+  reason?: string;
+}
+
+/** The organisation's rooms and groups, in memory and, for the next start, on the device. */
+export default class CacheService extends DuruService {
+  @service declare session: SessionService;
+  @service declare store: StoreService;
+
+  @tracked private lists = EMPTY;
+
+  get rooms() {
+    return this.lists.rooms;
+  }
+  set rooms(rooms) {
+    this.replace('rooms', rooms);
+  }
+
+  get roomGroups() {
+    return this.lists.roomGroups;
+  }
+  set roomGroups(groups) {
+    this.replace('roomGroups', groups);
+  }
+
+  get announcementGroups() {
+    return this.lists.announcementGroups;
+  }
+  set announcementGroups(groups) {
+    this.replace('announcementGroups', groups);
+  }
+
+  get videoAnnouncementGroups() {
+    return this.lists.videoAnnouncementGroups;
+  }
+  set videoAnnouncementGroups(groups) {
+    this.replace('videoAnnouncementGroups', groups);
+  }
+
+  get defaultRoom() {
+    return this.rooms.find((room) => room.default);
+  }
+
+  get favouriteRooms() {
+    return this.rooms.filter((room) => room.favourite);
+  }
+
+  get hasOtherRooms() {
+    return this.rooms.some((room) => !room.room_group_id);
+  }
+
+  get sortedRooms() {
+    return [...this.rooms].sort(compareRooms);
+  }
+
+  get topLevelRoomGroups() {
+    return this.roomGroups.filter((group) => !group.parent_id);
+  }
+
+  sortRooms = compareRooms;
+
+  searchRooms(query: string) {
+    return searchRooms(this.rooms, this.roomGroups, query);
+  }
+
+  searchAnnouncementGroups(query: string, kind: string) {
+    return kind === 'text'
+      ? searchGroups(this.announcementGroups, query)
+      : searchGroups(this.videoAnnouncementGroups, query);
+  }
+
+  serialize(record: Serializable) {
+    return record.serialize({ includeId: true }) as Plain;
+  }
+
+  /** Writes the four lists; what else is stored beside them stays. */
+  persistToStorage({ cache, notifyObservers = false, reason }: PersistOptions = {}) {
+    this.logger.debug('persisting caches to storage', { notifyObservers, reason });
+    const target = cache ?? this.session.read('cache') ?? {};
+    for (const name of NAMES) target[LISTS[name][1]] = this.lists[name].map((record) => this.serialize(record));
+    this.session.write('cache', target);
+    void this.dropIfRefused();
+    if (notifyObservers) this.notifyObservers();
+  }
+
+  setCache(key: 'emergencies' | 'emergencyTypes', list: Plain[]) {
+    this.logger.info('setCache received', { key, length: list.length });
+    const cache = this.session.read('cache') ?? {};
+    const oldCount = cache[key]?.length ?? 0;
+    cache[key] = list;
+    this.persistToStorage({ cache, notifyObservers: true, reason: `setCache '${key}'` });
+    this.logger.info('cache was set', { key, newCount: list.length, oldCount });
+  }
+
+  restoreFromStorage() {
+    this.logger.debug('restoring caches from storage');
+    const cache = this.session.read('cache') ?? {};
+    const restored = NAMES.map((name) => {
+      const [type, key] = LISTS[name];
+      return [name, (cache[key] ?? []).map((plain) => this.toRecord(type, plain))];
+    });
+    this.lists = Object.fromEntries(restored);
+  }
+
+  clear() {
+    this.logger.debug('clearing cache');
+    this.lists = EMPTY;
+    this.session.write('cache', undefined);
+    this.notifyObservers();
+  }
+
+  private replace<Name extends ListName>(name: Name, list: Lists[Name]) {
+    this.lists = { ...this.lists, [name]: list };
+    this.persistToStorage({ reason: `set ${name}` });
+  }
+
+  private toRecord(type: (typeof LISTS)[ListName][0], plain: Plain) {
+    // The store's legacy side has it, its types don't.
+    const { normalize } = this.store as unknown as { normalize: (type: string, plain: Plain) => never };
+    return this.store.push(normalize.call(this.store, type, plain)) as unknown;
+  }
+
+  /** Ten thousand rooms can fill the device; without them the rest of the session is still stored. */
+  private async dropIfRefused() {
+    if (await this.session.store.lastWrite) return;
+    this.logger.error('could not persist cache to session storage');
+    this.session.write('cache', undefined);
+    if (!(await this.session.store.lastWrite)) this.logger.error('failed to clear cache from session storage');
+  }
+
+  private notifyObservers() {
+    notifyPropertyChange(this.session.data, 'cache');
+    this.logger.debug('notified observers of cache change');
+  }
+}

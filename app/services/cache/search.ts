@@ -1,0 +1,60 @@
+import type Room from '../../models/room.ts';
+
+interface Named {
+  name: string;
+}
+
+/** Plain character codes: no language's rules, and fast. */
+export const byName = (a: Named, b: Named) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0);
+
+const yesFirst = (a: boolean, b: boolean) => Number(b) - Number(a);
+
+/** What can be used now comes first, then what was combined on purpose. */
+export function compareRooms(a: Room, b: Room) {
+  return yesFirst(a.is_online, b.is_online) || yesFirst(a.isRoomCombination, b.isRoomCombination) || byName(a, b);
+}
+
+/** How many letters must change to make one text of the other. */
+export function editDistance(a: string, b: string) {
+  let row = Array.from({ length: b.length + 1 }, (_, index) => index);
+  for (let i = 1; i <= a.length; i++) {
+    const next = [i];
+    for (let j = 1; j <= b.length; j++) {
+      const replaced = (row[j - 1] ?? 0) + (a[i - 1] === b[j - 1] ? 0 : 1);
+      next[j] = Math.min(replaced, (row[j] ?? 0) + 1, (next[j - 1] ?? 0) + 1);
+    }
+    row = next;
+  }
+  return row[b.length] ?? 0;
+}
+
+/** The named things that hold the query in their name, each with its distance from it. */
+function matches<Item extends Named>(items: Item[], query: string) {
+  const wanted = query.toLowerCase();
+  return items.flatMap((item) => {
+    const name = item.name.toLowerCase();
+    if (!name.includes(wanted)) return [];
+    return { item, distance: editDistance(name.replace(/[^a-z0-9]/g, ''), wanted) };
+  });
+}
+
+export function searchRooms(rooms: Room[], groups: ({ id: string | null } & Named)[], query: string) {
+  const groupNames = new Map(groups.map(({ id, name }) => [id, name]));
+  return matches(rooms, query)
+    .map((match) => ({ ...match, group: groupNames.get(match.item.room_group_id) }))
+    .sort((a, b) => {
+      if (a.group !== b.group) {
+        if (a.group === undefined) return 1;
+        if (b.group === undefined) return -1;
+        return a.group < b.group ? -1 : 1;
+      }
+      return a.distance - b.distance || compareRooms(a.item, b.item);
+    })
+    .map(({ item }) => item);
+}
+
+export function searchGroups<Group extends Named>(groups: Group[], query: string) {
+  return matches(groups, query)
+    .sort((a, b) => a.distance - b.distance || byName(a.item, b.item))
+    .map(({ item }) => item);
+}

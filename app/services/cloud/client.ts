@@ -1,0 +1,108 @@
+import { service } from '@ember/service';
+import config from '../../config/index.ts';
+import DuruService from '../../lib/bases/duru-service.ts';
+import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
+import type CurrentUserService from '../current-user/index.ts';
+import type IntlService from '../intl/index.ts';
+import type NetworkService from '../network/index.ts';
+import type NotificationsService from '../notifications/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type SessionService from '../session/index.ts';
+import type SocketService from '../socket/index.ts';
+import type StorageService from '../storage/index.ts';
+import { encode, type ApiRequest, type RequestFailure } from './request.ts';
+
+const TIMEOUT = 15_000;
+
+type Headers = Record<string, string>;
+
+interface Call extends ApiRequest {
+  namespace: string;
+  headers?: Headers;
+}
+
+/** One way for every request to the backend: where it goes, who sends it, and how it fails. */
+export default class CloudClient extends DuruService {
+  @service declare currentUser: CurrentUserService;
+  @service declare intl: IntlService;
+  @service declare network: NetworkService;
+  @service declare notifications: NotificationsService;
+  @service declare platform: PlatformService;
+  @service declare session: SessionService;
+  @service declare socket: SocketService;
+  @service declare storage: StorageService;
+
+  /** Calls the API as whoever is signed in. */
+  async doApiRequest<Reply>(request: ApiRequest<Reply>): Promise<Reply> {
+    const headers = this.currentUser.authHeaders;
+    return (await this.doRequest({ timeout: TIMEOUT, ...request, namespace: config.apiNamespace, headers })) as Reply;
+  }
+
+  /** The reply's JSON, or nothing when it has none. Rejects with a `RequestFailure`. */
+  async doRequest(call: Call): Promise<unknown> {
+    const { method, namespace, path, redact, log = true } = call;
+    const place = `${method} ${namespace}/${path}`;
+    const told = (data: unknown) => (redact ? 'REDACTED' : data);
+    const { body, query, headers } = encode(method, call.kind, call.data);
+    if (log) this.logger.info(`sending ${place}`, { data: told(call.data), mime: call.kind });
+
+    // The backend's own address is one of the stored settings.
+    await this.storage.restore();
+    const url = new URL(`${this.platform.backend}/${namespace}/${path}`);
+    if (query) url.search = query;
+
+    const response = await this.send(url, { method, body, headers: { ...call.headers, ...headers } }, call, place);
+    // eslint-disable-next-line @typescript-eslint/only-throw-error -- callers read it as a record
+    if (!response.ok) throw await this.refused(response, call, place);
+
+    const reply: unknown = await response.json().catch(() => undefined);
+    if (log) this.logger.info(`done ${place}`, told(reply));
+    return reply;
+  }
+
+  /** Screens call this when a request has timed out. */
+  timeoutErrorAlert() {
+    this.notifications.showWarning(this.intl.t('service_cloud.offline_error_notification'));
+  }
+
+  private async send(url: URL, init: RequestInit, { timeout }: Call, place: string) {
+    try {
+      return await fetchWithTimeout(url.href, init, timeout);
+    } catch (error) {
+      this.logger.warn(`fail ${place}: could not make request, likely CORS violation or device is offline`);
+      const timedOut = error instanceof DOMException && error.name === 'AbortError';
+      const failure: RequestFailure = { body: '', error: timedOut ? 'timeout' : 'CORS violation' };
+      // eslint-disable-next-line @typescript-eslint/only-throw-error -- callers read it as a record
+      throw failure;
+    }
+  }
+
+  private async refused(response: Response, call: Call, place: string): Promise<RequestFailure> {
+    const { status } = response;
+    const responseText = await response.text().catch(() => 'unknown, body already used');
+    const failure: RequestFailure = { body: responseText, error: 'response not ok', status };
+    this.logger.warn(`fail ${place}`, {
+      error: failure.error,
+      responseText: call.redact ? 'REDACTED' : responseText,
+      status,
+    });
+    if (status === 401) this.handleUnauthorized(call);
+    return failure;
+  }
+
+  private handleUnauthorized({ path: endpoint, headers, ownCredentials }: Call) {
+    const { enableLogoutOnUnauthorized, authHeaders } = this.currentUser;
+    const { isAuthenticated } = this.session;
+    this.logger.warn('authentication failure detected in cloud service', {
+      enableLogoutOnUnauthorized,
+      endpoint,
+      isAuthenticated,
+      status: 401,
+    });
+    // A late answer to somebody else's request, or to a password typed for another account, ends no session.
+    const concernsParty = !ownCredentials && headers && JSON.stringify(headers) === JSON.stringify(authHeaders);
+    if (!isAuthenticated || !enableLogoutOnUnauthorized || !concernsParty) return;
+    void this.session.invalidate();
+    this.notifications.showWarning('You have been logged out');
+  }
+}

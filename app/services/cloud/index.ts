@@ -1,0 +1,141 @@
+import config from '../../config/index.ts';
+import { sleep } from '../../lib/util/sleep.ts';
+import type { Identity, OrganisationData } from '../session/data.ts';
+import ApiClient from './operations/index.ts';
+import type { Presign } from './operations/content.ts';
+import { clientReply, identityReply, organisationReply } from './replies.ts';
+import type { Data } from './request.ts';
+import { jitter, retryRequest } from './retry.ts';
+import { uploadAnnotation, uploadCrashReport, uploadLogs } from './uploads.ts';
+
+export { isRequestFailure, type RequestFailure } from './request.ts';
+
+interface BroadcastOptions {
+  live_broadcast_group_id: string;
+  session_id: string;
+  attempt?: number;
+  backoffFactor?: number;
+  baseDelay?: number;
+  nonceFunction?: () => number;
+  timeout?: number;
+  tries?: number;
+}
+
+/**
+ * The backend's API. Plain requests are rows of the tables in `operations/`;
+ * here stands what is more than one request, or reads its reply before others see it.
+ */
+export default class CloudService extends ApiClient {
+  get userController() {
+    return this.currentUser.isGuest ? 'guests' : 'users';
+  }
+
+  async fetchOrganisation(id: string): Promise<OrganisationData> {
+    return organisationReply(await this.getOrganisation(id)).organisation;
+  }
+
+  async fetchIdentity(publicKey: string): Promise<Identity> {
+    return identityReply(await this.getIdentity(publicKey));
+  }
+
+  async registerClient() {
+    return clientReply(await this.updateClient());
+  }
+
+  async lookupOrgCode(subdomain: string) {
+    const { organisations } = await this.searchOrganisations(subdomain);
+    return organisations[0] ?? null;
+  }
+
+  /** Tells the backend what the user did. Nothing waits for it, and nothing fails with it. */
+  async sendEvent(name: string, data?: Data): Promise<unknown> {
+    if (!this.session.isAuthenticated) return null;
+    const room_id = this.socket.room?.id;
+    try {
+      const client_id = await this.currentUser.clientIdPromise;
+      if (!client_id) throw new Error('missing client id');
+      const event = { client_id, data, name, room_id };
+      return await this.doApiRequest({ method: 'POST', path: 'events/user', kind: 'json', data: { event } });
+    } catch (error) {
+      this.logger.warn('failed to send event', { error, name });
+      return null;
+    }
+  }
+
+  /** Some fifteen hours of trying: the school counts on these. */
+  acknowledgeEmergency(id: string, time: string) {
+    const limits = { base: 1, maximum: 600, attempts: 100, logRef: { id } };
+    return retryRequest(() => this.sendAcknowledgement(id, time), limits, this.logger);
+  }
+
+  receivedEmergency(id: string, time: string) {
+    return jitter(1, () => this.sendReceipt(id, time));
+  }
+
+  async tryCreateLiveBroadcast(options: BroadcastOptions): Promise<{ live_broadcast: { id: string } }> {
+    const { attempt = 1, backoffFactor = 2, baseDelay = 1000, timeout = 15_000, tries = 3 } = options;
+    const nonce = (options.nonceFunction ?? (() => 0.2 + Math.random()))();
+    this.logger.info('tryCreateLiveBroadcast started', { ...options, nonce });
+    try {
+      return await this.createLiveBroadcast(options.live_broadcast_group_id, options.session_id, timeout);
+    } catch (error) {
+      const backoff = nonce * baseDelay * backoffFactor ** attempt;
+      const next = attempt >= tries ? 'giving up...' : `retrying in ${Math.trunc(backoff)}ms...`;
+      this.logger.warn(`[cloud] got an error attempting to create live broadcast, ${next}`, {
+        options,
+        nonce,
+        backoff,
+        error,
+      });
+      if (attempt >= tries) throw error;
+      await sleep(backoff);
+      return this.tryCreateLiveBroadcast({ ...options, attempt: attempt + 1 });
+    }
+  }
+
+  get thumbnailImageBaseUrl() {
+    return `${this.platform.backend}/${config.apiNamespace}/video_thumbnails?url=`;
+  }
+
+  /** Whatever the status: a missing thumbnail must not stop what it stands for. */
+  async getThumbnailImage(address: string) {
+    const url = this.thumbnailImageBaseUrl + encodeURIComponent(address);
+    const response = await fetch(url, { headers: this.currentUser.authHeaders });
+    return { blob: await response.blob(), contentType: response.headers.get('Content-Type') ?? 'image/jpeg' };
+  }
+
+  uploadAnnotationToS3(fields: Presign['fields'], key_prefix: string, url: string, picture: string, fileName: string) {
+    return uploadAnnotation(this, { fields, key_prefix, url }, picture, fileName);
+  }
+
+  async uploadCrashReportToS3(file: Blob, context: Data, fileName: string) {
+    await uploadCrashReport(this, file, await this.getCrashReportPresignedUrl(context, fileName));
+  }
+
+  uploadLogsToS3(file: Blob, presign: Presign) {
+    return uploadLogs(this, file, presign);
+  }
+
+  getMixpanelToken() {
+    const call = {
+      method: 'GET',
+      namespace: 'proxy/mixpanel',
+      path: 'client_token',
+      kind: 'query',
+      redact: true,
+    } as const;
+    return this.doRequest(call) as Promise<{ client_token?: string } | undefined>;
+  }
+
+  getVideoMetadata(url: string) {
+    const country = this.session.read('organisation')?.country;
+    return this.doRequest({
+      method: 'POST',
+      namespace: 'ytdl',
+      path: 'process',
+      kind: 'json',
+      data: { reason: 'metadata', source: 'client', url, version: '4' },
+      headers: country ? { 'x-duru-country-code': country } : {},
+    }) as Promise<{ duration?: number; thumbnail?: string; title?: string }>;
+  }
+}

@@ -1,0 +1,55 @@
+import { serializeQueryParams } from '../../lib/util/serializeQueryParams.ts';
+
+export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH';
+
+/** How the data travel: as JSON, or as form text in the address and, except on GET, in the body too. */
+export type Kind = 'json' | 'query';
+
+export type Data = Record<string, unknown>;
+
+export interface ApiRequest<_Reply = unknown> {
+  method: Method;
+  path: string;
+  kind?: Kind;
+  data?: Data;
+  /** The data and the reply hold secrets that no log may show. */
+  redact?: boolean;
+  /** In ms; 15 seconds unless given. */
+  timeout?: number;
+  /** Off for what is asked every second. */
+  log?: boolean;
+  /** It brings credentials of its own, so a refusal says nothing about who is signed in. */
+  ownCredentials?: boolean;
+}
+
+/** Why a call failed. A plain record: callers read the body for the backend's own words. */
+export interface RequestFailure {
+  body: string;
+  error: 'response not ok' | 'timeout' | 'CORS violation';
+  status?: number;
+}
+
+export function isRequestFailure(value: unknown): value is RequestFailure {
+  return typeof value === 'object' && value !== null && 'error' in value && 'body' in value;
+}
+
+/** `rooms/${id}/favourite`: ids come from links and typed text, and mustn't change where a request goes. */
+export function path(texts: TemplateStringsArray, ...values: (string | number)[]) {
+  return String.raw({ raw: texts }, ...values.map((value) => encodeURIComponent(value)));
+}
+
+const CONTENT_TYPES: Record<Kind, string> = {
+  json: 'application/json',
+  query: 'application/x-www-form-urlencoded',
+};
+
+/** What the data look like on the wire. */
+export function encode(method: Method, kind?: Kind, data?: Data) {
+  const headers: Record<string, string> = kind ? { 'Content-Type': CONTENT_TYPES[kind] } : {};
+  const text = data && (kind === 'json' ? JSON.stringify(data) : serializeQueryParams(data));
+  return {
+    body: method === 'GET' ? undefined : text,
+    query: kind === 'query' && text ? text : '',
+    headers,
+  };
+}

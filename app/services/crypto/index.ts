@@ -1,0 +1,116 @@
+import { service } from '@ember/service';
+import DuruService from '../../lib/bases/duru-service.ts';
+import type SessionService from '../session/index.ts';
+import { deletePrivateKey, loadPrivateKey, savePrivateKey } from './key-store.ts';
+
+// Boxes and backend verify exactly this; another length would lock the client out of its rooms.
+const MODULUS_LENGTH = 1024;
+const ALGORITHM = { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' };
+
+interface StoredKeyPair {
+  created: string;
+  public: JsonWebKey;
+  /** Older versions kept the private key in the clear. */
+  private?: JsonWebKey;
+}
+
+interface KeyPair {
+  created: string;
+  publicKey: CryptoKey;
+  privateKey: CryptoKey;
+}
+
+/** A pair serves for one calendar month. */
+function isFresh({ created }: KeyPair) {
+  const oldest = new Date();
+  oldest.setMonth(oldest.getMonth() - 1);
+  return new Date(created) > oldest;
+}
+
+function toPem(der: ArrayBuffer) {
+  const base64 = btoa(String.fromCharCode(...new Uint8Array(der)));
+  return `-----BEGIN PUBLIC KEY-----\n${base64.match(/.{1,64}/g)?.join('\n')}\n-----END PUBLIC KEY-----\n`;
+}
+
+/** The key pair by which boxes know this client. */
+export default class CryptoService extends DuruService {
+  @service declare session: SessionService;
+
+  keyPair: KeyPair | null = null;
+
+  #loading?: Promise<void>;
+  /** Counts the sign-outs: what was begun before one must not be kept after it. */
+  #generation = 0;
+
+  /** True when there is a new pair. Never rejects. */
+  async generateKeyPair(force = false): Promise<boolean> {
+    const generation = this.#generation;
+    try {
+      await this.load();
+      if (!force && this.keyPair && isFresh(this.keyPair)) {
+        this.logger.info('using existing key pair');
+        return false;
+      }
+      this.logger.info('generating new key pair');
+      const keys = await crypto.subtle.generateKey(
+        { ...ALGORITHM, modulusLength: MODULUS_LENGTH, publicExponent: new Uint8Array([1, 0, 1]) },
+        false,
+        ['sign', 'verify'],
+      );
+      const publicJwk = await crypto.subtle.exportKey('jwk', keys.publicKey);
+      if (generation !== this.#generation) return false;
+      const created = new Date().toISOString();
+      await savePrivateKey(keys.privateKey);
+      this.session.write('keyPair', { created, public: publicJwk });
+      this.keyPair = { created, ...keys };
+      this.logger.info('generated new key pair');
+      return true;
+    } catch (error) {
+      this.logger.error('error when generating key pair', { error });
+      return false;
+    }
+  }
+
+  async exportPublicPem() {
+    if (this.keyPair) return toPem(await crypto.subtle.exportKey('spki', this.keyPair.publicKey));
+    this.logger.warn('could not retrieve public key');
+    return null;
+  }
+
+  async sign(bytes: BufferSource) {
+    await this.load();
+    if (!this.keyPair) {
+      this.logger.error('could not retrieve key pair');
+      throw new Error('no key pair');
+    }
+    return crypto.subtle.sign(ALGORITHM.name, this.keyPair.privateKey, bytes);
+  }
+
+  async clear() {
+    this.#generation += 1;
+    this.keyPair = null;
+    this.#loading = Promise.resolve();
+    this.session.write('keyPair', undefined);
+    await deletePrivateKey();
+  }
+
+  private load() {
+    return (this.#loading ??= this.restore().catch((error: unknown) => {
+      this.logger.warn('the stored key pair could not be read', { error });
+    }));
+  }
+
+  private async restore() {
+    const stored: StoredKeyPair | undefined = this.session.read('keyPair');
+    if (!stored) return;
+    const { created, public: publicJwk, private: exposed } = stored;
+    if (exposed) {
+      await savePrivateKey(await crypto.subtle.importKey('jwk', exposed, ALGORITHM, false, ['sign']));
+      this.session.write('keyPair', { created, public: publicJwk });
+    }
+    const privateKey = await loadPrivateKey();
+    if (!privateKey) return;
+    const publicKey = await crypto.subtle.importKey('jwk', publicJwk, ALGORITHM, true, ['verify']);
+    this.keyPair = { created, publicKey, privateKey };
+  }
+}

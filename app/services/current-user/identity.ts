@@ -1,0 +1,94 @@
+import { cancel, later, type Timer } from '@ember/runloop';
+import Logger from '../../lib/logger/index.ts';
+import { isRequestFailure } from '../cloud/request.ts';
+import type CurrentUserService from './index.ts';
+
+const FIRST_RETRY = 60_000;
+const LONGEST_RETRY = 3_600_000;
+/** A due check must not ask without pause, and a timer can't count much further than three weeks. */
+const SOONEST = 60_000;
+const LATEST = 24 * 3_600_000;
+
+const isFinal = (error: unknown) =>
+  isRequestFailure(error) &&
+  error.status !== undefined &&
+  error.status >= 400 &&
+  error.status < 500 &&
+  error.status !== 404;
+
+/** Keeps the proof fresh with which this client shows boxes where it belongs. */
+export default class IdentityCheck {
+  #timer?: Timer;
+  #backoff = FIRST_RETRY;
+
+  constructor(private user: CurrentUserService) {}
+
+  get isValid() {
+    return this.untilExpiry > 0;
+  }
+
+  get untilRenewal() {
+    return this.until('re_authenticate_at');
+  }
+
+  get untilExpiry() {
+    return this.until('expires_at');
+  }
+
+  async check() {
+    const { logger, partyKey, platform, session } = this.user;
+    if (!platform.hasOfflineMode || !partyKey) return;
+    const isSameParty = () => this.user.partyKey === partyKey;
+    logger.info('checking identity');
+    try {
+      await this.renew(isSameParty);
+      if (!isSameParty()) return;
+      Logger.addContext('identity', session.read('identity'));
+      this.#backoff = FIRST_RETRY;
+      const delay = Math.min(LATEST, Math.max(SOONEST, Math.min(this.untilRenewal, this.untilExpiry)));
+      logger.info('checking identity again later', { delay });
+      this.schedule(delay);
+    } catch (error) {
+      if (isSameParty()) this.handleFailure(error);
+    }
+  }
+
+  stop() {
+    cancel(this.#timer);
+  }
+
+  private async renew(isSameParty: () => boolean) {
+    const { cloud, crypto, session } = this.user;
+    const hasNewKeys = await crypto.generateKeyPair();
+    if (!isSameParty() || (!hasNewKeys && this.isValid && this.untilRenewal > 0)) return;
+    const publicKey = await crypto.exportPublicPem();
+    if (!publicKey) throw new Error('no key pair');
+    const identity = await cloud.fetchIdentity(publicKey);
+    if (!isSameParty()) return;
+    session.write('identity', identity);
+    if (identity.organisation_id !== session.read('organisation')?.id) void this.user.reloadOrganisation();
+  }
+
+  private handleFailure(error: unknown) {
+    const { intl, logger, notifications, session } = this.user;
+    logger.warn('getting identity failed', { error });
+    if (isFinal(error)) {
+      void session.invalidate();
+      notifications.showWarning(intl.t('service_current_user.expired_session_error_notification'));
+      return;
+    }
+    logger.info('retrying identity later', { backoff: this.#backoff });
+    this.schedule(this.#backoff);
+    this.#backoff = Math.min(LONGEST_RETRY, this.#backoff * 2);
+  }
+
+  private schedule(delay: number) {
+    cancel(this.#timer);
+    this.#timer = later(() => void this.check(), delay);
+  }
+
+  private until(moment: 'expires_at' | 're_authenticate_at') {
+    const time = this.user.session.read('identity')?.[moment];
+    return time ? Date.parse(time) - Date.now() : 0;
+  }
+}

@@ -1,0 +1,234 @@
+import { addObserver, removeObserver } from '@ember/object/observers';
+import { registerDestructor } from '@ember/destroyable';
+import type Owner from '@ember/owner';
+import { next } from '@ember/runloop';
+import type RouterService from '@ember/routing/router-service';
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
+import { DefaultAnnouncementsConfig, DefaultLiveBroadcastConfig } from '../../lib/enums/index.ts';
+import { uuid } from '../../lib/util/uuid.ts';
+import type AnalyticsService from '../analytics/index.ts';
+import type BluetoothService from '../bluetooth/index.ts';
+import type CloudService from '../cloud/index.ts';
+import type { SetupProfile } from '../cloud/operations/box-setup.ts';
+import { userReply } from '../cloud/replies.ts';
+import type CryptoService from '../crypto/index.ts';
+import type IntlService from '../intl/index.ts';
+import type LogBackupService from '../log-backup/index.ts';
+import type MessagesService from '../messages/index.ts';
+import type NetworkService from '../network/index.ts';
+import type NotificationsService from '../notifications/index.ts';
+import type StorageService from '../storage/index.ts';
+import type SyncService from '../sync/index.ts';
+import type TabLockService from '../tab-lock/index.ts';
+import type VersionCheckService from '../version-check/index.ts';
+import type VersionRedirectService from '../version-redirect/index.ts';
+import BoardData from './boards.ts';
+import IdentityCheck from './identity.ts';
+import { contextObserver } from './lifecycle.ts';
+import { invalidateOrganisation, organisationObserver, reloadOrganisation } from './organisation.ts';
+import Party from './party.ts';
+import Pictures, { type PictureType } from './pictures.ts';
+import Registration from './registration.ts';
+import { withinLimit } from './video-config.ts';
+
+/** An identity provider's sign-in that is under way, and what it still needs. */
+export interface IdpLoginData {
+  districtId: string | null;
+  partialId: string | null;
+}
+
+/** Who is signed in, what they may do, and what the selected organisation wants. */
+export default class CurrentUserService extends Party {
+  @service declare analytics: AnalyticsService;
+  @service declare bluetooth: BluetoothService;
+  @service declare cloud: CloudService;
+  @service declare crypto: CryptoService;
+  @service declare intl: IntlService;
+  @service declare logBackup: LogBackupService;
+  @service declare messages: MessagesService;
+  @service declare network: NetworkService;
+  @service declare notifications: NotificationsService;
+  @service declare router: RouterService;
+  @service declare storage: StorageService;
+  @service declare sync: SyncService;
+  @service declare tabLock: TabLockService;
+  @service declare versionCheck: VersionCheckService;
+  @service declare versionRedirect: VersionRedirectService;
+
+  /** This run of the client, as the boxes know it. */
+  sessionId = uuid();
+
+  /** Rejected until the first registration: what needs a registered client fails until then. */
+  clientIdPromise: Promise<string | undefined> = Promise.reject(new Error('not registered yet'));
+
+  @tracked defaultLogin: string | null = null;
+  @tracked idpLoginData: IdpLoginData | null = null;
+  @tracked onboardingSkipped = false;
+  @tracked boxSetupProfiles: SetupProfile[] = [];
+  @tracked displayActivationProfiles: SetupProfile[] = [];
+  @tracked fetchedProfiles = false;
+
+  boardData = new BoardData();
+  registration = new Registration(this);
+  identityCheck = new IdentityCheck(this);
+
+  #pictures = new Pictures(this.logger, (address) =>
+    address.startsWith(this.cloud.thumbnailImageBaseUrl) ? this.authHeaders : {},
+  );
+  #lastParty: string | null = null;
+
+  constructor(owner: Owner) {
+    super(owner);
+    this.clientIdPromise.catch(() => {});
+    /* eslint-disable ember/no-observers -- the session manager raises no event for a change of its data */
+    addObserver(this.session, 'data.authenticated', this, this.partyObserver, false);
+    addObserver(this.session, 'data.organisation', this, this.organisationObserver, false);
+    /* eslint-enable ember/no-observers */
+    registerDestructor(this, () => {
+      removeObserver(this.session, 'data.authenticated', this, this.partyObserver, false);
+      removeObserver(this.session, 'data.organisation', this, this.organisationObserver, false);
+      this.registration.stop();
+      this.identityCheck.stop();
+    });
+    // The services on the other side may be asking for this one at this moment.
+    next(this, this.subscribe);
+  }
+
+  subscribe() {
+    if (this.isDestroying) return;
+    this.network.on('network_change', this.handleNetworkChange);
+    this.platform.on('resume', this.handleResume);
+    this.platform.on('window_show', this.reloadOrganisation);
+    this.sync.on('sync_organisations', this.reloadOrganisation);
+    this.sync.on('sync_user', this.handleSyncUser);
+  }
+
+  /** Every write of the session wakes this; only another party is news. */
+  partyObserver() {
+    if (this.isDestroying || this.partyKey === this.#lastParty) return;
+    this.#lastParty = this.partyKey;
+    void contextObserver(this);
+  }
+
+  organisationObserver() {
+    if (!this.isDestroying) organisationObserver(this);
+  }
+
+  // The organisation
+
+  get combinedRoomBoxLimit() {
+    return this.session.read('organisation')?.chain_box_limit ?? 10;
+  }
+
+  get asknicelyMinShareSeconds() {
+    return this.session.read('organisation')?.asknicely_min_share_seconds ?? 60;
+  }
+
+  get announcementsConfig() {
+    return this.session.read('organisation')?.announcements_config ?? DefaultAnnouncementsConfig;
+  }
+
+  get liveBroadcastConfig() {
+    return this.session.read('organisation')?.live_broadcast_config ?? DefaultLiveBroadcastConfig;
+  }
+
+  get videoConfig() {
+    const { platform } = this.platform;
+    const config = withinLimit(this.session.read('organisation')?.video_config);
+    const method = platform === 'browser' ? undefined : config[`${platform}_native_streaming`]?.default;
+    return withinLimit(config, this.platform.getStreamResolutionLimit(method));
+  }
+
+  reloadOrganisation = () => reloadOrganisation(this);
+
+  invalidateOrganisation() {
+    invalidateOrganisation(this);
+  }
+
+  // Who is signed in
+
+  get identityIsValid() {
+    return this.identityCheck.isValid;
+  }
+
+  checkIdentity() {
+    return this.identityCheck.check();
+  }
+
+  handleResume = () => void this.checkIdentity();
+
+  updateClientCache() {
+    return this.registration.update();
+  }
+
+  handleNetworkChange = (reason: string) => void this.registration.refreshAfterNetworkChange(reason);
+
+  async refreshAuthenticatedUser() {
+    const { partyKey, user } = this;
+    if (!user) return;
+    const { user: fresh } = userReply(await this.cloud.verifyUser(user.email, user.auth_token));
+    if (this.partyKey !== partyKey) return;
+    this.logger.info('refreshing authenticated user');
+    this.session.replaceAuthenticated({ ...this.session.read('authenticated'), user: fresh });
+    this.versionRedirect.applyFromUser(fresh);
+  }
+
+  handleSyncUser = async () => {
+    try {
+      await this.refreshAuthenticatedUser();
+      await this.updateClientCache();
+      await this.reloadOrganisation();
+    } catch (error) {
+      this.logger.warn('failed to follow a change of the user', { error });
+    }
+  };
+
+  async reloadProfiles() {
+    this.fetchedProfiles = false;
+    this.boxSetupProfiles = [];
+    this.displayActivationProfiles = [];
+    if (!this.isAdmin && !this.isBoxSetupUser && !this.isTechnician) return;
+    try {
+      this.boxSetupProfiles = (await this.cloud.getBoxSetupProfiles()).profiles;
+      this.displayActivationProfiles = (await this.cloud.getDisplayActivationProfiles()).profiles;
+    } catch (error) {
+      this.logger.warn('failed to fetch box setup and display activation profiles', { error });
+      this.notifications.showWarning(this.intl.t('route_box_setup_stage_profile.profiles_error_message'));
+    }
+    this.fetchedProfiles = true;
+  }
+
+  /** Leaves nothing of the party that was signed in. Every step runs, whatever becomes of the others. */
+  async clearSession() {
+    this.session.write('authType', undefined);
+    this.cache.clear();
+    this.session.write('identity', undefined);
+    this.session.write('needsConfirmation', false);
+    this.session.write('room_codes', undefined);
+    this.fetchedProfiles = false;
+    this.boxSetupProfiles = [];
+    this.displayActivationProfiles = [];
+    await Promise.allSettled([this.crypto.clear(), this.storage.setUnknownProperty('room_code_token_info', undefined)]);
+  }
+
+  // Small things that screens share
+
+  getObjectUrl(type: PictureType, id: string, address: string) {
+    return this.#pictures.get(type, id, address);
+  }
+
+  clearObjectUrls(type: PictureType) {
+    this.#pictures.clear(type);
+  }
+
+  joinedRoom(room_id: string) {
+    const { count, dismissed_room_ids, room_id: last } = this.storage.consecutiveRoomJoinCount;
+    return this.storage.setUnknownProperty('consecutive_room_join_count', {
+      _version: 1,
+      count: last === room_id ? count + 1 : 1,
+      dismissed_room_ids,
+      room_id,
+    });
+  }
+}

@@ -1,0 +1,59 @@
+import Logger from '../../lib/logger/index.ts';
+import type CurrentUserService from './index.ts';
+
+/** Registers this client; without the backend the last known registration has to do. */
+async function clientIdOf(user: CurrentUserService) {
+  try {
+    return (await user.updateClientCache()).id;
+  } catch (error) {
+    const cached = user.storage.get('cached_client_id');
+    user.logger.warn('could not update client ID from API, falling back to cache', { cached, error });
+    return cached;
+  }
+}
+
+function isExpiredOffline({ identityIsValid, logger, session }: CurrentUserService) {
+  if (!session.read('authenticated')?.offline) return false;
+  if (identityIsValid) {
+    logger.info('signed in while offline, but identity still valid');
+    return false;
+  }
+  logger.info('signed in while offline, identity expired or missing, invalidating session');
+  return true;
+}
+
+/** What follows from a change of who is signed in. Each step asks again whether that is still so. */
+export async function contextObserver(user: CurrentUserService) {
+  const { logBackup, messages, partyKey, registration, session, storage, sync, tabLock } = user;
+  // Another tab may hold this very party; two registrations would take each other's place.
+  await tabLock.ready;
+  const isCurrent = () => user.partyKey === partyKey && !user.isDestroying;
+  if (!isCurrent()) return;
+  if (isExpiredOffline(user)) return void session.invalidate();
+
+  if (!user.user) {
+    void storage.clearDeviceAlerts();
+    sync.disconnect();
+    registration.stopAddressChecks();
+  }
+  Logger.addContext('currentUser', user.user ?? user.guest);
+
+  if (partyKey) {
+    void messages.check();
+    const registered = clientIdOf(user);
+    user.clientIdPromise = registered;
+    const clientId = await registered;
+    if (!isCurrent()) return;
+    Logger.addContext('clientId', clientId);
+    user.clientId = clientId;
+    sync.openSocketIo();
+    void user.reloadOrganisation();
+    void user.reloadProfiles();
+    registration.startAddressChecks();
+  }
+
+  await user.checkIdentity();
+  if (!partyKey || !isCurrent()) return;
+  void logBackup.backupAndRotateLogs(true);
+  user.analytics.identify(user.id, session.read('organisation')?.id ?? 'Unknown');
+}

@@ -1,0 +1,54 @@
+import { isRequestFailure } from '../cloud/request.ts';
+import type CurrentUserService from './index.ts';
+import { applyOrganisationDefaults, forgetVideoConfig } from './video-config.ts';
+
+const wantedId = ({ session }: CurrentUserService) =>
+  session.read('identity')?.organisation_id ?? session.read('organisation')?.id;
+
+/** Takes over what the backend now says of the organisation. Never fails. */
+export async function reloadOrganisation(user: CurrentUserService) {
+  const { cloud, logger, session, sync } = user;
+  const id = wantedId(user);
+  if (!id) return;
+  // A slow answer must not bring back an organisation that the user has left since.
+  const isCurrent = () => wantedId(user) === id;
+  try {
+    const organisation = await cloud.fetchOrganisation(id);
+    if (!isCurrent()) return;
+    session.write('organisation', organisation);
+    if (user.enableSyncServiceConnection) sync.openSocketIo();
+    else sync.disconnect();
+  } catch (error) {
+    if (isCurrent() && isRequestFailure(error) && error.status === 404) {
+      logger.info('clearing selected organisation');
+      invalidateOrganisation(user);
+    }
+    logger.warn('failed to update selected organisation', { error });
+  }
+}
+
+/** Forgets the organisation, and with it whoever is signed in there. */
+export function invalidateOrganisation({ platform, router, session }: CurrentUserService) {
+  forgetVideoConfig(platform);
+  session.write('video_config_set_at', undefined);
+  session.write('organisation', undefined);
+  if (session.isAuthenticated) void session.invalidate();
+  else router.transitionTo('select-org');
+}
+
+/** Runs after every change of the organisation. */
+export function organisationObserver(user: CurrentUserService) {
+  const { bluetooth, platform, session, storage, versionCheck } = user;
+  platform.refreshLocale();
+  if (!session.read('organisation')) return;
+
+  void versionCheck.check();
+  applyOrganisationDefaults(platform, user.videoConfig);
+
+  const toolbar = storage.get('toolbar_after_sharing');
+  if (platform.wrapper === 'browser' && toolbar !== undefined) {
+    void storage.setUnknownProperty('toolbar_after_sharing', undefined);
+    platform.setConfig('browser_toolbar_after_sharing', toolbar ? 'enabled' : 'disabled');
+  }
+  if (!user.enableBluetooth) bluetooth.stopScanning();
+}

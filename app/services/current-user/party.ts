@@ -1,0 +1,174 @@
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
+import type CacheService from '../cache/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type SocketService from '../socket/index.ts';
+import FeatureSwitches from './switches.ts';
+
+/** Who is signed in, a user or a guest, and what they may do. All of it is read anew each time. */
+export default class Party extends FeatureSwitches {
+  @service declare cache: CacheService;
+  @service declare platform: PlatformService;
+  @service declare socket: SocketService;
+
+  /** The id of this client's registration with the backend. */
+  @tracked clientId?: string;
+
+  get user() {
+    return this.session.read('authenticated')?.user ?? null;
+  }
+
+  get guest() {
+    return this.session.read('authenticated')?.guest ?? null;
+  }
+
+  get isGuest() {
+    return this.guest !== null;
+  }
+
+  get id() {
+    return (this.user ?? this.guest)?.id ?? '';
+  }
+
+  get userId() {
+    return (this.guest ?? this.user)?.id;
+  }
+
+  /** Kind and id: two parties may share a number. */
+  get partyKey() {
+    return this.id ? `${this.userType}:${this.id}` : null;
+  }
+
+  get name() {
+    return (this.user ?? this.guest)?.name || 'Guest';
+  }
+
+  get userType() {
+    return this.isGuest ? 'guest' : 'user';
+  }
+
+  /** Whom a room's boxes see. */
+  get boxUserId() {
+    return this.guest ? this.guest.code : this.user?.email;
+  }
+
+  get isPresenter() {
+    return Boolean((this.guest ?? this.user)?.is_presenter);
+  }
+
+  get isAdmin() {
+    return !this.isGuest && Boolean(this.user?.is_admin);
+  }
+
+  get isEmergencyAuthorised() {
+    return !this.isGuest && Boolean(this.user?.is_emergency_authorised);
+  }
+
+  get isAnnouncer() {
+    return !this.isGuest && Boolean(this.user?.is_announcer);
+  }
+
+  get isTechnician() {
+    return !this.isGuest && Boolean(this.user?.is_technician);
+  }
+
+  get isInternalUser() {
+    return this.user?.is_internal ?? false;
+  }
+
+  get isBoxSetupUser() {
+    return this.guest?.is_box_setup_user ?? false;
+  }
+
+  get isClassroomStreamViewer() {
+    return Boolean(this.user?.classroom_stream_viewer);
+  }
+
+  get needsEula() {
+    return !(this.guest ?? this.user)?.eula;
+  }
+
+  get canSeeMultipleRooms() {
+    return !this.isGuest || !this.session.read('identity')?.room_id;
+  }
+
+  get canInviteGuests() {
+    return this.isPresenter && !this.isGuest && (this.enablePresenterGuestCreation || this.isAdmin);
+  }
+
+  get hasTechnicalSupport() {
+    return (this.isPresenter && !this.isGuest && this.enableTechnicalSupport) || this.isAdmin;
+  }
+
+  get hasShareCamera() {
+    const { isDesktopShell, wrapper, iosType } = this.platform;
+    const offersCameras = isDesktopShell || wrapper === 'browser' || iosType === 'ipad';
+    return this.enableShareCamera && offersCameras && this.socket.hasStreamSourceFeature && 'mediaDevices' in navigator;
+  }
+
+  get hasShareWindow() {
+    return this.platform.isDesktopShell && this.enableShareWindow;
+  }
+
+  get hasMemberRoomGroups() {
+    return this.memberRoomGroupIds.length > 0;
+  }
+
+  get hasOrgWideMembership() {
+    return this.user?.has_org_wide_membership ?? false;
+  }
+
+  get memberRoomGroupIds() {
+    return (this.user?.member_room_group_ids ?? []).map(({ id }) => String(id));
+  }
+
+  get currentLocationId() {
+    const here = this.user?.current_locations?.find(({ client_id }) => String(client_id) === this.clientId);
+    return here ? String(here.id) : '';
+  }
+
+  get preferredRoomGroupIds() {
+    return this.currentLocationId ? [this.currentLocationId] : this.memberRoomGroupIds;
+  }
+
+  get enableDefaultRooms() {
+    return !this.isGuest && this.featureEnabled('enable_default_rooms', false);
+  }
+
+  get defaultRoom() {
+    return this.enableDefaultRooms ? (this.cache.defaultRoom ?? null) : null;
+  }
+
+  get defaultRoomId() {
+    if (!this.enableDefaultRooms) return null;
+    return this.defaultRoom?.id ?? this.user?.default_room_id?.toString() ?? null;
+  }
+
+  get guestRoomId() {
+    return this.guest?.room_id ?? null;
+  }
+
+  get enableSyncServiceConnection() {
+    return this.enableDeviceAlerts && Boolean((this.user ?? this.guest)?.connect_to_sync_client_service);
+  }
+
+  get canUseDeviceAlerts() {
+    return this.enableSyncServiceConnection && this.platform.supportsDeviceAlerts;
+  }
+
+  /** What every request to the backend carries while somebody is signed in. */
+  get authHeaders(): Record<string, string> {
+    const { user, guest } = this;
+    if (!this.session.isAuthenticated) return {};
+    if (guest) return { 'X-Guest-Code': guest.code, 'X-Guest-Token': guest.authentication_token };
+    return user ? { 'X-User-Email': user.email, 'X-User-Token': user.auth_token } : {};
+  }
+
+  hasIntegration(name: string) {
+    return (this.session.read('organisation')?.integrations ?? '').split(',').includes(name);
+  }
+
+  get hasClickview() {
+    return this.hasIntegration('clickview');
+  }
+}

@@ -1,0 +1,81 @@
+import { cancel, later, type Timer } from '@ember/runloop';
+import type CurrentUserService from './index.ts';
+
+const REFRESH_EVERY = 12 * 3_600_000;
+const ADDRESS_EVERY = 15 * 60_000;
+
+/** Keeps the backend's picture of this client fresh: where it is, and what runs on it. */
+export default class Registration {
+  #refresh?: Timer;
+  #addressCheck?: Timer;
+  #lastAddress?: string;
+  #networkRefresh: Promise<void> | null = null;
+
+  constructor(private user: CurrentUserService) {}
+
+  async update() {
+    const { cloud, partyKey, storage } = this.user;
+    const client = await cloud.registerClient();
+    // An answer for a party that has left would hand its token to the next one.
+    if (this.user.partyKey !== partyKey) throw new Error('somebody else is signed in now');
+    void storage.setUnknownProperty('cached_client_id', client.id);
+    void storage.setUnknownProperty('cached_client_auth_token', client.auth_token);
+    this.scheduleRefresh();
+    return client;
+  }
+
+  scheduleRefresh() {
+    cancel(this.#refresh);
+    this.#refresh = later(() => {
+      if (!this.user.session.isAuthenticated) return;
+      this.update().catch((error: unknown) => this.user.logger.error('client refresh failed', { error }));
+    }, REFRESH_EVERY);
+  }
+
+  /** Several changes of the network in a row need one refresh. */
+  async refreshAfterNetworkChange(reason: string) {
+    if (!this.user.session.isAuthenticated) return;
+    this.#networkRefresh ??= this.refreshFor(reason);
+    await this.#networkRefresh;
+    this.#networkRefresh = null;
+  }
+
+  startAddressChecks() {
+    this.stopAddressChecks();
+    this.#addressCheck = later(() => void this.checkAddress(), ADDRESS_EVERY);
+  }
+
+  stopAddressChecks() {
+    cancel(this.#addressCheck);
+  }
+
+  stop() {
+    cancel(this.#refresh);
+    this.stopAddressChecks();
+  }
+
+  private async refreshFor(reason: string) {
+    const { logger } = this.user;
+    logger.info('network change detected, refreshing client cache', { reason });
+    try {
+      await this.update();
+    } catch (error) {
+      logger.warn('failed to refresh client cache after network change', { error, reason });
+    }
+  }
+
+  private async checkAddress() {
+    const { logger, network, session } = this.user;
+    if (!session.isAuthenticated) return;
+    try {
+      const address = await network.getLocalIpAddress();
+      if (address !== this.#lastAddress) {
+        await this.update();
+        this.#lastAddress = address;
+      }
+    } catch (error) {
+      logger.warn('failed to refresh local ip address', { error });
+    }
+    if (session.isAuthenticated) this.startAddressChecks();
+  }
+}

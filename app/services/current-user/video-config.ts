@@ -1,0 +1,57 @@
+import {
+  DefaultVideoConfig,
+  LimitableMaxVideoConfigFields,
+  resolutionValues,
+  VideoConfigFields,
+  VideoConfigLookup,
+  type LimitableMaxVideoConfigField,
+  type Resolution,
+} from '../../lib/enums/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type { VideoConfiguration } from '../session/data.ts';
+
+export interface ResolutionLimit {
+  resolution: Resolution;
+  /** It holds whatever the user chooses, not for the default alone. */
+  unconditional: boolean;
+}
+
+const ranksAbove = (values: readonly string[], value: string | undefined, limit: string) =>
+  value !== undefined && values.indexOf(value) > values.indexOf(limit);
+
+/** The organisation's wishes, held to what this device can encode. */
+export function withinLimit(
+  raw: VideoConfiguration | null | undefined,
+  limit?: ResolutionLimit | null,
+): VideoConfiguration {
+  const config = structuredClone<VideoConfiguration>(raw ?? DefaultVideoConfig);
+  const entry = config.resolution;
+  if (!limit || !entry) return config;
+  const { resolution, unconditional } = limit;
+  if (ranksAbove(resolutionValues, entry.default, resolution)) entry.default = resolution;
+  const open = entry.max === undefined || ranksAbove(resolutionValues, entry.max, resolution);
+  if (unconditional && open) entry.max = resolution;
+  return config;
+}
+
+/** Where the organisation has changed its mind since the user chose, its default applies again; its cap always does. */
+export function applyOrganisationDefaults(platform: PlatformService, config: VideoConfiguration) {
+  const { session } = platform;
+  // Read once: every write below stamps it anew.
+  const chosenAt = session.read('video_config_set_at');
+  const current = (field: LimitableMaxVideoConfigField) => session.read('config')?.[field];
+  const set = (field: LimitableMaxVideoConfigField, value?: string) =>
+    platform.setConfig(field, value as never, { skipCloud: true });
+
+  for (const field of LimitableMaxVideoConfigFields) {
+    const entry = config[field];
+    if (!entry) continue;
+    const changedSince = chosenAt && entry.set_at ? Date.parse(entry.set_at) > Date.parse(chosenAt) : false;
+    if (!chosenAt || changedSince || current(field) === undefined) set(field, entry.default);
+    if (entry.max && ranksAbove(VideoConfigLookup[field], current(field), entry.max)) set(field, entry.max);
+  }
+}
+
+export function forgetVideoConfig(platform: PlatformService) {
+  for (const field of VideoConfigFields) platform.setConfig(field, undefined, { skipCloud: true });
+}

@@ -1,0 +1,22 @@
+import { service } from '@ember/service';
+import DuruService from '../../lib/bases/duru-service.ts';
+import type CacheService from '../cache/index.ts';
+import type CurrentUserService from '../current-user/index.ts';
+import type PlatformService from '../platform/index.ts';
+
+/** Features that hang on the organisation's lists as well as on the user. */
+export default class FeaturesService extends DuruService {
+  @service declare cache: CacheService;
+  @service declare currentUser: CurrentUserService;
+  @service declare platform: PlatformService;
+
+  get hasTextAnnouncements() {
+    const { isAnnouncer, isGuest } = this.currentUser;
+    return !isGuest && (this.cache.announcementGroups.length > 0 || isAnnouncer);
+  }
+
+  get hasVideoAnnouncements() {
+    const hasGroups = this.cache.videoAnnouncementGroups.length > 0;
+    return this.platform.hasBroadcast && !this.currentUser.isGuest && hasGroups;
+  }
+}

@@ -1,0 +1,104 @@
+import { cancel, later, type Timer } from '@ember/runloop';
+import type Owner from '@ember/owner';
+import { service } from '@ember/service';
+import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import type CloudService from '../cloud/index.ts';
+import type SocketService from '../socket/index.ts';
+
+type Change = 'online' | 'offline' | 'connection_change';
+
+interface WithConnection {
+  connection?: EventTarget;
+  mozConnection?: EventTarget;
+  webkitConnection?: EventTarget;
+}
+
+/** Whether there is a network, and where on it this device is. */
+export default class NetworkService extends createTypedEvented<{ network_change: [change: Change] }>() {
+  @service declare cloud: CloudService;
+  @service declare socket: SocketService;
+
+  /** So long after coming online, what changed meanwhile is told. */
+  connectionChangeDelayMs = 1000;
+
+  #pendingChange = false;
+  #timer: Timer | null = null;
+  #connection?: EventTarget;
+
+  constructor(owner: Owner) {
+    super(owner);
+    const { connection, mozConnection, webkitConnection } = navigator as WithConnection;
+    this.#connection = connection ?? mozConnection ?? webkitConnection;
+    window.addEventListener('online', this.handleOnline);
+    window.addEventListener('offline', this.handleOffline);
+    this.#connection?.addEventListener('change', this.handleConnectionChange);
+  }
+
+  willDestroy() {
+    super.willDestroy();
+    window.removeEventListener('online', this.handleOnline);
+    window.removeEventListener('offline', this.handleOffline);
+    this.#connection?.removeEventListener('change', this.handleConnectionChange);
+    this.cancelTimer();
+  }
+
+  get isOnline() {
+    return navigator.onLine;
+  }
+
+  /** Somebody else has noticed that the connection is another one. */
+  notifyConnectionChange() {
+    this.logger.info('external connection change notification received');
+    this.handleConnectionChange();
+  }
+
+  /** This device's address on the local network. A browser page has to ask the boxes whom they see. */
+  async getLocalIpAddress(): Promise<string | undefined> {
+    if (this.socket.room?.containerised) return undefined;
+    try {
+      const { box_ips } = await this.cloud.getReflectInfo();
+      this.logger.info('reflectClientIp box_ips', { box_ips });
+      return await this.socket.reflectClientIp(box_ips);
+    } catch (error) {
+      this.logger.error('failed to determine local ip address', { error });
+      return undefined;
+    }
+  }
+
+  handleOnline = () => {
+    this.logger.info('network online event detected');
+    this.trigger('network_change', 'online');
+    this.announcePendingChange();
+  };
+
+  handleOffline = () => {
+    this.logger.info('network offline event detected');
+    this.cancelTimer();
+    this.trigger('network_change', 'offline');
+  };
+
+  handleConnectionChange = () => {
+    if (!this.isOnline) {
+      this.#pendingChange = true;
+      return;
+    }
+    this.logger.info('network connection change event detected');
+    this.trigger('network_change', 'connection_change');
+  };
+
+  private announcePendingChange() {
+    if (!this.#pendingChange || this.#timer) return;
+    this.#timer = later(() => {
+      this.#timer = null;
+      if (!this.#pendingChange || !this.isOnline) return;
+      this.#pendingChange = false;
+      this.logger.info('dispatching delayed network connection change event');
+      this.trigger('network_change', 'connection_change');
+    }, this.connectionChangeDelayMs);
+  }
+
+  private cancelTimer() {
+    if (this.#timer) cancel(this.#timer);
+    this.#timer = null;
+  }
+}

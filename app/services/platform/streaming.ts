@@ -1,0 +1,168 @@
+import {
+  DefaultVideoConfig,
+  StreamTypes,
+  StreamingMethod,
+  type Resolution,
+  type StreamType,
+} from '../../lib/enums/index.ts';
+import type { ResolutionLimit } from '../current-user/video-config.ts';
+import type { VideoConfiguration } from '../session/data.ts';
+
+const { AIRPLAY, BRIMRTC, NATIVE, WEBRTC } = StreamingMethod;
+
+/** What decides how a share may travel: the device, the organisation, the room and its box. */
+export interface StreamingSituation {
+  platform: string;
+  /** The first number of the system's version; in the packaged app, of its engine. */
+  osMajor: number;
+  isChromeOS: boolean;
+  nativeClientDisabled: boolean;
+  containerised: boolean;
+  boxLacksWebRTC: boolean;
+  /** The experimental method is switched on. */
+  brimrtc: boolean;
+  videoConfig?: VideoConfiguration | null;
+  /** What a Mac was once set to. */
+  macMethod?: StreamingMethod;
+}
+
+type Methods = StreamingMethod[];
+
+const entryOf = ({ platform }: StreamingSituation, config?: VideoConfiguration | null) =>
+  config?.[`${platform}_native_streaming`];
+
+const EVERY: Methods = [NATIVE, WEBRTC, BRIMRTC];
+const WEB: Methods = [WEBRTC, BRIMRTC];
+
+function methodsOf(situation: StreamingSituation): Methods {
+  const { platform, osMajor, isChromeOS, nativeClientDisabled, containerised, boxLacksWebRTC } = situation;
+  const entry = entryOf(situation, situation.videoConfig ?? DefaultVideoConfig);
+  const standard = entry?.default as StreamingMethod | undefined;
+  const forced = entry?.force_default && standard ? [standard] : undefined;
+  if (containerised) return WEB;
+  switch (platform) {
+    case 'mac':
+      if (forced) return boxLacksWebRTC && standard === WEBRTC ? [NATIVE] : forced;
+      return boxLacksWebRTC ? [AIRPLAY, NATIVE] : [AIRPLAY, ...EVERY];
+    case 'windows':
+    case 'linux':
+      return boxLacksWebRTC ? [NATIVE] : (forced ?? EVERY);
+    case 'ios':
+      return osMajor < 16 || boxLacksWebRTC ? [AIRPLAY] : (forced ?? [AIRPLAY, WEBRTC, BRIMRTC]);
+    case 'browser':
+      return WEB;
+    case 'chrome':
+      if (boxLacksWebRTC) return [NATIVE];
+      if (nativeClientDisabled) return WEB;
+      return forced ?? (isChromeOS ? EVERY : WEB);
+    case 'android':
+      return forced ?? EVERY;
+    default:
+      return EVERY;
+  }
+}
+
+/** In the order in which the settings list them. */
+export const availableMethods = (situation: StreamingSituation) =>
+  methodsOf(situation).filter((method) => method !== BRIMRTC || situation.brimrtc);
+
+export function defaultMethod(situation: StreamingSituation): StreamingMethod {
+  const { platform, osMajor, isChromeOS, nativeClientDisabled, containerised, boxLacksWebRTC, macMethod } = situation;
+  const standard = entryOf(situation, situation.videoConfig)?.default as StreamingMethod | undefined;
+  if (containerised) return WEBRTC;
+  switch (platform) {
+    case 'mac':
+      return boxLacksWebRTC && standard === WEBRTC ? NATIVE : (standard ?? macMethod ?? AIRPLAY);
+    case 'windows':
+    case 'linux':
+    case 'android':
+      return boxLacksWebRTC ? NATIVE : (standard ?? NATIVE);
+    case 'ios':
+      return boxLacksWebRTC || osMajor < 16 ? AIRPLAY : (standard ?? AIRPLAY);
+    case 'browser':
+      return WEBRTC;
+    case 'chrome':
+      if (!isChromeOS || nativeClientDisabled) return WEBRTC;
+      return boxLacksWebRTC ? NATIVE : (standard ?? NATIVE);
+    default:
+      return NATIVE;
+  }
+}
+
+/** What the box is told to expect. */
+export function streamTypeOf(platform: string, method: StreamingMethod): StreamType {
+  if (method === BRIMRTC) return StreamTypes.BRIMRTC;
+  if (method === WEBRTC) return StreamTypes.WEBRTC;
+  switch (platform) {
+    case 'mac':
+      return method === NATIVE ? StreamTypes.OPUS_SPLIT : StreamTypes.AIRPLAY;
+    case 'chrome':
+      return method === NATIVE ? StreamTypes.VP8_OPUS_SPLIT : StreamTypes.WEBRTC;
+    case 'ios':
+      return StreamTypes.AIRPLAY;
+    case 'browser':
+      return StreamTypes.WEBRTC;
+    default:
+      return StreamTypes.OPUS_SPLIT;
+  }
+}
+
+/** What caps a share's picture: the box, the organisation, and what this device can encode. */
+export interface LimitSituation {
+  platform: string;
+  browserNativePlatform: string;
+  osMajor: number;
+  inRoom: boolean;
+  boxTakesHighResolutions: boolean;
+  boxTakesSources: boolean;
+  boxTakes1080pFromBrowsers: boolean;
+  chromebook1080p: boolean;
+}
+
+type Limits = Record<string, Resolution | Partial<Record<StreamingMethod, Resolution>> | undefined>;
+
+export function resolutionLimits(situation: LimitSituation): { browser: Limits; others: Limits } {
+  const { platform, osMajor, inRoom, boxTakesHighResolutions, boxTakesSources, chromebook1080p } = situation;
+  const top = !inRoom || boxTakesHighResolutions ? '2160' : '1080';
+  const surface = boxTakesSources ? top : '720';
+  return {
+    browser: {
+      browser: surface,
+      unsupported: surface,
+      window: surface,
+      android: '1080',
+      chrome: chromebook1080p ? '1080' : '720',
+      ios: '1080',
+      linux: top,
+      mac: top,
+      windows: top,
+    },
+    others: {
+      android: top,
+      chrome: chromebook1080p ? top : '720',
+      ios: { airplay: '1080', webrtc: platform === 'ios' && osMajor >= 19 ? top : '720' },
+      linux: top,
+      mac: { airplay: '1080', native: top, webrtc: top },
+      windows: top,
+    },
+  };
+}
+
+export function resolutionLimit(
+  situation: LimitSituation,
+  method?: string | null,
+  displaySurface?: string | null,
+): ResolutionLimit | null {
+  const { browser, others } = resolutionLimits(situation);
+  const { platform, browserNativePlatform, inRoom, boxTakes1080pFromBrowsers } = situation;
+  const always = (resolution: unknown) => ({ resolution: resolution as Resolution, unconditional: true });
+  if (platform === 'browser') {
+    if (inRoom && !boxTakes1080pFromBrowsers) return always('720');
+    const limit = browser[displaySurface ?? ''] ?? browser[browserNativePlatform];
+    return limit ? always(limit) : null;
+  }
+  const limit = others[platform];
+  if (typeof limit === 'string') return always(limit);
+  const byMethod = method ? limit?.[method as StreamingMethod] : undefined;
+  return byMethod ? { resolution: byMethod, unconditional: false } : null;
+}

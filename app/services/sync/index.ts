@@ -1,0 +1,183 @@
+import { cancel, later, next, type Timer } from '@ember/runloop';
+import type Owner from '@ember/owner';
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
+import type { Socket } from 'socket.io-client';
+import config from '../../config/index.ts';
+import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import { isPlainRecord } from '../../lib/logger/sanitise.ts';
+import type CurrentUserService from '../current-user/index.ts';
+import type NetworkService from '../network/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type StorageService from '../storage/index.ts';
+import { emergencyP, SYNC_EVENTS, type SyncEvents } from './messages.ts';
+
+const PATH = '/sync/client/v1/live';
+const TIMEOUT = 15_000;
+const RECONNECT_AFTER = 5000;
+const REFUSED = new Set(['authentication_failed', 'authentication_error']);
+
+/** The link over which the backend tells that something has changed. It never gives up. */
+export default class SyncService extends createTypedEvented<SyncEvents>() {
+  @service declare currentUser: CurrentUserService;
+  @service declare network: NetworkService;
+  @service declare platform: PlatformService;
+  @service declare storage: StorageService;
+
+  @tracked connected = false;
+
+  syncSocket: Socket | null = null;
+  reconnectTimeout: Timer | null = null;
+
+  /** Loading the client library takes a moment; a link that was given up meanwhile must not open. */
+  #opening = 0;
+
+  constructor(owner: Owner) {
+    super(owner);
+    next(this, () => {
+      if (!this.isDestroying) this.network.on('network_change', this.handleNetworkChange);
+    });
+  }
+
+  willDestroy() {
+    super.willDestroy();
+    this.disconnect();
+  }
+
+  openSocketIo() {
+    const { canUseDeviceAlerts, clientId, id } = this.currentUser;
+    if (!canUseDeviceAlerts) return;
+    if (this.syncSocket?.connected) {
+      this.connected = true;
+      return;
+    }
+    if (!clientId || !id) {
+      this.logger.error('client id, user or guest not found', { clientId, id });
+      this.scheduleReconnection();
+      return;
+    }
+    this.disconnect();
+    this.logger.info('connecting to sync service', { appVersion: config.appVersion, clientId, id });
+    void this.connect(clientId);
+  }
+
+  disconnect() {
+    this.connected = false;
+    this.logger.info('manual disconnection from sync service');
+    this.cancelReconnection();
+    this.#opening += 1;
+    // Without its handlers the socket's end is no news.
+    this.syncSocket?.off();
+    this.syncSocket?.disconnect();
+    this.syncSocket = null;
+  }
+
+  handlePayload(raw: unknown) {
+    if (!isPlainRecord(raw)) return this.logger.error('unrecognised sync message', { raw });
+    const { type, payload } = raw;
+    if (type === 'emergencies') return this.handleEmergency(payload);
+    const event = SYNC_EVENTS.get(type as never);
+    if (event) this.trigger(event);
+    else this.logger.error('unrecognised sync message type', { payload: raw, type });
+  }
+
+  private async connect(clientId: string) {
+    const opening = this.#opening;
+    try {
+      const { io } = await import('socket.io-client');
+      if (opening !== this.#opening || this.isDestroying) return;
+      const authToken = this.storage.get('cached_client_auth_token');
+      const socket = io(this.platform.backendSync, {
+        path: PATH,
+        auth: { appVersion: config.appVersion, authToken, clientId },
+        reconnection: false,
+        timeout: TIMEOUT,
+        transports: ['websocket', 'polling'],
+        forceNew: true,
+      });
+      this.syncSocket = socket;
+      socket.on('connect', this.handleConnect);
+      socket.on('sync', this.handleSync);
+      socket.on('disconnect', (reason) => this.handleLoss('disconnected', { reason }));
+      socket.on('error', (error) =>
+        this.handleLoss('socket error from client sync service', { error: error as unknown }),
+      );
+      socket.on('connect_error', this.handleConnectError);
+      socket.on('refresh_token', () => void this.renewToken());
+    } catch (error) {
+      this.logger.error('error opening socketio connection', { error });
+      this.scheduleReconnection();
+    }
+  }
+
+  private handleConnect = () => {
+    this.cancelReconnection();
+    this.connected = true;
+    this.logger.info('sync service connection successful');
+    this.network.notifyConnectionChange();
+  };
+
+  private handleSync = (payload: unknown, acknowledge?: () => void) => {
+    acknowledge?.();
+    this.handlePayload(payload);
+  };
+
+  private handleLoss(message: string, data: object) {
+    this.logger.error(message, data);
+    this.disconnect();
+    this.scheduleReconnection();
+  }
+
+  private handleConnectError = (error: Error) => {
+    if (REFUSED.has(error.message)) {
+      this.logger.info('attempting token refresh after auth error');
+      void this.renewToken();
+    } else {
+      this.logger.error('socket connection error to sync service', { error });
+      this.scheduleReconnection();
+    }
+  };
+
+  private async renewToken() {
+    try {
+      const { auth_token } = await this.currentUser.updateClientCache();
+      await this.storage.setUnknownProperty('cached_client_auth_token', auth_token);
+    } catch (error) {
+      this.logger.error('failed to refresh client auth token', { error });
+    }
+    if (!this.isDestroying) this.scheduleReconnection();
+  }
+
+  private scheduleReconnection() {
+    if (!this.syncSocket?.connected) this.connected = false;
+    this.logger.info('scheduling a sync service reconnection');
+    this.reconnectTimeout ??= later(() => {
+      this.reconnectTimeout = null;
+      if (!this.syncSocket?.connected) this.openSocketIo();
+    }, RECONNECT_AFTER);
+  }
+
+  private cancelReconnection() {
+    if (this.reconnectTimeout) cancel(this.reconnectTimeout);
+    this.reconnectTimeout = null;
+  }
+
+  private handleEmergency(payload: unknown) {
+    const result = emergencyP(payload);
+    if (!result.success) {
+      return this.logger.error('failed to validate emergency', { error: result.error.display(), payload });
+    }
+    const emergency = { ...result.value, allow_location_access: result.value.allow_location_access ?? false };
+    this.logger.info('trigger emergency', emergency);
+    this.trigger('sync_emergency', emergency);
+  }
+
+  handleNetworkChange = (change: string) => {
+    if (change === 'offline') {
+      this.logger.info('detected network disconnection');
+      this.connected = false;
+    } else if (change === 'online' && this.syncSocket?.connected) {
+      this.connected = true;
+    }
+  };
+}

@@ -1,0 +1,38 @@
+import { booleanP, nullableP, objectP, optionalP, stringP, type Validated } from '../../lib/validation/index.ts';
+
+export const emergencyP = objectP({
+  allow_location_access: optionalP(booleanP),
+  authentication_token: stringP,
+  category: stringP,
+  client_message: stringP,
+  created_at: stringP,
+  emergency_type_id: stringP,
+  id: stringP,
+  is_cancelled: booleanP,
+  is_device_alert: booleanP,
+  is_display_alert: booleanP,
+  message: stringP,
+  room_group_id: nullableP(stringP),
+  splash_url: stringP,
+  user_id: nullableP(stringP),
+});
+
+export type EmergencySyncPayload = Validated<typeof emergencyP> & { allow_location_access: boolean };
+
+/** What has changed at the backend, and the event that tells who shows it. */
+export const SYNC_EVENTS = new Map([
+  ['sync:announcement-groups', 'sync_announcement_groups'],
+  ['sync:emergencies', 'sync_active_emergencies'],
+  ['sync:emergency-types', 'sync_emergency_types'],
+  ['sync:messages', 'sync_messages'],
+  ['sync:organisations', 'sync_organisations'],
+  ['sync:room-groups', 'sync_room_groups'],
+  ['sync:rooms', 'sync_rooms'],
+  ['sync:user', 'sync_user'],
+  ['sync:video-announcement-groups', 'sync_video_announcement_groups'],
+  ['sync:video-playlists', 'sync_video_playlists'],
+] as const);
+
+type ChangeEvent = typeof SYNC_EVENTS extends Map<string, infer Event> ? Event & string : never;
+
+export type SyncEvents = { [Event in ChangeEvent]: [] } & { sync_emergency: [emergency: EmergencySyncPayload] };
