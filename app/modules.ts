@@ -7,7 +7,7 @@ import {
 import Router from './router.ts';
 
 const folders = import.meta.glob(
-  './{routes,templates,models,adapters,serializers,authenticators,session-stores}/**/*.{ts,gts}',
+  './{routes,controllers,templates,models,adapters,serializers,authenticators,session-stores}/**/*.{ts,gts}',
   { eager: true },
 );
 

@@ -1,30 +1,62 @@
 import { action } from '@ember/object';
+import type Owner from '@ember/owner';
 import Route from '@ember/routing/route';
 import type RouterService from '@ember/routing/router-service';
 import type Transition from '@ember/routing/transition';
 import { schedule } from '@ember/runloop';
 import { service } from '@ember/service';
+import { ProfilingModes } from '../lib/enums/index.ts';
 import Logger from '../lib/logger/index.ts';
+import { sleep } from '../lib/util/sleep.ts';
+import type AnalyticsService from '../services/analytics/index.ts';
+import type CacheService from '../services/cache/index.ts';
+import type CloudService from '../services/cloud/index.ts';
+import type CurrentUserService from '../services/current-user/index.ts';
 import type IntlService from '../services/intl/index.ts';
 import type PlatformService from '../services/platform/index.ts';
 import type ServiceWorkerService from '../services/service-worker/index.ts';
 import type SessionService from '../services/session/index.ts';
 import type StorageService from '../services/storage/index.ts';
+import type VersionRedirectService from '../services/version-redirect/index.ts';
+
+/** A backend that is slow must not keep the client from starting. */
+const PATIENCE = 1000;
+
+/** What a user leaves on the device that the next one must not find. */
+const PERSONAL_SETTINGS = [
+  'bluetooth_enabled',
+  'expanded_room_groups',
+  'messages',
+  'room_group_id',
+  'sessionParams',
+  'toolbar_after_sharing',
+  'locale',
+] as const;
 
 /** Brings the client up, in a fixed order, before any screen is shown. */
 export default class Application extends Route {
+  @service declare analytics: AnalyticsService;
+  @service declare cache: CacheService;
+  @service declare cloud: CloudService;
+  @service declare currentUser: CurrentUserService;
   @service declare intl: IntlService;
   @service declare platform: PlatformService;
   @service declare router: RouterService;
   @service declare serviceWorker: ServiceWorkerService;
   @service declare session: SessionService;
   @service declare storage: StorageService;
+  @service declare versionRedirect: VersionRedirectService;
 
   logger = Logger.create(this);
   /** Only the start shows a splash; later a slow screen leaves the old one in its place. */
   showLoading = true;
 
   #start?: Promise<void>;
+
+  constructor(owner: Owner) {
+    super(owner);
+    this.router.on('routeDidChange', this.logRouteChange);
+  }
 
   /** The router asks again for a move that begins meanwhile, and at each refresh. */
   async beforeModel() {
@@ -38,12 +70,27 @@ export default class Application extends Route {
   }
 
   async start() {
-    this.router.on('routeDidChange', this.logRouteChange);
+    this.session.onAuthenticated = this.sessionAuthenticated;
+    this.session.onInvalidated = this.sessionInvalidated;
     await this.session.setup();
     await this.storage.restore();
+    // The organisation was there first, and knew nothing yet of the language that the user has chosen.
     this.platform.refreshLocale();
-    await this.intl.ready;
+    void this.versionRedirect.redirectIfNeeded();
+    await Promise.race([this.setupMixpanel(), sleep(PATIENCE)]);
+    await Promise.race([this.currentUser.reloadOrganisation(), sleep(PATIENCE)]);
+    if (!this.session.read('config')?.profiling_mode && this.platform.hasProfiling) {
+      this.platform.setConfig('profiling_mode', ProfilingModes.PM_DISABLED);
+    }
+    void this.platform.setDebugLogging();
     if (this.platform.wrapper === 'browser') this.serviceWorker.listenForEvents();
+    this.cache.restoreFromStorage();
+    await this.intl.ready;
+  }
+
+  redirect() {
+    if (this.platform.chromeGetNative) this.router.transitionTo('get-native');
+    else if (!this.session.read('organisation')) this.router.transitionTo('select-org');
   }
 
   /** The router's question whether a splash may stand for a slow screen. */
@@ -61,8 +108,40 @@ export default class Application extends Route {
     this.platform.hidePhoneSplash();
     document.body.classList.remove('loading');
     // A change of language mustn't wait for the network.
-    void this.intl.loadAll();
+    this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
   }
+
+  async setupMixpanel() {
+    const { backend } = this.platform;
+    try {
+      const response = await this.cloud.getMixpanelToken();
+      if (response?.client_token) this.analytics.start(response.client_token, backend);
+      else this.logger.warn('failed to fetch mixpanel token', { response });
+    } catch (error) {
+      this.logger.error('error fetching mixpanel token', { error });
+    }
+  }
+
+  sessionAuthenticated = () => {
+    void this.cloud.sendEvent('login');
+    this.session.write('authType', this.session.read('organisation')?.auth_type ?? undefined);
+    this.versionRedirect.redirectIfNeeded();
+  };
+
+  /** Leaves nothing of the user who has signed out, whatever becomes of the single steps. */
+  sessionInvalidated = async () => {
+    const destination = this.session.read('needsConfirmation') ? 'confirm' : 'index';
+    this.router.transitionTo(this.session.read('organisation') ? destination : 'select-org');
+    await this.currentUser.clearSession();
+    for (const key of PERSONAL_SETTINGS) {
+      await this.storage
+        .setUnknownProperty(key, undefined)
+        .catch((error: unknown) => this.logger.error('a setting was not cleared', { key, error }));
+    }
+    this.platform.refreshLocale();
+    this.platform.setRoomShortcuts([]);
+    this.currentUser.boardData.clearBoards();
+  };
 
   /** The framework's production build leaves this line out. */
   logRouteChange = ({ to, isAborted }: Transition) => {

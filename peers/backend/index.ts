@@ -98,6 +98,8 @@ export class Backend {
     response.setHeader('Access-Control-Allow-Headers', ALLOWED_HEADERS);
     response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE');
     response.setHeader('Access-Control-Max-Age', '600');
+    // The analytics client sends its requests with credentials, though there are none.
+    if (url.pathname.startsWith('/proxy/')) response.setHeader('Access-Control-Allow-Credentials', 'true');
     if (method === 'OPTIONS') return void response.writeHead(204).end();
 
     const file = FILES[url.pathname];

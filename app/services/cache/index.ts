@@ -133,11 +133,11 @@ export default class CacheService extends DuruService {
   restoreFromStorage() {
     this.logger.debug('restoring caches from storage');
     const cache = this.session.read('cache') ?? {};
-    const restored = NAMES.map((name) => {
+    const restored = NAMES.map((name): [ListName, unknown[]] => {
       const [type, key] = LISTS[name];
       return [name, (cache[key] ?? []).map((plain) => this.toRecord(type, plain))];
     });
-    this.lists = Object.fromEntries(restored);
+    this.lists = Object.fromEntries(restored) as unknown as Lists;
   }
 
   clear() {

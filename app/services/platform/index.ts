@@ -148,6 +148,9 @@ export default class PlatformService extends Capabilities {
   /** Moves a frameless window with the pointer; a browser's window has a frame of its own. */
   drag() {}
 
+  /** Phones offer rooms at the application's icon; other devices have no such place. */
+  setRoomShortcuts(_rooms: { id: string | null; name: string }[]) {}
+
   /** Only the phone shell covers its start with a picture of its own. */
   hidePhoneSplash() {}
 

@@ -9,7 +9,24 @@ import type { Authenticated, SessionData } from './data.ts';
 
 /** Who is signed in, and what else the client remembers with it. */
 export default class SessionService extends BaseSessionService<SessionData, DuruStorage> {
+  /** What the application does when somebody has signed in or out. */
+  onAuthenticated?: () => void;
+  onInvalidated?: () => Promise<void>;
+
+  /** The clean-up after a sign-out, for those who must wait for its end. */
+  cleanUp = Promise.resolve();
+
   #restoring?: Promise<void>;
+
+  override handleAuthentication(route: string) {
+    this.onAuthenticated?.();
+    super.handleAuthentication(route);
+  }
+
+  /** The library would load the page anew here. */
+  override handleInvalidation() {
+    this.cleanUp = this.onInvalidated?.() ?? Promise.resolve();
+  }
 
   override createConfiguration() {
     return Configuration.load({ useResolver: false });

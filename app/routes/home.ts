@@ -1,0 +1,105 @@
+import { next } from '@ember/runloop';
+import { service } from '@ember/service';
+import { AuthenticatedRoute } from '../lib/bases/duru-route.ts';
+import { sleep } from '../lib/util/sleep.ts';
+import type AnnouncementGroup from '../models/announcement-group.ts';
+import type RoomGroup from '../models/room-group.ts';
+import type Room from '../models/room.ts';
+import type VideoAnnouncementGroup from '../models/video-announcement-group.ts';
+import type CacheService from '../services/cache/index.ts';
+import type CurrentUserService from '../services/current-user/index.ts';
+import type PlatformService from '../services/platform/index.ts';
+import type StorageService from '../services/storage/index.ts';
+import type StoreService from '../services/store/index.ts';
+import type SyncService from '../services/sync/index.ts';
+import Model from '../services/cache/home-model.ts';
+
+/** The first screen doesn't wait longer for a slow backend; the lists follow by themselves. */
+const PATIENCE = 5000;
+
+/** Loads the lists that every signed-in screen shows, and follows their changes. */
+export default class Home extends AuthenticatedRoute<Model> {
+  @service declare cache: CacheService;
+  @service declare currentUser: CurrentUserService;
+  @service declare platform: PlatformService;
+  @service declare storage: StorageService;
+  @service declare store: StoreService;
+  @service declare sync: SyncService;
+
+  #subscribed = false;
+
+  async model() {
+    this.subscribe();
+    const model = new Model(this.cache, this.platform, {
+      fetchAnnouncementGroups: this.fetchAnnouncementGroups,
+      fetchAuthenticatedUser: this.fetchAuthenticatedUser,
+      fetchOrganisation: this.fetchOrganisation,
+      fetchRoomGroups: this.fetchRoomGroups,
+      fetchRooms: this.fetchRooms,
+      fetchVideoAnnouncementGroups: this.fetchVideoAnnouncementGroups,
+    });
+    await Promise.race([model.fetchData(), sleep(PATIENCE)]);
+    return model;
+  }
+
+  fetchAnnouncementGroups = () =>
+    this.load('announcement groups', () => this.groups<AnnouncementGroup>('announcement-group'));
+
+  fetchVideoAnnouncementGroups = () =>
+    this.load('video announcement groups', () => this.groups<VideoAnnouncementGroup>('video-announcement-group'));
+
+  fetchRoomGroups = () => this.load('room groups', () => this.query<RoomGroup>('room-group'));
+
+  fetchRooms = () =>
+    this.load('rooms', async () => {
+      const rooms = await this.query<Room>('room', { per_page: 10_000 });
+      this.forgetStaleRoomCodeToken(rooms);
+      return rooms;
+    });
+
+  fetchAuthenticatedUser = () => this.load('authenticated user', () => this.currentUser.refreshAuthenticatedUser());
+
+  fetchOrganisation = () => this.load('organisation', () => this.currentUser.reloadOrganisation());
+
+  private groups<Group>(type: string) {
+    return this.currentUser.isGuest ? Promise.resolve<Group[]>([]) : this.query<Group>(type);
+  }
+
+  private async query<Record>(type: string, options: object = {}) {
+    return [...(await this.store.query(type as never, options as never))] as Record[];
+  }
+
+  /** An answer for a party that has left meanwhile belongs to nobody. */
+  private async load<Result>(what: string, fetch: () => Promise<Result>) {
+    const { partyKey } = this.currentUser;
+    try {
+      const result = await fetch();
+      if (this.currentUser.partyKey !== partyKey) throw new Error('somebody else is signed in now');
+      return result;
+    } catch (error) {
+      this.logger.warn(`failed to reload ${what}`, { error });
+      throw error;
+    }
+  }
+
+  /** The token opens the default room alone. */
+  private forgetStaleRoomCodeToken(rooms: Room[]) {
+    const token = this.storage.get('room_code_token_info');
+    if (!token || rooms.find((room) => room.default)?.id === token.room_id) return;
+    void this.storage.setUnknownProperty('room_code_token_info', undefined);
+  }
+
+  private subscribe() {
+    if (this.#subscribed) return;
+    this.#subscribed = true;
+    const refresh = (list: 'AnnouncementGroups' | 'RoomGroups' | 'Rooms' | 'VideoAnnouncementGroups') => () => {
+      void this.getCurrentModel()?.[`refresh${list}`]();
+    };
+    next(() => {
+      this.sync.on('sync_announcement_groups', refresh('AnnouncementGroups'));
+      this.sync.on('sync_room_groups', refresh('RoomGroups'));
+      this.sync.on('sync_rooms', refresh('Rooms'));
+      this.sync.on('sync_video_announcement_groups', refresh('VideoAnnouncementGroups'));
+    });
+  }
+}

@@ -1,0 +1,9 @@
+import DuruRoute from '../../lib/bases/duru-route.ts';
+import type HomeModel from '../../services/cache/home-model.ts';
+
+/** The room list and the rooms share the lists of the home route. */
+export default class HomeRooms extends DuruRoute<HomeModel> {
+  model() {
+    return this.modelFor('home') as HomeModel;
+  }
+}

@@ -1,0 +1,3 @@
+import { UnauthenticatedRoute } from '../lib/bases/duru-route.ts';
+
+export default class Register extends UnauthenticatedRoute {}

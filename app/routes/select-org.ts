@@ -1,0 +1,85 @@
+import { action } from '@ember/object';
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
+import { UnauthenticatedRoute } from '../lib/bases/duru-route.ts';
+import type Organisation from '../models/organisation.ts';
+import type CurrentUserService from '../services/current-user/index.ts';
+import type InfinityService from '../services/infinity/index.ts';
+import type PagedList from '../services/infinity/paged-list.ts';
+import type NotificationsService from '../services/notifications/index.ts';
+
+type Fetch = (query: Record<string, unknown>) => Promise<PagedList<Organisation>>;
+export type SearchKind = 'username' | 'subdomain';
+
+/** One search for an organisation after another. */
+export class Model {
+  @tracked searchQuery = '';
+  @tracked inFlight = true;
+  @tracked organisations: PagedList<Organisation> | null = null;
+
+  searchBy: SearchKind = 'username';
+
+  #latest?: symbol;
+
+  constructor(private fetchOrganisations: Fetch) {}
+
+  /** The list is what the backend found by itself, not the answer to a search. */
+  get detected() {
+    return this.searchQuery === '';
+  }
+
+  @action
+  search(searchBy: SearchKind, searchQuery: string) {
+    this.inFlight = true;
+    this.searchBy = searchBy;
+    this.searchQuery = searchQuery;
+    return this.refreshOrganisations();
+  }
+
+  @action
+  clear() {
+    return this.search('username', '');
+  }
+
+  /** Never fails. A slower, earlier search must not replace the answer to this one. */
+  @action
+  async refreshOrganisations() {
+    const search = (this.#latest = Symbol());
+    const query = this.searchQuery ? { [this.searchBy]: this.searchQuery } : { detect: true };
+    const organisations = await this.fetchOrganisations(query).catch(() => null);
+    if (search !== this.#latest) return;
+    this.organisations = organisations;
+    this.inFlight = false;
+  }
+}
+
+export default class SelectOrg extends UnauthenticatedRoute<Model> {
+  @service declare currentUser: CurrentUserService;
+  @service declare infinity: InfinityService;
+  @service declare notifications: NotificationsService;
+
+  model() {
+    return new Model(this.fetchOrganisations);
+  }
+
+  async afterModel(model: Model) {
+    await model.refreshOrganisations();
+  }
+
+  fetchOrganisations: Fetch = async (query) => {
+    const district = this.currentUser.idpLoginData?.districtId;
+    if (district) this.logger.info('adding clever district id to search query', { clever_district_id: district });
+    try {
+      const wanted = district ? { clever_district_id: district } : query;
+      return await this.infinity.model<Organisation>('organisation', { ...wanted, perPage: 10 });
+    } catch (error) {
+      this.logger.warn('failed to load organisations', { error });
+      this.notifications.showWarning(this.intl.t('routes_select_org.loading_error_notification'));
+      throw error;
+    } finally {
+      // The sign-in that is under way still needs the rest of the record.
+      const pending = this.currentUser.idpLoginData;
+      if (pending) this.currentUser.idpLoginData = { ...pending, districtId: null };
+    }
+  };
+}

@@ -1,0 +1,24 @@
+import { service } from '@ember/service';
+import DuruService from '../../lib/bases/duru-service.ts';
+import type StoreService from '../store/index.ts';
+import PagedList, { type Page } from './paged-list.ts';
+
+interface Query {
+  perPage: number;
+  [parameter: string]: unknown;
+}
+
+/** Lists of records that are too long to fetch whole. */
+export default class InfinityService extends DuruService {
+  @service declare store: StoreService;
+
+  /** The list with its first page in it. */
+  async model<Record>(type: string, { perPage, ...query }: Query): Promise<PagedList<Record>> {
+    const list = new PagedList<Record>(async (page) => {
+      const records = await this.store.query(type as never, { ...query, per_page: perPage, page });
+      return { items: [...records] as Record[], meta: (records as { meta?: Page<Record>['meta'] }).meta };
+    }, perPage);
+    await list.loadNext();
+    return list;
+  }
+}

@@ -1,0 +1,163 @@
+import type { Page } from '@playwright/test';
+import { AMIRA, chooseOrganisation, expect, PASSWORD, signIn, test } from './client.ts';
+
+const rooms = (page: Page) => page.getByRole('heading', { name: 'Rooms', exact: true });
+
+/** Everything that the browser keeps for the client, as one text. */
+const stored = (page: Page) =>
+  page.evaluate(async () => {
+    const databases = await indexedDB.databases();
+    const records = await Promise.all(
+      databases.map(
+        ({ name }) =>
+          new Promise<unknown>((resolve, reject) => {
+            const opening = indexedDB.open(name ?? '');
+            opening.onerror = () => reject(new Error('a database could not be read'));
+            opening.onsuccess = () => {
+              const db = opening.result;
+              const names = [...db.objectStoreNames];
+              if (names.length === 0) return resolve([]);
+              const transaction = db.transaction(names);
+              const requests = names.map((store) => transaction.objectStore(store).getAllKeys());
+              transaction.oncomplete = () => {
+                db.close();
+                resolve(requests.map(({ result }) => result));
+              };
+            };
+          }),
+      ),
+    );
+    return JSON.stringify([{ ...localStorage }, { ...sessionStorage }, records]);
+  });
+
+test('a new user finds the school, signs in and is still signed in tomorrow', async ({ page, backend }) => {
+  await page.goto('/');
+  const schools = page.getByRole('button', { name: /School|Academy|College|Studios|Institute|Nursery|Sixth Form/ });
+  await expect(schools).toHaveCount(10);
+  for (let count = 10; count < 23; count = await schools.count()) await schools.last().scrollIntoViewIfNeeded();
+  await expect(schools).toHaveCount(23);
+
+  await signIn(page, AMIRA, 'guessed');
+  await expect(page.getByText('Invalid email or password. Please try again.')).toBeVisible();
+  await page.getByLabel('Password').fill(PASSWORD);
+  await page.getByLabel('Password').press('Enter');
+  await expect(rooms(page)).toBeVisible();
+
+  const signedIn = backend.log.entries.filter(({ path }) =>
+    /^(rooms|room_groups|messages|events|users\/identity)/.test(path),
+  );
+  expect(signedIn.every(({ headers }) => headers['x-user-email'] === AMIRA && 'x-user-token' in headers)).toBe(true);
+  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+  const order = ['POST events/update_client', 'GET organisations/1', 'GET users/identity'];
+  const seen = backend.log.requests.filter((request) => order.includes(request));
+  expect([...new Set(seen.slice(seen.indexOf(order[0] ?? '')))]).toEqual(order);
+  expect(await backend.sync.connections()).toBe(1);
+
+  await page.reload();
+  await expect(rooms(page)).toBeVisible();
+  backend.faults.set({ path: '', hang: true });
+  await page.reload();
+  await expect(page.getByRole('button', { name: 'Room List' }).first()).toBeVisible({ timeout: 20_000 });
+});
+
+test('signing out leaves the school and nothing of the user', async ({ page, backend }) => {
+  await signIn(page);
+  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+  await expect.poll(() => stored(page)).toContain('token-100');
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
+  await expect.poll(() => stored(page)).not.toMatch(/token-100|amira|"private"|BEGIN|room_codes|"keyPair"/);
+});
+
+test('the private key signs, but nobody can take it away', async ({ page, backend }) => {
+  await signIn(page);
+  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+  const key = () =>
+    page.evaluate(
+      () =>
+        new Promise<string>((resolve) => {
+          const opening = indexedDB.open('duru-identity');
+          opening.onsuccess = () => {
+            const db = opening.result;
+            if (!db.objectStoreNames.contains('keys')) return resolve('none yet');
+            const request = db.transaction('keys').objectStore('keys').get('private');
+            request.onsuccess = () => {
+              const stored = request.result as CryptoKey | undefined;
+              if (!stored) return resolve('none yet');
+              crypto.subtle.exportKey('pkcs8', stored).then(
+                () => resolve('exported'),
+                () => resolve(`refused, ${stored.type}`),
+              );
+            };
+          };
+        }),
+    );
+  await expect.poll(key).toBe('refused, private');
+});
+
+test('the list follows the backend, and a star tells the truth', async ({ page, backend }) => {
+  await signIn(page);
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  await page.getByText('Science Wing').click();
+  await expect(page.getByText('Chemistry Lab')).toBeVisible();
+  await backend.change('rooms', '1', { name: 'Alchemy Lab' });
+  await expect(page.getByText('Alchemy Lab')).toBeVisible();
+
+  const star = page.getByRole('button', { name: 'Favourite Room' }).first();
+  backend.faults.set({ path: 'PUT rooms', status: 503 });
+  await star.click();
+  await expect(page.getByText(/Sorry, an error occurred while favou?riting/)).toBeVisible();
+  await expect(star).toHaveAttribute('aria-pressed', 'false');
+  backend.faults.set();
+  await star.click();
+  await expect(star).toHaveAttribute('aria-pressed', 'true');
+  await expect(page.getByRole('region', { name: 'Favourite Rooms' })).toContainText('Alchemy Lab');
+});
+
+test('a backend that hangs on one request never leaves a page without words', async ({ page, backend }) => {
+  test.slow();
+  for (const path of ['proxy/mixpanel', 'organisations/1', 'room_groups', 'events/update_client', 'users/identity']) {
+    backend.faults.set({ path: `GET ${path}`, hang: true }, { path: `POST ${path}`, hang: true });
+    await signIn(page);
+    await expect(rooms(page), path).toBeVisible({ timeout: 15_000 });
+    await page.getByRole('button', { name: 'Settings' }).click();
+    await page.getByRole('button', { name: 'Log Out' }).click();
+    await page.getByRole('button', { name: 'Switch Organi' }).click();
+  }
+});
+
+test('a school that can’t be looked up is told, and can be searched for', async ({ page, backend }) => {
+  backend.faults.set({ path: 'GET organisations', status: 500 });
+  await page.goto('/');
+  await expect(page.getByText('Failed to load organisations.')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Find My Organisation' })).toBeVisible();
+});
+
+test('a late answer for the last user reaches nobody', async ({ page, backend }) => {
+  backend.faults.set({ path: 'GET rooms', delay: 2000 });
+  await signIn(page);
+  await expect(rooms(page)).toBeVisible({ timeout: 10_000 });
+  await page.getByRole('button', { name: 'Refresh Room List' }).click();
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await page.getByRole('button', { name: 'Switch Organi' }).click();
+  await page.getByRole('button', { name: 'Larch & Lantern Studios' }).click();
+  await page.getByRole('button', { name: 'Log In' }).click();
+  await page.getByLabel('Email').fill('hana@larch.example');
+  await page.getByLabel('Password').fill(PASSWORD);
+  await page.getByLabel('Password').press('Enter');
+  await expect(page.getByText('Fourth Floor')).toBeVisible({ timeout: 10_000 });
+  await expect(page.getByText('Science Wing')).toBeHidden();
+});
+
+test('an address behind the sign-in waits for it', async ({ page }) => {
+  await chooseOrganisation(page);
+  await page.goto('/home/messages');
+  await expect(page.getByRole('button', { name: 'Log In' })).toBeVisible();
+  await page.getByRole('button', { name: 'Log In' }).click();
+  await page.getByLabel('Email').fill(AMIRA);
+  await page.getByLabel('Password').fill(PASSWORD);
+  await page.getByLabel('Password').press('Enter');
+  await expect(page).toHaveURL(/\/home\/messages$/);
+});
