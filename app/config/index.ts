@@ -29,6 +29,8 @@ export interface BuildConfiguration {
   onboardingVersion: number;
   playContentOnboardingVersion: number;
   defaultWebconsolePassword?: string;
+  /** Host and port of a server that tells a client its public address; without one only local addresses are tried. */
+  stunServer?: string;
 }
 
 const ELEMENT = 'duru/config/environment';

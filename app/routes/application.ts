@@ -13,6 +13,7 @@ import type CacheService from '../services/cache/index.ts';
 import type CloudService from '../services/cloud/index.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
 import type IntlService from '../services/intl/index.ts';
+import type MediaDevicesService from '../services/media-devices/index.ts';
 import type PlatformService from '../services/platform/index.ts';
 import type ServiceWorkerService from '../services/service-worker/index.ts';
 import type SessionService from '../services/session/index.ts';
@@ -40,6 +41,7 @@ export default class Application extends Route {
   @service declare cloud: CloudService;
   @service declare currentUser: CurrentUserService;
   @service declare intl: IntlService;
+  @service declare mediaDevices: MediaDevicesService;
   @service declare platform: PlatformService;
   @service declare router: RouterService;
   @service declare serviceWorker: ServiceWorkerService;
@@ -84,6 +86,7 @@ export default class Application extends Route {
     }
     void this.platform.setDebugLogging();
     if (this.platform.wrapper === 'browser') this.serviceWorker.listenForEvents();
+    this.mediaDevices.registerDeviceListener();
     this.cache.restoreFromStorage();
     await this.intl.ready;
   }

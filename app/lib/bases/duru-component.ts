@@ -3,11 +3,13 @@ import { action } from '@ember/object';
 import { service } from '@ember/service';
 import type Owner from '@ember/owner';
 import type RouterService from '@ember/routing/router-service';
+import type AppletService from '../../services/applet/index.ts';
 import type BackButtonService from '../../services/back-button/index.ts';
 import type BluetoothService from '../../services/bluetooth/index.ts';
 import type CacheService from '../../services/cache/index.ts';
 import type ClickService from '../../services/click/index.ts';
 import type CloudService from '../../services/cloud/index.ts';
+import type ConnectedDevicesService from '../../services/connected-devices/index.ts';
 import type CryptoService from '../../services/crypto/index.ts';
 import type CurrentUserService from '../../services/current-user/index.ts';
 import type DialogService from '../../services/dialog/index.ts';
@@ -18,6 +20,7 @@ import type InfinityService from '../../services/infinity/index.ts';
 import type IntlService from '../../services/intl/index.ts';
 import type KeyboardService from '../../services/keyboard/index.ts';
 import type LogBackupService from '../../services/log-backup/index.ts';
+import type MediaDevicesService from '../../services/media-devices/index.ts';
 import type MessagesService from '../../services/messages/index.ts';
 import type NotificationsService from '../../services/notifications/index.ts';
 import type PermissionService from '../../services/permission/index.ts';
@@ -31,6 +34,7 @@ import type StoreService from '../../services/store/index.ts';
 import type StreamService from '../../services/stream/index.ts';
 import type SyncService from '../../services/sync/index.ts';
 import type TabLockService from '../../services/tab-lock/index.ts';
+import type TimerService from '../../services/timer/index.ts';
 import type VersionCheckService from '../../services/version-check/index.ts';
 import Logger from '../logger/index.ts';
 import didInsert from './did-insert.ts';
@@ -38,11 +42,13 @@ import { styleMapOf } from './style-maps.ts';
 
 /** What every screen and widget has at hand. A service comes into being when its field is first read. */
 export default class DuruComponent<Signature = unknown> extends Component<Signature> {
+  @service declare applet: AppletService;
   @service declare backButton: BackButtonService;
   @service declare bluetooth: BluetoothService;
   @service declare cache: CacheService;
   @service declare click: ClickService;
   @service declare cloud: CloudService;
+  @service declare connectedDevices: ConnectedDevicesService;
   @service declare crypto: CryptoService;
   @service declare currentUser: CurrentUserService;
   @service declare dialog: DialogService;
@@ -53,6 +59,7 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   @service declare intl: IntlService;
   @service declare keyboard: KeyboardService;
   @service declare logBackup: LogBackupService;
+  @service declare mediaDevices: MediaDevicesService;
   @service declare messages: MessagesService;
   @service declare notifications: NotificationsService;
   @service declare permission: PermissionService;
@@ -67,6 +74,7 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   @service declare stream: StreamService;
   @service declare sync: SyncService;
   @service declare tabLock: TabLockService;
+  @service declare timer: TimerService;
   @service declare versionCheck: VersionCheckService;
 
   parentComponent = this.constructor;

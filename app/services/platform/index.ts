@@ -1,6 +1,8 @@
 import type Owner from '@ember/owner';
 import config from '../../config/index.ts';
+import type { DisplayRecord } from '../socket/wire.ts';
 import type { ClientConfiguration } from '../session/data.ts';
+import AppletStorage from './applet-storage.ts';
 import { findBackend, onDomainOf, portalFor, switchBackend } from './backends.ts';
 import { setUpBrowser } from './browser.ts';
 import Capabilities from './capabilities.ts';
@@ -11,6 +13,7 @@ import { refreshLocale } from './locales.ts';
 import { copyTextToClipboard, openInBrowser, setDebugLogging } from './outside.ts';
 import { detectShell } from './shell.ts';
 import { listenForShortcuts } from './shortcuts.ts';
+import { requestWakeLock } from './wake-lock.ts';
 import { fullscreenChanged, orientationChanged } from './window.ts';
 
 const [defaultBackend] = config.defaultBackends;
@@ -21,6 +24,7 @@ const [defaultBackend] = config.defaultBackends;
  */
 export default class PlatformService extends Capabilities {
   defaultBackendName = defaultBackend.name;
+  appletStorage = new AppletStorage(this.logger);
 
   constructor(owner: Owner) {
     super(owner);
@@ -131,6 +135,35 @@ export default class PlatformService extends Capabilities {
     const value = this.storage.get('debug_logging');
     this.logger.info('set debug logging', { value });
     await setDebugLogging(value);
+  }
+
+  /** A page may keep the screen on; the other shells have means of their own. */
+  requestWakeLock() {
+    if (this.platform !== 'browser') return Promise.reject(new Error('only available on browser'));
+    return requestWakeLock(this.logger);
+  }
+
+  /** Tells other programs of the computer that a room is in use. Only the desktop shell can write there. */
+  markActiveOnDisk(_active: boolean) {}
+
+  // Shares
+
+  /** How long the box should wait before it freezes the picture, so that it doesn't catch a window on its way out. */
+  calculateFreezeDelay(display: DisplayRecord | null | undefined) {
+    if (!display || !this.socket.displayIsMyActiveStream(display)) return 0;
+    return this.socket.smoothness + this.#freezeMargin;
+  }
+
+  /** A browser page can't move or minimise its window, so it only asks the box. */
+  async moveOrMinimizeAndFreezeStream(freeze: boolean, delay: number, display: DisplayRecord, _minimise: boolean) {
+    await this.socket.freezeStream(freeze, delay, display.id);
+  }
+
+  unminimize() {}
+
+  get #freezeMargin() {
+    if (this.isPhoneShell) return 10_000;
+    return this.platform === 'browser' ? 0 : 1000;
   }
 
   // Identity

@@ -23,6 +23,7 @@ export interface PlatformEvents {
   fullscreen_change: [];
   orientation_change: [];
   set_config: [];
+  getWebRTCScreenshot: [(dataUrl: string | null) => void];
 }
 
 function endWith(owner: object) {

@@ -161,7 +161,7 @@ module('What a device allows', function (hooks) {
     test(name, function (assert) {
       const platform = this.owner.lookup('service:platform') as PlatformService;
       Object.assign(platform, state);
-      platform.stream.streamingMethod = method;
+      Object.defineProperty(platform.stream, 'streamingMethod', { value: method });
       if (desktop) globalThis.duruHost = { shell: 'electron', info: desktop };
       Object.defineProperties(screen, {
         width: { configurable: true, value: size[0] },

@@ -1,0 +1,33 @@
+import type RouteRoom from './index.ts';
+
+/** The first real use lets the browser ask for its permission, and only then does it name the cameras. */
+async function askForCamera({ logger, mediaDevices, platform }: RouteRoom) {
+  const video = platform.platform === 'ios' ? { facingMode: 'environment' } : true;
+  try {
+    const stream = await navigator.mediaDevices.getUserMedia({ video });
+    stream.getTracks().forEach((track) => track.stop());
+  } catch (error) {
+    logger.warn('camera access denied', { error });
+  }
+  await mediaDevices.updateVideoInputDevices();
+  await mediaDevices.checkCameraAccess();
+}
+
+/** Whether a camera can be shared; when it can't, the user is told why. */
+export async function checkCamera(screen: RouteRoom) {
+  const { logger, mediaDevices, permission, platform, socket, storage } = screen;
+  if (!storage.featuresSeen.includes('share_camera')) {
+    void storage.setUnknownProperty('features_seen', [...storage.featuresSeen, 'share_camera']);
+  }
+  if (platform.platform === 'mac' && permission.getCameraPermission() !== 'authorized') {
+    socket.showShareScreenPermissionsModal = true;
+    return false;
+  }
+  if (mediaDevices.handleBadCameraOrientation(false)) return false;
+  await askForCamera(screen);
+  const { availableCameras, cameraAccessGranted } = mediaDevices;
+  logger.info('camera access: ', { accessGranted: cameraAccessGranted, cameras: availableCameras.length });
+  if (cameraAccessGranted && availableCameras.length > 0) return true;
+  screen.showCameraAccessModal = true;
+  return false;
+}

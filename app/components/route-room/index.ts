@@ -1,0 +1,290 @@
+import type Owner from '@ember/owner';
+import { registerDestructor } from '@ember/destroyable';
+import { action } from '@ember/object';
+import { cancel, later, type Timer } from '@ember/runloop';
+import { tracked } from '@glimmer/tracking';
+import DuruComponent from '../../lib/bases/duru-component.ts';
+import { StreamTypes } from '../../lib/enums/index.ts';
+import type DeviceInfo from '../../services/connected-devices/device-info.ts';
+import type { Source } from '../../services/socket/display-requests.ts';
+import type { StartStream } from '../../services/socket/wire.ts';
+import { checkCamera } from './camera.ts';
+import { offerDefaultRoom, showDefaultRoomDialog } from './default-room.ts';
+
+const REQUEST_LOCK = 5000;
+const GIVE_CONTROL = 'home.rooms.room.give-control';
+
+export interface ShareOptions {
+  captureWindowId?: string | null;
+  longPress?: boolean;
+  selectedScreens?: number[];
+  useCamera?: boolean;
+}
+
+const isSameList = (a: number[], b: number[]) => a.length === b.length && a.every((value, index) => value === b[index]);
+
+export interface RoomSignature {
+  Args: {
+    needRoomCode: boolean;
+    hasRoomCodeTokenSupport: boolean;
+    onSubmitRoomCode: (issueToken: boolean) => void;
+    /** A move out of the room waits, since it would end the user's clocks on the displays. */
+    showConfirmWidgetStopDialog: boolean;
+    onConfirmWidgetStop: (confirmed: boolean) => void;
+  };
+  Blocks: { default: [] };
+}
+
+/**
+ * A stay in one room: shares and control of the displays. A press only asks the box; every share begins when the box
+ * says so, also one that another client has asked for.
+ */
+export default class RouteRoom extends DuruComponent<RoomSignature> {
+  @tracked selectedSource: Source = 'screen';
+  @tracked showPreviewConfirmDialog = false;
+  @tracked showCameraAccessModal = false;
+  @tracked showUncombineDialog = false;
+  @tracked requestLocked = false;
+  /** When this client's share was ready, on the monotonic clock. */
+  streamStartTime: number | null = null;
+
+  #requestLock?: Timer;
+
+  constructor(owner: Owner, args: RoomSignature['Args']) {
+    super(owner, args);
+    const { connectedDevices, socket } = this;
+    socket.on('start_stream', this.handleStartStream);
+    socket.on('stop_stream', this.handleStopStream);
+    socket.on('my_display_unhidden', this.handleMyStreamUnhidden);
+    connectedDevices.on('device_requested_control', this.handleControlRequested);
+    registerDestructor(this, () => {
+      socket.off('start_stream', this.handleStartStream);
+      socket.off('stop_stream', this.handleStopStream);
+      socket.off('my_display_unhidden', this.handleMyStreamUnhidden);
+      connectedDevices.off('device_requested_control', this.handleControlRequested);
+      cancel(this.#requestLock);
+    });
+    offerDefaultRoom(this);
+  }
+
+  // What the box asks of this client
+
+  handleStartStream = async (order: StartStream) => {
+    const { overriddenStream } = this.socket;
+    if (overriddenStream === StreamTypes.PORT_CHECK) {
+      this.stream.startPortCheck(order.port_check_ports_tcp, order.port_check_ports_udp);
+      return;
+    }
+    // A file that this client has queued; the player's screens serve it.
+    if (overriddenStream === StreamTypes.LOCAL) return;
+
+    const isRestart = order.is_restart ?? false;
+    const { hidden: isHidden, streamSource } = this.socket;
+    if (await this.applet.attemptScreenShareIntercept({ isHidden, isRestart, streamSource })) {
+      await this.stopMyDisplay();
+      return;
+    }
+    if (this.isDestroying) return;
+    if (this.socket.hidden && !this.socket.requestingControl) {
+      this.askForPreview();
+      return;
+    }
+    const isAutomatic = isRestart && this.platform.hasAutomaticShare;
+    await this.handleStartStreamConfirm(streamSource === 'screen' && !this.stream.sourceId && !isAutomatic);
+  };
+
+  /** Nobody's screen is looked at without their consent. */
+  private askForPreview() {
+    this.showPreviewConfirmDialog = true;
+    this.notifications.show(
+      'information',
+      this.t('route_room_main.share_confirmation_text'),
+      [
+        { text: 'Confirm', onClick: () => this.handleStartStreamConfirm(true) },
+        { text: 'Cancel', onClick: () => this.handleStartStreamCancel() },
+      ],
+      { desktopOnly: true },
+    );
+  }
+
+  @action
+  async handleStartStreamConfirm(showInstructions = true) {
+    this.showPreviewConfirmDialog = false;
+    // The presenter may have thought better of it.
+    if (!this.socket.myDisplay) return;
+    this.socket.showShareInstructions = showInstructions;
+    try {
+      const started = await (this.socket.streamSource === 'camera'
+        ? this.stream.startSharingCamera()
+        : this.stream.startSharing());
+      if (!started) {
+        await this.handleStartStreamCancel();
+        return;
+      }
+      await this.socket.waitForMyStream().then(this.handleStreamReady, () => {});
+    } finally {
+      this.socket.showShareInstructions = false;
+    }
+  }
+
+  @action
+  async handleStartStreamCancel() {
+    this.showPreviewConfirmDialog = false;
+    await this.stopMyDisplay();
+  }
+
+  handleStopStream = () => {
+    this.showPreviewConfirmDialog = false;
+    this.streamStartTime = null;
+  };
+
+  private handleStreamReady = () => {
+    if (this.isDestroying) return;
+    this.streamStartTime = performance.now();
+  };
+
+  handleMyStreamUnhidden = async () => {
+    const share = { isHidden: false, isRestart: false, streamSource: 'screen' };
+    if (await this.applet.attemptScreenShareIntercept(share)) {
+      this.logger.info('unhide stream: applet intercepted');
+      await this.stopMyDisplay();
+      return;
+    }
+    this.logger.info('unhide stream: applet skipped');
+    this.stream.activateStreamAudio();
+  };
+
+  handleControlRequested = (_device: DeviceInfo) => {
+    if (this.router.currentRouteName === GIVE_CONTROL) return;
+    this.notifications.show('give-control', 'You have received a request for control.', [
+      { text: 'Review', onClick: () => this.router.transitionTo(GIVE_CONTROL) },
+    ]);
+  };
+
+  // Sharing
+
+  startSharing = async ({ captureWindowId = null, selectedScreens, useCamera = false }: ShareOptions = {}) => {
+    this.selectedSource = useCamera ? 'camera' : 'screen';
+    this.stream.sourceId = captureWindowId;
+    await this.startSharingSource(selectedScreens);
+  };
+
+  startSharingSource = async (screens?: number[]) => {
+    const { selectedSource: source, socket } = this;
+    try {
+      const { myDisplay } = socket;
+      if (myDisplay && socket.displayFrozen(myDisplay) && socket.hasStreamHibernateFeature) {
+        await socket.hibernateStream(myDisplay.id);
+      }
+      if (source === 'camera' && !(await checkCamera(this))) return;
+      const staysInPlace = !screens || !myDisplay || isSameList(screens, myDisplay.screens);
+      const mayChange = socket.isSharing && this.stream.streamer?.streamType === StreamTypes.WEBRTC;
+      const isRtc = source === 'camera' || this.stream.sourceId || this.platform.streamType === StreamTypes.WEBRTC;
+      if (staysInPlace && mayChange && isRtc && (await this.stream.switchStreamSource(source))) return;
+      await socket.shareMyScreen(screens, source);
+    } catch (error) {
+      this.logger.warn('failed to share', { error });
+      this.notifications.showWarning(this.t('route_room.share_error_notification'));
+    }
+  };
+
+  cancelSharing = () => this.stopMyDisplay();
+
+  hideCameraAccessModal = () => {
+    this.showCameraAccessModal = false;
+  };
+
+  private async stopMyDisplay() {
+    try {
+      await this.socket.stopMyDisplay();
+    } catch (error) {
+      this.logger.warn('failed to stop stream', { error });
+    }
+  }
+
+  // Control of the displays
+
+  requestControl = async () => {
+    if (this.requestLocked) return;
+    this.requestLocked = true;
+    this.#requestLock = later(() => (this.requestLocked = false), REQUEST_LOCK);
+    try {
+      await this.socket.requestControl();
+    } catch {
+      this.notifications.showWarning(this.t('route_room.request_error_notification'));
+    }
+  };
+
+  cancelRequest = async () => {
+    try {
+      await this.socket.cancelControl();
+    } catch (error) {
+      this.logger.warn('failed to cancel request', { error });
+      this.notifications.showWarning(this.t('route_room.cancel_error_notification'));
+    }
+  };
+
+  giveUpControl = async () => {
+    try {
+      await this.socket.cancelControl();
+    } catch (error) {
+      this.logger.warn('failed to give up control', { error });
+      this.notifications.showWarning(this.t('route_room.give_control_error_notification'));
+    }
+  };
+
+  handleToggleClassroomStreamAll = () => {
+    const { livestreamConfig, streamDisplays } = this.socket;
+    if (!livestreamConfig) {
+      this.logger.warn("couldn't update classroom stream all toggle, livestream config is not present");
+      return;
+    }
+    const allow_all = !livestreamConfig.allow_all;
+    void this.cloud.sendEvent('toggle_stream_to_all_students', { allow_all, stream_id: streamDisplays[0]?.id });
+    this.socket.livestreamConfigure({ ...livestreamConfig, allow_all }).catch((error: unknown) => {
+      this.logger.warn('the box did not take the classroom stream setting', { error });
+    });
+  };
+
+  // The room itself
+
+  toggleUncombineRooms = () => {
+    this.showUncombineDialog = !this.showUncombineDialog;
+  };
+
+  handleConfirmUncombineRooms = async () => {
+    const id = this.socket.room?.id;
+    if (!id) return;
+    const combination = this.store.push({ data: { type: 'room-combination', id } } as never) as unknown as {
+      destroyRecord(): Promise<unknown>;
+      unloadRecord(): void;
+    };
+    try {
+      await combination.destroyRecord();
+      this.router.transitionTo('home.rooms');
+      this.notifications.show('check', this.t('route_room.uncombine_notification'));
+    } catch (error) {
+      if ((error as Error).message === 'The adapter operation timed out') this.cloud.timeoutErrorAlert();
+      else this.notifications.showWarning(this.t('route_room.uncombine_error_notification'));
+    } finally {
+      combination.unloadRecord();
+      this.showUncombineDialog = false;
+    }
+  };
+
+  toggleFavourite = async () => {
+    const { room } = this.socket;
+    if (!room?.id) return;
+    const { favourite: isFavourite, id } = room;
+    try {
+      await (isFavourite ? this.cloud.unfavouriteRoom(id) : this.cloud.favouriteRoom(id));
+      room.favourite = !isFavourite;
+      this.cache.persistToStorage({ reason: 'user toggled favourite room' });
+    } catch (error) {
+      this.logger.warn('error while toggling favourite', { error });
+      this.notifications.showWarning(this.t('route_room.toggle_favourite_error_icu', { isFavourite }));
+    }
+  };
+
+  showDefaultRoomDialog = () => showDefaultRoomDialog(this);
+}

@@ -1,0 +1,85 @@
+import { Heights, resolutionValues, Widths, type Resolution } from '../../lib/enums/index.ts';
+import type WebrtcBridge from './index.gts';
+
+const AUDIO = { channelCount: 2, echoCancellation: false, noiseSuppression: false, sampleRate: 48_000 };
+
+const rank = (resolution: Resolution) => resolutionValues.indexOf(resolution);
+
+/** Asks the user what to show, and takes its picture and sound. */
+export function captureScreen({ session, stream }: WebrtcBridge) {
+  const { targetFrameRate, targetHeight, targetWidth } = stream;
+  return navigator.mediaDevices.getDisplayMedia({
+    audio: AUDIO,
+    video: {
+      displaySurface: session.read('config')?.webrtc_display_surface,
+      frameRate: { max: targetFrameRate },
+      height: { max: targetHeight },
+      width: { max: targetWidth },
+    },
+  });
+}
+
+/** The camera's picture; where it can't be had, that of the next one. */
+export async function captureCamera(bridge: WebrtcBridge, camera: MediaDeviceInfo): Promise<MediaStream> {
+  const { logger, mediaDevices, notifications, stream } = bridge;
+  logger.info('starting camera stream', { camera });
+  try {
+    const capture = await navigator.mediaDevices.getUserMedia({
+      video: {
+        aspectRatio: { ideal: 16 / 9 },
+        deviceId: { exact: camera.deviceId },
+        frameRate: { max: stream.targetFrameRate },
+        height: { ideal: stream.targetHeight },
+        width: { ideal: stream.targetWidth },
+      },
+    });
+    mediaDevices.updatePreferredCameraStream(capture);
+    return capture;
+  } catch {
+    logger.info('error fetching stream from camera', { camera });
+    const another = mediaDevices.markCameraDefunct(camera) && mediaDevices.preferredCamera;
+    if (!another) {
+      notifications.show('video-off', bridge.t('webrtc_bridge.no_available_camera'));
+      throw new Error('unable to access the stream of any available camera');
+    }
+    notifications.show('video-off', bridge.t('webrtc_bridge.camera_stream_not_available'));
+    return captureCamera(bridge, another);
+  }
+}
+
+/** Remembers what kind of surface the user likes to share, and holds windows and tabs to what the box takes of them. */
+export async function fitCapture({ platform, session, stream }: WebrtcBridge, capture: MediaStream) {
+  let resolution = stream.resolution ?? null;
+  for (const track of capture.getVideoTracks()) {
+    const { displaySurface } = track.getSettings();
+    if (!displaySurface) continue;
+    if (displaySurface !== session.read('config')?.webrtc_display_surface) {
+      platform.setConfig('webrtc_display_surface', displaySurface);
+    }
+    if (displaySurface === 'monitor' || !resolution) continue;
+    const limit = platform.getStreamResolutionLimit(stream.streamingMethod, 'unsupported')?.resolution;
+    if (!limit || rank(resolution) <= rank(limit)) continue;
+    resolution = limit;
+    await track.applyConstraints({ height: Heights[limit], width: Widths[limit] });
+  }
+  return resolution;
+}
+
+/** The picture of this moment, as the box gets it. */
+export async function takeScreenshot(capture: MediaStream) {
+  const video = document.createElement('video');
+  video.muted = true;
+  video.srcObject = new MediaStream(capture.getVideoTracks());
+  try {
+    await video.play();
+    const canvas = document.createElement('canvas');
+    canvas.height = video.videoHeight;
+    canvas.width = video.videoWidth;
+    const context = canvas.getContext('2d');
+    if (!context) throw new Error('no 2D context');
+    context.drawImage(video, 0, 0);
+    return canvas.toDataURL('image/jpeg');
+  } finally {
+    video.srcObject = null;
+  }
+}

@@ -1,0 +1,23 @@
+const OPUS = 'useinbandfec=1';
+const VP8_FEEDBACK = 'a=rtcp-fb:96 nack pli';
+
+/** Asks for music in stereo instead of speech. */
+export function rewriteOffer(sdp: string) {
+  return sdp.replace(OPUS, `${OPUS}; stereo=1; sprop-stereo=1; maxaveragebitrate=128000`);
+}
+
+/** Browsers take the limits of their own encoder from the answer. The box never sees them. */
+export function rewriteAnswer(sdp: string, maxQuantization?: number, startBitrate?: number) {
+  const limits = [
+    `x-google-max-quantization=${maxQuantization}`,
+    'x-google-min-bitrate=0',
+    `x-google-start-bitrate=${startBitrate}`,
+  ].join(';');
+  return sdp
+    .split('\r\n')
+    .flatMap((line) => {
+      if (line.startsWith('a=fmtp:')) return line.includes('useinbandfec') ? line : `${line};${limits}`;
+      return line.startsWith(VP8_FEEDBACK) ? [line, `a=fmtp:96 ${limits}`] : line;
+    })
+    .join('\r\n');
+}

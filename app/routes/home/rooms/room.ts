@@ -1,0 +1,217 @@
+import type Controller from '@ember/controller';
+import { action } from '@ember/object';
+import type RouterService from '@ember/routing/router-service';
+import type Transition from '@ember/routing/transition';
+import { next } from '@ember/runloop';
+import { service } from '@ember/service';
+import { AuthenticatedRoute } from '../../../lib/bases/duru-route.ts';
+import { WidgetTypes } from '../../../lib/enums/index.ts';
+import Logger from '../../../lib/logger/index.ts';
+import { sleep } from '../../../lib/util/sleep.ts';
+import type Room from '../../../models/room.ts';
+import type AppletService from '../../../services/applet/index.ts';
+import type CacheService from '../../../services/cache/index.ts';
+import type CloudService from '../../../services/cloud/index.ts';
+import type CurrentUserService from '../../../services/current-user/index.ts';
+import type EmergencyService from '../../../services/emergency/index.ts';
+import type NotificationsService from '../../../services/notifications/index.ts';
+import type PlatformService from '../../../services/platform/index.ts';
+import type { RoomCodeAnswer } from '../../../services/socket/index.ts';
+import type SocketService from '../../../services/socket/index.ts';
+import Visit from '../../../services/socket/visit.ts';
+import type StoreService from '../../../services/store/index.ts';
+import type StreamService from '../../../services/stream/index.ts';
+import type UsbService from '../../../services/usb/index.ts';
+
+const ROOM = 'home.rooms.room';
+const STEP = 500;
+/** Those that go on without control of the displays. */
+const INDEPENDENT_SCREENS = [`${ROOM}.whiteboard`, `${ROOM}.applets`];
+
+/** Joins a room, answers for the user what its boxes tell, and leaves nothing running behind. */
+export default class RoomDesktop extends AuthenticatedRoute<Visit> {
+  @service declare applet: AppletService;
+  @service declare cache: CacheService;
+  @service declare cloud: CloudService;
+  @service declare currentUser: CurrentUserService;
+  @service declare emergency: EmergencyService;
+  @service declare notifications: NotificationsService;
+  @service declare platform: PlatformService;
+  @service declare router: RouterService;
+  @service declare socket: SocketService;
+  @service declare store: StoreService;
+  @service declare stream: StreamService;
+  @service declare usb: UsbService;
+
+  /** The visit whose link should be up. */
+  visit: Visit | null = null;
+  /** A code that was sent has been refused before in this visit. */
+  roomCodeChecked = false;
+  storedRoomCode = '';
+
+  get wantsConnected() {
+    return this.visit !== null;
+  }
+
+  /** Only finds the room: the user may go elsewhere while this waits. */
+  async model({ room_id }: { room_id: string }) {
+    const room = (await this.store.findRecord('room', room_id)) as unknown as Room;
+    try {
+      await room.reload();
+    } catch (error) {
+      this.logger.warn('failed to reload room', { error });
+    }
+    return new Visit(room);
+  }
+
+  setupController(controller: Controller, visit: Visit, transition: Transition) {
+    super.setupController(controller, visit, transition);
+    const { room } = visit;
+    const { platform, socket } = this;
+    this.visit = visit;
+    platform.markActiveOnDisk(true);
+    Logger.addContext('currentRoom', this.cache.serialize(room));
+    socket.room = room;
+    void this.cloud.sendEvent('join_room');
+    void this.currentUser.joinedRoom(room.id ?? '');
+    this.storedRoomCode = this.session.read('room_codes')?.[room.id ?? ''] ?? '';
+    this.subscribe('on');
+    if (!room.isUnsupported) socket.connect();
+  }
+
+  /** Also for a move straight into another room, which keeps this route. */
+  resetController() {
+    if (this.usb.isAvailable) {
+      this.usb.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
+    }
+    const { socket } = this;
+    this.subscribe('off');
+    this.visit = null;
+    this.roomCodeChecked = false;
+    this.stream.stopSharing();
+    socket.disconnect();
+    socket.roomCode = null;
+    socket.videoFiles = {};
+    socket.room = null;
+    socket.roomNeedsReload = false;
+    this.currentUser.clearObjectUrls('poll_screenshot');
+    void this.cloud.sendEvent('leave_room');
+    this.platform.markActiveOnDisk(false);
+  }
+
+  /** Clocks that the user has put up end with the visit. */
+  get myNonTimerWidgetDisplays() {
+    return this.socket.widgetDisplays.filter(
+      (display) => this.socket.displayBelongsToMe(display) && display.data.widget_config?.type !== WidgetTypes.TIMER,
+    );
+  }
+
+  @action
+  willTransition(transition: Transition) {
+    const { visit } = this;
+    const leaves = transition.to?.name === 'home.rooms.index';
+    if (!leaves || !visit || visit.isKicked || visit.confirmWidgetStopTransition) return;
+    if (this.myNonTimerWidgetDisplays.length === 0) return;
+    visit.confirmWidgetStopTransition = transition;
+    transition.abort();
+  }
+
+  sendConfig = () => {
+    next(() => {
+      if (!this.socket.isConnected) return;
+      this.socket
+        .setConfig({ ...this.session.read('config'), stream: this.platform.streamType })
+        .catch((error: unknown) => this.logger.warn('the box did not take the configuration', { error }));
+    });
+  };
+
+  handleSocketStatusChanged = () => {
+    const { visit } = this;
+    if (!visit) return;
+    if (this.socket.isConnected) {
+      visit.wasConnected = true;
+      this.sendConfig();
+    } else if (visit.wasConnected) {
+      visit.wasConnected = false;
+      next(this.returnToRoom);
+    }
+    if (!this.socket.isConnecting) visit.needRoomCode = false;
+  };
+
+  handleNeedRoomCode = (answer: RoomCodeAnswer, hasTokenSupport: boolean) => {
+    const { socket, visit } = this;
+    if (!visit) return;
+    visit.hasRoomCodeTokenSupport = hasTokenSupport;
+    visit.roomCodeDeferred = answer;
+    visit.needRoomCode = true;
+    if (socket.roomCode && this.roomCodeChecked) {
+      this.notifications.showWarning(this.intl.t('routes_home_rooms.wrong_room_code_error_notification'));
+    } else if (socket.roomCode) {
+      socket.roomCode = null;
+      this.roomCodeChecked = true;
+    } else if (this.storedRoomCode && !this.roomCodeChecked) {
+      visit.needRoomCode = false;
+      socket.roomCode = this.storedRoomCode;
+      visit.answerRoomCode();
+    }
+  };
+
+  handleRoomCodeChanged = (code: string | null) => {
+    const id = this.socket.room?.id;
+    if (code && id) this.session.write('room_codes', { ...this.session.read('room_codes'), [id]: code });
+  };
+
+  handleEmergency = (emergency: unknown) => {
+    if (!emergency) return;
+    if (this.applet.currentRunning) void this.socket.stopApplet().catch(() => {});
+    this.emergency.stopRoomStreams();
+    this.returnToRoom();
+  };
+
+  handleStopStream = () => this.stream.stopSharing();
+
+  handleKicked = async (record?: { room_id?: string | number | null } | null) => {
+    const { visit } = this;
+    if (!visit) return;
+    visit.isKicked = true;
+    await sleep(STEP);
+    if (this.visit !== visit) return;
+    const room_id = record?.room_id;
+    if (room_id) this.socket.setGracefulRoomId(String(room_id));
+    await this.router.transitionTo('home.rooms');
+    if (!room_id) return;
+    await sleep(STEP);
+    if (this.router.currentRouteName === 'home.rooms.index') this.router.transitionTo(ROOM, String(room_id));
+  };
+
+  handleMyPollStarted = () => {
+    if (this.platform.isMobile || this.router.currentRouteName !== `${ROOM}.index`) return;
+    const screen = this.socket.instantPoll?.template_id ? 'student-polling' : 'student-assessment';
+    this.router.transitionTo(`${ROOM}.${screen}`);
+  };
+
+  handleLostControl = () => {
+    if (!INDEPENDENT_SCREENS.includes(this.router.currentRouteName ?? '')) this.returnToRoom();
+  };
+
+  /** Without the room's id, so only while the user is in it. */
+  private returnToRoom = () => {
+    const { currentRouteName } = this.router;
+    if (this.wantsConnected && currentRouteName?.startsWith(`${ROOM}.`) && currentRouteName !== `${ROOM}.index`) {
+      this.router.transitionTo(ROOM);
+    }
+  };
+
+  private subscribe(change: 'on' | 'off') {
+    const { platform, socket } = this;
+    platform[change]('set_config', this.sendConfig);
+    socket[change]('emergency', this.handleEmergency);
+    socket[change]('status_changed', this.handleSocketStatusChanged);
+    socket[change]('stop_stream', this.handleStopStream);
+    socket[change]('need_room_code', this.handleNeedRoomCode);
+    socket[change]('room_code', this.handleRoomCodeChanged);
+    socket[change]('kicked', this.handleKicked);
+    socket[change]('my_poll_started', this.handleMyPollStarted);
+    socket[change]('lost_control', this.handleLostControl);
+  }
+}

@@ -1,0 +1,20 @@
+import DuruService from '../../lib/bases/duru-service.ts';
+
+interface Interception {
+  isHidden: boolean;
+  isRestart: boolean;
+  streamSource: string;
+}
+
+/** The applets of a room. None runs yet, and none is offered. */
+export default class AppletService extends DuruService {
+  currentRunning = null;
+  isWhiteboardRunning = false;
+  isOnlyHiddenWhiteboardRunning = false;
+  canLeaveRoom = true;
+
+  /** An applet may take a share for itself. */
+  attemptScreenShareIntercept(_share: Interception) {
+    return Promise.resolve(false);
+  }
+}

@@ -1,0 +1,95 @@
+import type Owner from '@ember/owner';
+import type RouterService from '@ember/routing/router-service';
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
+import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import { arrayP } from '../../lib/validation/index.ts';
+import type CurrentUserService from '../current-user/index.ts';
+import type NotificationsService from '../notifications/index.ts';
+import type SocketService from '../socket/index.ts';
+import { deviceP, type DeviceRecord } from '../socket/wire.ts';
+import DeviceInfo from './device-info.ts';
+
+interface Events {
+  device_joined: [DeviceInfo];
+  device_left: [DeviceInfo];
+  device_requested_control: [DeviceInfo];
+  device_cancelled_control: [DeviceInfo];
+}
+
+/** Who else is in the room, for presenters. */
+export default class ConnectedDevicesService extends createTypedEvented<Events>() {
+  @service declare currentUser: CurrentUserService;
+  @service declare notifications: NotificationsService;
+  @service declare router: RouterService;
+  @service declare socket: SocketService;
+
+  @tracked deviceInfo: DeviceInfo[] = [];
+
+  constructor(owner: Owner) {
+    super(owner);
+    this.socket.on('status_changed', this.handleStatusChanged);
+    this.socket.on('device_joined', this.handleJoined);
+    this.socket.on('device_left', this.handleLeft);
+    this.socket.on('device_requested_control', (id) => {
+      this.updateRequest(id, performance.now(), 'device_requested_control');
+    });
+    this.socket.on('device_cancelled_control', (id) => this.updateRequest(id, null, 'device_cancelled_control'));
+    this.socket.on('content_shared', this.handleContentShared);
+  }
+
+  private handleStatusChanged = () => {
+    if (this.socket.isDisconnected || !this.currentUser.isPresenter) this.deviceInfo = [];
+    else if (this.socket.isConnected) void this.loadDevices();
+  };
+
+  private async loadDevices() {
+    try {
+      const { list } = await this.socket.getDevices();
+      const result = arrayP(deviceP)(list);
+      if (result.success) this.deviceInfo = result.value.map((device) => new DeviceInfo(device));
+      else this.logger.warn('skipped the list of devices', { error: result.error.display() });
+    } catch (error) {
+      this.logger.info('the room did not list its devices', { error });
+    }
+  }
+
+  private handleJoined = (device: DeviceRecord) => {
+    if (this.find(device.id ?? '')) return;
+    const info = new DeviceInfo(device);
+    this.deviceInfo = [...this.deviceInfo, info];
+    this.trigger('device_joined', info);
+  };
+
+  private handleLeft = (id: string) => {
+    const info = this.find(id);
+    if (!info) return;
+    this.deviceInfo = this.deviceInfo.filter((other) => other !== info);
+    this.trigger('device_left', info);
+  };
+
+  private updateRequest(
+    id: string,
+    requestedAt: number | null,
+    event: 'device_requested_control' | 'device_cancelled_control',
+  ) {
+    const info = this.find(id);
+    if (!info) return;
+    info.controlRequestedAt = requestedAt;
+    this.trigger(event, info);
+  }
+
+  private handleContentShared = (kind: 'link' | 'message', name?: string | null, id?: string | null) => {
+    if (id === this.currentUser.sessionId || (kind === 'link' && this.currentUser.enableShareMessage)) return;
+    const sharer = name ?? this.find(id)?.name ?? 'Somebody';
+    const what = kind === 'link' ? 'Link' : 'Message';
+    const open = () => this.router.transitionTo(`home.rooms.room.share-${kind}`);
+    this.notifications.show(kind, `${sharer} has shared a ${kind} with the room.`, [
+      { text: `View ${what}`, onClick: open },
+    ]);
+  };
+
+  private find(id?: string | null) {
+    return this.deviceInfo.find((info) => info.id === id);
+  }
+}

@@ -1,0 +1,189 @@
+import type Owner from '@ember/owner';
+import { registerDestructor } from '@ember/destroyable';
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
+import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import type CloudService from '../cloud/index.ts';
+import type IntlService from '../intl/index.ts';
+import type NotificationsService from '../notifications/index.ts';
+import type PermissionService from '../permission/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type SocketService from '../socket/index.ts';
+import type StorageService from '../storage/index.ts';
+
+interface Events {
+  activeCameraUpdated: [MediaDeviceInfo];
+  activeCameraDisconnected: [];
+  newPreferredCameraStream: [];
+}
+
+const ORIENTATION_PAUSE = 1000;
+
+const isPortrait = (orientation: string | null) => orientation?.startsWith('portrait') ?? false;
+const isLandscape = (orientation: string | null) => orientation?.startsWith('landscape') ?? false;
+
+/** The cameras of this device, and the one that the user prefers. */
+export default class MediaDevicesService extends createTypedEvented<Events>() {
+  @service declare cloud: CloudService;
+  @service declare intl: IntlService;
+  @service declare notifications: NotificationsService;
+  @service declare permission: PermissionService;
+  @service declare platform: PlatformService;
+  @service declare socket: SocketService;
+  @service declare storage: StorageService;
+
+  @tracked cameras: MediaDeviceInfo[] = [];
+  @tracked cameraAccessGranted = false;
+  /** Those that couldn't be opened in this run. */
+  @tracked defunctCameras: MediaDeviceInfo[] = [];
+  @tracked orientation = this.getOrientation();
+  @tracked _preferredCamera: MediaDeviceInfo | null = null;
+  @tracked preferredCameraStream: MediaStream | null = null;
+
+  #ending = new AbortController();
+  #orientationHandledAt = -Infinity;
+
+  constructor(owner: Owner) {
+    super(owner);
+    registerDestructor(this, () => this.#ending.abort());
+    if (!this.isWindowsBrowser) return;
+    const { signal } = this.#ending;
+    window.addEventListener('deviceorientation', this.handleOrientationEvent, { signal });
+  }
+
+  get availableCameras() {
+    return this.cameraAccessGranted ? this.cameras : [];
+  }
+
+  get isWindowsBrowser() {
+    return this.platform.platform === 'browser' && this.platform.browserNativePlatform === 'windows';
+  }
+
+  get preferredCamera() {
+    return this._preferredCamera ?? this.find(this.storage.preferredCameraDeviceId) ?? null;
+  }
+
+  set preferredCamera(camera: MediaDeviceInfo | null) {
+    void this.storage.setUnknownProperty('preferred_camera_device_id', camera?.deviceId);
+    this._preferredCamera = camera;
+  }
+
+  registerDeviceListener() {
+    if (!this.mediaDevices) return;
+    void this.updateVideoInputDevices();
+    const { signal } = this.#ending;
+    this.mediaDevices.addEventListener('devicechange', () => void this.updateVideoInputDevices(), { signal });
+  }
+
+  async updateVideoInputDevices() {
+    const devices = (await this.mediaDevices?.enumerateDevices()) ?? [];
+    this.cameras = devices.filter(({ deviceId, kind }) => kind === 'videoinput' && deviceId !== '');
+    this.logger.info('updating available cameras', { cameras: this.cameras });
+    const { preferredCamera } = this;
+    const preferredCameraAvailable = this.find(preferredCamera?.deviceId) !== undefined;
+    this.logger.info('preferred camera available', { preferredCameraAvailable });
+    if (preferredCameraAvailable) return;
+
+    this.logger.info('selected camera not found');
+    if (this.socket.isSharingCamera) {
+      this.trigger('activeCameraDisconnected');
+      this.preferredCamera = null;
+    }
+    const last = this.cameras.at(-1);
+    if (!last) return;
+    this.logger.info('assigning default preferred camera', { camera: last });
+    this.preferredCamera = last;
+  }
+
+  selectCamera = ({ deviceId }: Pick<MediaDeviceInfo, 'deviceId'>) => {
+    this.logger.info('selected new preferred camera', { deviceId });
+    void this.cloud.sendEvent('share_camera_selected');
+    const camera = this.find(deviceId);
+    if (!camera) return;
+    this.preferredCamera = camera;
+    if (this.socket.isSharingCamera) this.trigger('activeCameraUpdated', camera);
+  };
+
+  async checkCameraAccess() {
+    switch (this.platform.platform) {
+      case 'windows':
+        this.cameraAccessGranted = true;
+        break;
+      case 'mac':
+        this.cameraAccessGranted = this.permission.getCameraPermission() === 'authorized';
+        break;
+      case 'browser':
+        this.cameraAccessGranted = await this.browserGrantsCamera();
+        break;
+      case 'ios':
+      case 'linux':
+        this.cameraAccessGranted = this.cameras.length > 0;
+        break;
+      default:
+    }
+  }
+
+  /** True when another camera takes its place. */
+  markCameraDefunct(camera: MediaDeviceInfo) {
+    this.logger.info('marking camera as defunct', { camera });
+    if (!this.isDefunctCamera(camera)) this.defunctCameras = [...this.defunctCameras, camera];
+    if (this.preferredCamera?.deviceId !== camera.deviceId) return false;
+    const next = this.availableCameras.find((other) => !this.isDefunctCamera(other));
+    if (!next) return false;
+    this.logger.info('re-assigning preferredCamera', { camera: next });
+    this.preferredCamera = next;
+    return true;
+  }
+
+  /** Systems add their own code for the device at the end: "Integrated Camera (04f2:b6d9)". */
+  parseCameraLabel = (label: string) => (label.endsWith(')') ? label.replace(/ *\(.*$/, '') : label);
+
+  updatePreferredCameraStream(stream: MediaStream | null) {
+    this.preferredCameraStream = stream;
+    this.trigger('newPreferredCameraStream');
+  }
+
+  /** Windows browsers may fail to share a camera while the screen stands upright. */
+  handleBadCameraOrientation(fromEvent: boolean) {
+    const before = this.orientation;
+    const now = this.getOrientation();
+    if (now !== before) this.orientation = now;
+    const concerned = fromEvent ? isLandscape(before) && this.socket.isSharingCamera : true;
+    if (!isPortrait(now) || !concerned || !this.isWindowsBrowser) return false;
+    this.notifications.show('warning-circle', this.intl.t('service_media_devices.camera_portrait_warning'));
+    return true;
+  }
+
+  private handleOrientationEvent = ({ timeStamp }: Event) => {
+    if (timeStamp - this.#orientationHandledAt < ORIENTATION_PAUSE) return;
+    this.#orientationHandledAt = timeStamp;
+    this.handleBadCameraOrientation(true);
+  };
+
+  private async browserGrantsCamera() {
+    try {
+      const { state } = await navigator.permissions.query({ name: 'camera' as PermissionName });
+      return state === 'granted';
+    } catch {
+      // Some browsers don't know this permission; the list names cameras only to those who may use them.
+      return this.cameras.length > 0;
+    }
+  }
+
+  /** Pages that aren't secure have none. */
+  private get mediaDevices() {
+    return navigator.mediaDevices as MediaDevices | undefined;
+  }
+
+  private find(id?: string) {
+    return this.cameras.find(({ deviceId }) => deviceId === id);
+  }
+
+  private isDefunctCamera({ deviceId }: MediaDeviceInfo) {
+    return this.defunctCameras.some((camera) => camera.deviceId === deviceId);
+  }
+
+  private getOrientation() {
+    return (screen.orientation as ScreenOrientation | undefined)?.type ?? null;
+  }
+}

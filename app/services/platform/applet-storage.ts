@@ -1,0 +1,109 @@
+import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
+import type Logger from '../../lib/logger/index.ts';
+
+interface Schema extends DBSchema {
+  'applet-kv': {
+    key: [appletId: string, key: string];
+    value: { appletId: string; key: string; value: unknown };
+    indexes: { byApplet: string };
+  };
+  'applet-user-kv': {
+    key: [userId: string, appletId: string, key: string];
+    value: { appletId: string; key: string; userId: string; value: unknown };
+    indexes: { byUser: string; byUserAndApplet: [string, string] };
+  };
+}
+
+const isNothing = (value: unknown) => value === null || value === undefined;
+
+/** What applets keep on this device, some of it for each user. An operation has succeeded once it is on the disk. */
+export default class AppletStorage {
+  #database: Promise<IDBPDatabase<Schema>> | null = null;
+
+  constructor(private logger: Logger) {}
+
+  open() {
+    return (this.#database ??= openDB<Schema>('duru-applet-storage', 1, {
+      upgrade: (db) => {
+        if (!db.objectStoreNames.contains('applet-kv')) {
+          db.createObjectStore('applet-kv', { keyPath: ['appletId', 'key'] }).createIndex('byApplet', 'appletId');
+        }
+        if (!db.objectStoreNames.contains('applet-user-kv')) {
+          const store = db.createObjectStore('applet-user-kv', { keyPath: ['userId', 'appletId', 'key'] });
+          store.createIndex('byUser', 'userId');
+          store.createIndex('byUserAndApplet', ['userId', 'appletId']);
+        }
+      },
+      terminated: () => (this.#database = null),
+    }).catch((error: unknown) => {
+      this.#database = null;
+      throw error;
+    }));
+  }
+
+  get(appletId: string, key: string) {
+    return this.attempt('get applet storage', { appletId, key }, async (db) => {
+      return (await db.get('applet-kv', [appletId, key]))?.value;
+    });
+  }
+
+  set(appletId: string, key: string, value: unknown) {
+    return this.attempt('set applet storage', { appletId, key }, async (db) => {
+      if (isNothing(value)) await db.delete('applet-kv', [appletId, key]);
+      else await db.put('applet-kv', { appletId, key, value });
+    });
+  }
+
+  getByUser(userId: string, appletId: string, key: string) {
+    this.logger.debug('getting applet storage by user', { appletId, key, userId });
+    return this.attempt('get applet storage by user', { appletId, key, userId }, async (db) => {
+      return (await db.get('applet-user-kv', [userId, appletId, key]))?.value;
+    });
+  }
+
+  setByUser(userId: string, appletId: string, key: string, value: unknown) {
+    this.logger.debug('setting applet storage by user', { appletId, key, userId });
+    return this.attempt('set applet storage by user', { appletId, key, userId }, async (db) => {
+      if (isNothing(value)) await db.delete('applet-user-kv', [userId, appletId, key]);
+      else await db.put('applet-user-kv', { appletId, key, userId, value });
+    });
+  }
+
+  getAll() {
+    return this.attempt('get all applet storage', {}, (db) => db.getAll('applet-kv'));
+  }
+
+  getAllByUser() {
+    return this.attempt('get all applet storage by user', {}, (db) => db.getAll('applet-user-kv'));
+  }
+
+  clearByUser(userId: string) {
+    return this.attempt('clear applet storage by user', { userId }, async (db) => {
+      const transaction = db.transaction('applet-user-kv', 'readwrite');
+      for await (const cursor of transaction.store.index('byUser').iterate(userId)) void cursor.delete();
+      await transaction.done;
+    });
+  }
+
+  clearAll() {
+    return this.attempt('clear all applet storage', {}, async (db) => {
+      const transaction = db.transaction(['applet-kv', 'applet-user-kv'], 'readwrite');
+      void transaction.objectStore('applet-kv').clear();
+      void transaction.objectStore('applet-user-kv').clear();
+      await transaction.done;
+    });
+  }
+
+  private async attempt<Result>(
+    what: string,
+    context: Record<string, unknown>,
+    operate: (db: IDBPDatabase<Schema>) => Promise<Result>,
+  ) {
+    try {
+      return await operate(await this.open());
+    } catch (error) {
+      this.logger.error(`failed to ${what}`, { ...context, error });
+      throw error;
+    }
+  }
+}

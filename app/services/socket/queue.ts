@@ -1,0 +1,123 @@
+import { getImageThumbnail } from '../../lib/util/getImageThumbnail.ts';
+import type DisplayRequests from './display-requests.ts';
+import type { ServedFile } from './state.ts';
+
+/** How much picture data the first request may carry, so that the display starts without waiting for the rest. */
+const CHUNK_SIZE = 524_288;
+
+export interface QueueItem {
+  id: string;
+  isPlayable: boolean;
+  content: { type: string; status?: string; file?: unknown; url?: string; thumbnailDataUrl?: string | null };
+  socketVideo(withThumbnails: boolean, thumbnailsLater: boolean): Promise<QueueEntry>;
+}
+
+/** An item as boxes know it. */
+interface QueueEntry {
+  id: string;
+  type: string;
+  url: string;
+}
+
+interface ChunkEntry {
+  id: string;
+  url?: string;
+  thumbnail_url?: string;
+}
+
+export interface PlayOptions {
+  playlistId?: string;
+  wellnessData?: { id: string; type: 'headspace' };
+}
+
+/** Moves the data of pictures that don't fit into the first request into chunks that follow it. */
+export async function moveIntoChunks(queue: QueueEntry[], withThumbnails: boolean) {
+  const chunks: ChunkEntry[][] = [];
+  let size = 0;
+  for (const entry of queue.filter(({ type }) => type === 'image')) {
+    size += new TextEncoder().encode(entry.url).length;
+    if (chunks.length === 0 && size <= CHUNK_SIZE) continue;
+    if (chunks.length === 0 || size >= CHUNK_SIZE) {
+      chunks.push([]);
+      size = 0;
+    }
+    const { id, url } = entry;
+    chunks.at(-1)?.push(withThumbnails ? { id, thumbnail_url: await getImageThumbnail(url), url } : { id, url });
+    entry.url = '';
+  }
+  return chunks;
+}
+
+function linkThumbnailChunks(items: QueueItem[]) {
+  const chunks: ChunkEntry[][] = [];
+  let size = 0;
+  for (const { content, id } of items) {
+    if (content.type !== 'url' || !content.thumbnailDataUrl) continue;
+    size += content.thumbnailDataUrl.length;
+    if (chunks.length === 0 || size >= CHUNK_SIZE) {
+      chunks.push([]);
+      size = 0;
+    }
+    chunks.at(-1)?.push({ id, thumbnail_url: content.thumbnailDataUrl });
+  }
+  return chunks;
+}
+
+function servedFiles(items: QueueItem[], displayId: string) {
+  const entries = items.flatMap(({ content, id }): [string, ServedFile][] => {
+    if (content.status !== 'ready') return [];
+    if (content.type === 'local') return [[id, { displayId, file: content.file, type: 'local' }]];
+    return content.type === 'image' ? [[id, { displayId, type: 'image', url: content.url ?? '' }]] : [];
+  });
+  return Object.fromEntries(entries);
+}
+
+export async function playQueue(
+  socket: DisplayRequests,
+  items: QueueItem[],
+  position = 0,
+  screens?: number[],
+  { playlistId, wellnessData }: PlayOptions = {},
+) {
+  const previews = socket.pendingUrlUpdatePromises.splice(0);
+  const withThumbnails = socket.hasVideoHeadersFeature;
+  const thumbnailsLater = socket.hasBackfillThumbnailsFeature && previews.length > 0;
+  const queue: QueueEntry[] = [];
+  for (const item of items) {
+    if (item.isPlayable) queue.push(await item.socketVideo(withThumbnails, thumbnailsLater));
+  }
+
+  await socket.readyFor(screens);
+  const chunks = await moveIntoChunks(queue, withThumbnails);
+  const reply = await socket.framedSend({
+    eventName: 'display_video',
+    requestData: {
+      playlist_id: playlistId,
+      queue,
+      queue_backfill_chunks_remaining: chunks.length,
+      queue_position: position,
+      screens,
+      version: socket.hasPlayContentFeature ? 5 : 4,
+      wellness: wellnessData,
+    },
+  });
+  const displayId = String(reply.display_id);
+  socket.videoFiles = { ...socket.videoFiles, ...servedFiles(items, displayId) };
+  await socket.waitForVideoDisplayProperty(displayId, ({ data }) => data.initialised === true, 'displayNotInitialised');
+
+  const backfill = async (type: 'full' | 'partial', parts: ChunkEntry[][]) => {
+    for (const chunk of parts) {
+      await socket.framedSend({
+        eventName: 'video_backfill_queue',
+        requestData: { chunk, display_id: displayId, type },
+      });
+    }
+  };
+  await backfill('full', chunks);
+  if (thumbnailsLater) {
+    void Promise.allSettled(previews)
+      .then(() => backfill('partial', linkThumbnailChunks(items)))
+      .catch((error: unknown) => socket.logger.warn('failed to backfill url thumbnails', { error }));
+  }
+  return reply;
+}

@@ -1,0 +1,6 @@
+/** The boxes speak the second revision of the protocol; its client came without types. */
+declare module 'socket.io-client-2' {
+  import type { BoxSocket } from 'duru/services/socket/wire.ts';
+
+  export default function open(address: string, options: object): BoxSocket;
+}

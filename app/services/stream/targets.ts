@@ -1,0 +1,242 @@
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
+import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import {
+  FrameRates,
+  Heights,
+  MacQualityBitrates,
+  QualityAudioBitrates,
+  QualityBitrates,
+  QualityComplexities,
+  QualityCrfs,
+  QualityStartingAdaptiveBitrates,
+  QualityVP8MaxQuantizationParameters,
+  ResolutionBitrateFactors,
+  SmoothnessVP8MaxQuantizationParameters,
+  StreamTypes,
+  StreamingMethod,
+  Toggles,
+  WebrtcCodecs,
+  Widths,
+  resolutionValues,
+  type FrameRate,
+  type Quality,
+  type Resolution,
+  type StreamType,
+  type Toggle,
+  type WebRtcSmoothness,
+  type WebrtcCodec,
+} from '../../lib/enums/index.ts';
+import type CurrentUserService from '../current-user/index.ts';
+import type MediaDevicesService from '../media-devices/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type SessionService from '../session/index.ts';
+import type { ClientConfiguration } from '../session/data.ts';
+import type SocketService from '../socket/index.ts';
+import type StorageService from '../storage/index.ts';
+import type { SwitchOutcome } from './index.ts';
+
+/** What a share measures of its way to the box. Unknown values are null. */
+export interface StreamStats {
+  count_lost: number | null;
+  count_sent: number | null;
+  rtt_ms: number | null;
+  target_bitrate?: number;
+  actual_bitrate?: number;
+}
+
+/** The share that runs. */
+export interface ShareHandle {
+  streamType: StreamType;
+  /** May be replaced while the share runs: call it on the handle. */
+  stop: () => void;
+  getNetworkStats?: () => Promise<StreamStats | undefined>;
+  setConsumerCount?: (count: number) => void;
+}
+
+export interface StreamEvents {
+  startWebRTC: [{ camera?: MediaDeviceInfo }];
+  stopWebRTC: [];
+  getWebRTCStats: [(stats?: StreamStats) => void];
+  resetWebRTCSource: [MediaDeviceInfo | undefined, (outcome: SwitchOutcome) => void];
+}
+
+const UPRIGHT = 9 / 16;
+const WIDE = 16 / 9;
+
+const rank = (resolution: string) => resolutionValues.indexOf(resolution as Resolution);
+
+/** What a share should look like: the box decides, then the user, then the organisation. Read anew at each use. */
+export default class StreamTargets extends createTypedEvented<StreamEvents>() {
+  @service declare currentUser: CurrentUserService;
+  @service declare mediaDevices: MediaDevicesService;
+  @service declare platform: PlatformService;
+  @service declare session: SessionService;
+  @service declare socket: SocketService;
+  @service declare storage: StorageService;
+
+  @tracked streamer: ShareHandle | null = null;
+  /** Where the streaming toolbar leads back to. */
+  @tracked toolbarSourceRoute: string | null = null;
+  /** The window to share in place of the whole screen. Only the desktop shell can tell windows apart. */
+  sourceId: string | null = null;
+
+  get streamingMethod(): StreamingMethod {
+    const chosen = this.configuration.streaming_method;
+    const offered = this.platform.availableStreamingMethods;
+    if (chosen && offered.includes(chosen)) return chosen;
+    const [only, another] = offered;
+    return only && !another ? only : (this.platform.defaultStreamingMethod as StreamingMethod);
+  }
+
+  get rtcMethod() {
+    return this.streamingMethod === StreamingMethod.BRIMRTC ? StreamTypes.BRIMRTC : StreamTypes.WEBRTC;
+  }
+
+  get quality() {
+    return (this.socket.quality ?? this.chosen('quality')) as Quality | undefined;
+  }
+
+  get resolution() {
+    const wanted = this.socket.resolution ?? this.chosen('resolution');
+    const limit = this.platform.getStreamResolutionLimit(this.streamingMethod)?.resolution;
+    return (wanted && limit && rank(wanted) > rank(limit) ? limit : wanted) as Resolution | undefined;
+  }
+
+  get targetWidth() {
+    return this.resolution && Widths[this.resolution];
+  }
+
+  get targetHeight() {
+    return this.resolution && Heights[this.resolution];
+  }
+
+  get targetFrameRate() {
+    const rate = (this.socket.frameRate ?? this.chosen('frame_rate')) as FrameRate | undefined;
+    return rate && FrameRates[rate];
+  }
+
+  get targetQualityCrf() {
+    return this.quality && QualityCrfs[this.quality];
+  }
+
+  get targetQualityBitrate() {
+    return this.quality && QualityBitrates[this.quality];
+  }
+
+  get targetQualityBitrateMac() {
+    return (
+      this.quality && this.resolution && MacQualityBitrates[this.quality] / ResolutionBitrateFactors[this.resolution]
+    );
+  }
+
+  get targetQualityAudioBitrate() {
+    return this.quality && QualityAudioBitrates[this.quality];
+  }
+
+  get targetQualityComplexity() {
+    return this.quality && QualityComplexities[this.quality];
+  }
+
+  /** In kbit/s, from which the browser's encoder feels its way. */
+  getTargetQualityStartingAdaptiveBitrate(resolution: Resolution | undefined) {
+    return (
+      this.quality && resolution && QualityStartingAdaptiveBitrates[this.quality] / ResolutionBitrateFactors[resolution]
+    );
+  }
+
+  get webRtcSmoothness() {
+    return this.chosen('webrtc_smoothness') as WebRtcSmoothness | undefined;
+  }
+
+  get targetVP8MaxQuantizationParameter() {
+    if (!this.currentUser.enableStreamSmoothness) {
+      return this.quality && QualityVP8MaxQuantizationParameters[this.quality];
+    }
+    return this.webRtcSmoothness && SmoothnessVP8MaxQuantizationParameters[this.webRtcSmoothness];
+  }
+
+  get webrtcCodec(): WebrtcCodec | null {
+    const wanted = this.storage.get('force_webrtc_codec') ?? this.socket.webrtcCodec ?? '';
+    return Object.values(WebrtcCodecs).find((codec) => codec === wanted) ?? null;
+  }
+
+  get hardwareEncoding() {
+    return this.toggle('hardware_encoding_intel');
+  }
+
+  get automute() {
+    return this.toggle('automute');
+  }
+
+  get targetVideoPort() {
+    return this.socket.videoPort ?? 7100;
+  }
+
+  get targetAudioPort() {
+    return this.socket.audioPort ?? 8003;
+  }
+
+  get targetControlPort() {
+    return this.socket.controlPort ?? 8002;
+  }
+
+  get targetAirplayPort() {
+    return this.socket.airplayPort ?? 7000;
+  }
+
+  get targetAirplayEventPort() {
+    return this.socket.airplayEventPort ?? 8000;
+  }
+
+  get targetAirplayTimingPort() {
+    return this.socket.airplayTimingPort ?? 8001;
+  }
+
+  get targetVideoProxyPort() {
+    return this.socket.videoProxyPort ?? 12_802;
+  }
+
+  get streamRoomHost() {
+    const { streamRoom } = this.socket;
+    const byName = this.platform.platform === 'browser';
+    if (streamRoom?.type === 'room') return byName ? streamRoom.room.wildcard_hostname : streamRoom.room.ip_address;
+    return byName ? streamRoom?.spoofedRoom.wildcardHostname : streamRoom?.spoofedRoom.ipAddress;
+  }
+
+  get streamRoomName() {
+    const { streamRoom } = this.socket;
+    return (streamRoom?.type === 'room' ? streamRoom.room.name : streamRoom?.spoofedRoom.name) ?? '';
+  }
+
+  get targetAspectRatio() {
+    return this.socket.portraitMode ? UPRIGHT : WIDE;
+  }
+
+  get toolbarAfterSharing() {
+    if (this.isSharingOwnWindow) return false;
+    if (this.platform.platform === 'browser') return this.toggle('browser_toolbar_after_sharing');
+    return this.storage.toolbarAfterSharing;
+  }
+
+  /** A browser page can't tell its own window from others. */
+  get ownWindowSourceId(): string | null {
+    return null;
+  }
+
+  get isSharingOwnWindow() {
+    return this.sourceId !== null && this.sourceId === this.ownWindowSourceId;
+  }
+
+  private get configuration(): ClientConfiguration {
+    return this.session.read('config') ?? {};
+  }
+
+  private chosen(field: keyof ClientConfiguration) {
+    return (this.configuration[field] as string | undefined) ?? this.currentUser.videoConfig[field]?.default;
+  }
+
+  private toggle(field: keyof ClientConfiguration) {
+    return Toggles[this.chosen(field) as Toggle] ?? false;
+  }
+}

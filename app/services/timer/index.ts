@@ -1,0 +1,305 @@
+import { service } from '@ember/service';
+import { next } from '@ember/runloop';
+import { registerDestructor } from '@ember/destroyable';
+import type Owner from '@ember/owner';
+import type RouterService from '@ember/routing/router-service';
+import { tracked } from '@glimmer/tracking';
+import DuruService from '../../lib/bases/duru-service.ts';
+import { TimerPhase, TimerPosition } from '../../lib/enums/index.ts';
+import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
+import type CurrentUserService from '../current-user/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type SocketService from '../socket/index.ts';
+import type { DisplayRecord, TimerUpdate } from '../socket/wire.ts';
+import type StorageService from '../storage/index.ts';
+
+const MINUTE = 60;
+const DEFAULT_DURATION = 5 * MINUTE;
+const LOW_TIME = 6;
+const TICKS_A_SECOND = 30;
+const ALERT = 'audio/timer-alert.mp3';
+
+const PAUSED: TimerPhase[] = [TimerPhase.PAUSE, TimerPhase.PAUSE_LOW];
+const TIMING: TimerPhase[] = [TimerPhase.START, TimerPhase.LOW, ...PAUSED];
+
+const twoDigits = (value: number) => String(value).padStart(2, '0');
+
+/** The countdown that the box shows beside what is shared. The box keeps it; here is its mirror. Times are seconds. */
+export default class TimerService extends DuruService {
+  @service declare currentUser: CurrentUserService;
+  @service declare platform: PlatformService;
+  @service declare router: RouterService;
+  @service declare socket: SocketService;
+  @service declare storage: StorageService;
+
+  @tracked currentTimeRemaining = DEFAULT_DURATION;
+  @tracked originalTime = DEFAULT_DURATION;
+  @tracked minutesInput = '05';
+  @tracked secondsInput = '00';
+  @tracked ownerSessionId: string | null = null;
+  @tracked paused = false;
+  @tracked timing = false;
+  @tracked timerCompleted = false;
+  @tracked position: TimerPosition;
+  /** The timer's panel is open in this client. */
+  @tracked showTimer = false;
+  @tracked showStopSharingModal = false;
+  /** Only the client that has started the timer sounds the alert. */
+  @tracked didStartTimer = false;
+
+  /** Where the local countdown counts from: the time left, and when it was so. */
+  previousUnpauseTime = DEFAULT_DURATION;
+  timeUpdatedAt = 0;
+  timerAudio: HTMLAudioElement | null = null;
+
+  #ticking?: number;
+
+  constructor(owner: Owner) {
+    super(owner);
+    this.position = this.storage.timerPosition;
+    registerDestructor(this, () => this.stopTicking());
+    next(this, () => {
+      if (this.isDestroying) return;
+      this.platform.on('resume', this.handleTimerResume);
+      this.socket.on('timer_update', this.handleTimerUpdate);
+    });
+  }
+
+  get minutes() {
+    return Math.floor(this.currentTimeRemaining / MINUTE);
+  }
+
+  get seconds() {
+    return Math.floor(this.currentTimeRemaining % MINUTE);
+  }
+
+  get formattedMinutes() {
+    return twoDigits(this.minutes);
+  }
+
+  get formattedSeconds() {
+    return twoDigits(this.seconds);
+  }
+
+  get formattedTime() {
+    return `${this.formattedMinutes}:${this.formattedSeconds}`;
+  }
+
+  get formattedTimeButtonText() {
+    return this.currentTimeRemaining < MINUTE ? `${this.seconds}s` : `${this.minutes}m`;
+  }
+
+  get isTimerLow() {
+    return this.currentTimeRemaining < LOW_TIME;
+  }
+
+  get phase(): TimerPhase {
+    if (this.timerCompleted) return TimerPhase.END;
+    if (this.paused) return this.isTimerLow ? TimerPhase.PAUSE_LOW : TimerPhase.PAUSE;
+    if (this.timing) return this.isTimerLow ? TimerPhase.LOW : TimerPhase.START;
+    return TimerPhase.PRESTART;
+  }
+
+  /** How much is left, in per cent; for the last seconds the bar starts full again. */
+  get timerProgress() {
+    return (this.currentTimeRemaining / (this.isTimerLow ? LOW_TIME : this.originalTime)) * 100;
+  }
+
+  /** Somebody else's timer. */
+  get isTimerDisabled() {
+    return this.ownerSessionId !== null && this.ownerSessionId !== this.currentUser.sessionId;
+  }
+
+  get isTimerEnabled() {
+    return (
+      this.currentUser.enableShareScreenTimer &&
+      this.socket.hasShareScreenTimerFeature &&
+      this.currentUser.isPresenter &&
+      !this.socket.portraitMode
+    );
+  }
+
+  get showButtonTimerText() {
+    return this.timing && !this.isTimerDisabled && !this.showTimer;
+  }
+
+  get showRoomTimer() {
+    const { currentRouteName } = this.router;
+    const onRoomScreen = currentRouteName === 'home.rooms.room.index' || currentRouteName === 'home.rooms.room.applets';
+    return this.showTimer && !this.platform.isMobile && onRoomScreen;
+  }
+
+  get showWhiteboardTimerButton() {
+    return this.isTimerEnabled && !this.platform.isMobile && this.socket.visibleDisplays.length > 0;
+  }
+
+  get styleTimerButtonText() {
+    return (this.showTimer || this.timing) && !this.isTimerDisabled;
+  }
+
+  get isPositionTopLeft() {
+    return this.position === TimerPosition.TOP_LEFT;
+  }
+
+  get isPositionBottomRight() {
+    return this.position === TimerPosition.BOTTOM_RIGHT;
+  }
+
+  get timerButtonColour() {
+    if (this.isTimerDisabled) return '#370b6e';
+    if (this.showTimer && !this.timing) return '#ffffff';
+    if (this.paused) return this.isTimerLow ? '#f5e1ab' : '#e4f2fd';
+    if (this.timing) return this.isTimerLow ? '#f8bc1c' : '#7de2b8';
+    return '#370b6e';
+  }
+
+  get timerButtonTextColour() {
+    if (this.showTimer && !this.timing) return 'blue';
+    return this.paused ? 'lightPurple' : 'purple';
+  }
+
+  async startTimer() {
+    await this.socket.startTimer();
+    this.didStartTimer = true;
+    this.countFromNow();
+  }
+
+  async unpauseTimer() {
+    await this.socket.startTimer();
+    this.countFromNow();
+  }
+
+  async pauseTimer() {
+    this.stopTicking();
+    await this.socket.pauseTimer();
+  }
+
+  async reset() {
+    this.stopTicking();
+    await this.socket.resetTimer(DEFAULT_DURATION * 1000, this.position);
+  }
+
+  async fullReset() {
+    this.stopTicking();
+    this.paused = false;
+    this.timing = false;
+    this.didStartTimer = false;
+    this.showTimer = false;
+    this.currentTimeRemaining = DEFAULT_DURATION;
+    this.resetTimerInput();
+    await this.socket.resetTimer(DEFAULT_DURATION * 1000, this.position);
+  }
+
+  /** Sets what the user has typed. */
+  async setSocketTimer() {
+    const total = MINUTE * parseInt(this.minutesInput, 10) + parseInt(this.secondsInput, 10);
+    await this.socket.resetTimer(total * 1000, this.position);
+  }
+
+  increment = () => this.socket.adjustTimer(MINUTE * 1000);
+  decrement = () => this.socket.adjustTimer(-MINUTE * 1000);
+  incrementByFiveMinutes = () => this.socket.adjustTimer(5 * MINUTE * 1000);
+
+  setTimerPositionTopLeft = () => this.socket.adjustTimerPosition(TimerPosition.TOP_LEFT);
+  setTimerPositionBottomRight = () => this.socket.adjustTimerPosition(TimerPosition.BOTTOM_RIGHT);
+
+  toggleTimerVisible = async () => {
+    if (!this.timing && !this.timerCompleted) {
+      await (this.showTimer ? this.socket.hideTimer() : this.socket.showTimer());
+    }
+    this.showTimer = !this.showTimer;
+  };
+
+  resetTimerInput() {
+    this.minutesInput = this.formattedMinutes;
+    this.secondsInput = this.formattedSeconds;
+  }
+
+  /** With the last thing on the displays the running timer would go too. */
+  shouldShowTimerModal(display: DisplayRecord) {
+    const { displayList } = this.socket;
+    if (!displayList || !this.timing || this.showStopSharingModal) return false;
+    const covered = displayList.reduce((count, { screens }) => count + screens.length, 0);
+    return covered - display.screens.length <= 0;
+  }
+
+  closeStopSharingModal = () => {
+    this.showStopSharingModal = false;
+  };
+
+  closeStreamWhileTimerRunning = async () => {
+    try {
+      await this.socket.displayNone();
+    } catch (error) {
+      this.logger.warn('failed to stop stream', { error });
+    }
+    this.closeStopSharingModal();
+  };
+
+  handleTimerUpdate = (update: TimerUpdate | null) => {
+    if (!update) return;
+    const wasCompleted = this.timerCompleted;
+    this.timing = TIMING.includes(update.phase);
+    this.paused = PAUSED.includes(update.phase);
+    this.timerCompleted = update.phase === TimerPhase.END;
+    if (wasCompleted && update.phase === TimerPhase.PRESTART) {
+      this.stopTimerAudio();
+      this.showTimer = false;
+    } else if (this.timerCompleted) {
+      this.timerComplete();
+      this.closeStopSharingModal();
+    }
+
+    this.originalTime = update.duration / 1000;
+    this.currentTimeRemaining = update.remainingTime / 1000;
+    this.resetTimerInput();
+    this.ownerSessionId = update.ownerSessionId ?? null;
+    if (update.position === this.position) this.countFrom(this.currentTimeRemaining);
+    else if (update.position) {
+      this.position = update.position;
+      void this.storage.setUnknownProperty('timer_position', update.position);
+    }
+    if (this.isTimerDisabled || update.visible === false) this.showTimer = false;
+  };
+
+  handleTimerResume = () => {
+    const isMine = this.timing && !this.isTimerDisabled;
+    if (!isMine || this.socket.visibleDisplays.length === 0) return;
+    this.socket.showTimer().catch((error: unknown) => this.logger.warn('failed to show the timer again', { error }));
+  };
+
+  private timerComplete() {
+    this.stopTicking();
+    this.showTimer = true;
+    if (!this.didStartTimer) return;
+    this.didStartTimer = false;
+    this.timerAudio = new Audio(ALERT);
+    // Not awaited: a later update must not overtake this one.
+    this.timerAudio.play().catch((error: unknown) => this.logger.warn('failed to play the timer alert', { error }));
+  }
+
+  private stopTimerAudio() {
+    this.timerAudio?.pause();
+    this.timerAudio = null;
+  }
+
+  private countFrom(remaining: number) {
+    this.previousUnpauseTime = remaining;
+    this.timeUpdatedAt = performance.now();
+  }
+
+  private countFromNow() {
+    this.countFrom(this.currentTimeRemaining);
+    this.stopTicking();
+    this.#ticking = setIntervalInRunLoop(this.tick, 1000 / TICKS_A_SECOND);
+  }
+
+  private tick = () => {
+    const elapsed = (performance.now() - this.timeUpdatedAt) / 1000;
+    this.currentTimeRemaining = Math.max(0, this.previousUnpauseTime - elapsed);
+  };
+
+  private stopTicking() {
+    clearInterval(this.#ticking);
+  }
+}

@@ -1,0 +1,57 @@
+import { randomUUID, verify } from 'node:crypto';
+import { Refusal, type Person } from './types.ts';
+
+type Handshake = Record<string, unknown>;
+
+/** What a client has to show before it may enter. Each can be set at any time, for the next one who comes. */
+export class Door {
+  /** Clients sign a text with the key that their identity names. */
+  asksForSignature = false;
+  roomCode: string | null = null;
+  /** Lets nobody in, for this reason: "chain_broken", "later", "permission" … */
+  refusal: string | null = null;
+
+  #challenges = new Map<string, string>();
+  #tokens = new Set<string>();
+
+  constructor(private people: (email: string) => Person | undefined) {}
+
+  reset() {
+    this.asksForSignature = false;
+    this.roomCode = null;
+    this.refusal = null;
+    this.#tokens.clear();
+  }
+
+  /** Who it is, and the token of a device that is trusted from now on. */
+  enter(handshake: Handshake, isGuest: boolean) {
+    if (this.refusal) throw new Refusal(this.refusal);
+    if (this.asksForSignature) this.#checkSignature(handshake);
+    if (this.roomCode !== null) this.#checkCode(handshake, isGuest);
+    const person = isGuest
+      ? { name: String(handshake.name ?? 'Guest'), presenter: false }
+      : this.people(String(handshake.email));
+    if (!person) throw new Refusal('unauthenticated');
+    if (isGuest || handshake.issue_room_code_token !== true) return { person };
+    const room_code_token = randomUUID();
+    this.#tokens.add(room_code_token);
+    return { person, room_code_token };
+  }
+
+  #checkSignature({ challenge: signature, identity, session_id }: Handshake) {
+    const device = String(session_id);
+    const challenge = this.#challenges.get(device);
+    const key = (identity as { client_public_key?: string } | undefined)?.client_public_key;
+    if (challenge && key && typeof signature === 'string') {
+      if (verify('sha256', Buffer.from(challenge), key, Buffer.from(signature, 'base64'))) return;
+    }
+    const next = randomUUID();
+    this.#challenges.set(device, next);
+    throw new Refusal('challenge', { challenge: next });
+  }
+
+  #checkCode({ room_code, room_code_token }: Handshake, isGuest: boolean) {
+    if (room_code === this.roomCode || this.#tokens.has(String(room_code_token))) return;
+    throw new Refusal('room_code', isGuest ? {} : { has_room_code_token_support: true });
+  }
+}
