@@ -47,4 +47,17 @@ export default defineConfig([
       globals: { Buffer: 'readonly', URL: 'readonly', console: 'readonly', module: 'writable', process: 'readonly' },
     },
   },
+  {
+    files: ['peers/box/page/*.js'],
+    languageOptions: {
+      globals: {
+        TextDecoder: 'readonly',
+        VideoFrame: 'readonly',
+        WebSocket: 'readonly',
+        document: 'readonly',
+        location: 'readonly',
+        setTimeout: 'readonly',
+      },
+    },
+  },
 ]);

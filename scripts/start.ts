@@ -1,11 +1,26 @@
 import { createServer } from 'vite';
 import { PASSWORD, startBackend } from '../peers/backend/index.ts';
+import { startBox } from '../peers/box/index.ts';
 
 // The client's development configuration expects the backend here.
 const BACKEND_PORT = 3000;
 const CLIENT_PORT = 4200;
 
+/** One for each of the first rooms, as far as the system has more than one loopback address. */
+async function startBoxes() {
+  const people = (email: string) => {
+    const user = backend.state.data.accounts.find((account) => account.user.email === email)?.user;
+    return user && { name: user.name, presenter: user.is_presenter };
+  };
+  const rooms = backend.state.data.rooms.filter((room) => room.is_online).slice(0, 3);
+  const starting = rooms.map(({ ip_address: host, name, screens }) => startBox({ host, name, people, screens }));
+  const [first, ...others] = await Promise.allSettled(starting);
+  if (first?.status !== 'fulfilled') throw first?.reason;
+  return [first.value, ...others.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []))];
+}
+
 const backend = await startBackend({ port: BACKEND_PORT });
+const boxes = await startBoxes();
 const client = await createServer({ server: { port: CLIENT_PORT, host: '127.0.0.1' }, logLevel: 'warn' });
 await client.listen();
 const address = client.resolvedUrls?.local[0] ?? `http://127.0.0.1:${CLIENT_PORT}/`;
@@ -13,11 +28,13 @@ const address = client.resolvedUrls?.local[0] ?? `http://127.0.0.1:${CLIENT_PORT
 await client.warmupRequest('/app/main.ts');
 
 console.log(`
-Duru runs. Open the client, pick Harbourview School and sign in:
+Duru runs. Open the client, pick Harbourview School, sign in and enter ${boxes[0]?.room.name}.
+Open its display in a second window and share your screen:
 
   Client     ${address}
   Teacher    amira@harbourview.example
   Password   ${PASSWORD}
+  Display    ${boxes[0]?.url}/
   Backend    ${backend.url}/control/log (what the client asks)
 
 Ctrl+C ends it.`);

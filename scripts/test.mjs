@@ -48,7 +48,9 @@ const build = (mode, folder) => [
   '--logLevel',
   'warn',
 ];
-const nodeProjects = ['peers', 'scripts', 'tests/flows'].filter((folder) => existsSync(join(root, folder, 'tsconfig.json')));
+const nodeProjects = ['peers', 'scripts', 'tests/flows'].filter((folder) =>
+  existsSync(join(root, folder, 'tsconfig.json')),
+);
 const nodeTests = readdirSync(join(root, 'peers'), { recursive: true })
   .filter((file) => file.endsWith('-test.ts'))
   .map((file) => join('peers', file));

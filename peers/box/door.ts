@@ -1,30 +1,40 @@
 import { randomUUID, verify } from 'node:crypto';
-import { Refusal, type Person } from './types.ts';
-
-type Handshake = Record<string, unknown>;
+import type { Room } from './room.ts';
+import { Refusal, type Fields, type Person } from './types.ts';
 
 /** What a client has to show before it may enter. Each can be set at any time, for the next one who comes. */
 export class Door {
   /** Clients sign a text with the key that their identity names. */
   asksForSignature = false;
-  roomCode: string | null = null;
   /** Lets nobody in, for this reason: "chain_broken", "later", "permission" … */
   refusal: string | null = null;
 
   #challenges = new Map<string, string>();
   #tokens = new Set<string>();
 
-  constructor(private people: (email: string) => Person | undefined) {}
+  constructor(
+    private room: Room,
+    private people: (email: string) => Person | undefined,
+  ) {}
+
+  /** The code that the displays show. Who is in the room hears of a new one. */
+  get roomCode() {
+    return this.room.state.room_code;
+  }
+
+  set roomCode(room_code: string | null) {
+    this.room.set({ room_code });
+  }
 
   reset() {
     this.asksForSignature = false;
-    this.roomCode = null;
     this.refusal = null;
+    this.#challenges.clear();
     this.#tokens.clear();
   }
 
   /** Who it is, and the token of a device that is trusted from now on. */
-  enter(handshake: Handshake, isGuest: boolean) {
+  enter(handshake: Fields, isGuest: boolean) {
     if (this.refusal) throw new Refusal(this.refusal);
     if (this.asksForSignature) this.#checkSignature(handshake);
     if (this.roomCode !== null) this.#checkCode(handshake, isGuest);
@@ -38,7 +48,7 @@ export class Door {
     return { person, room_code_token };
   }
 
-  #checkSignature({ challenge: signature, identity, session_id }: Handshake) {
+  #checkSignature({ challenge: signature, identity, session_id }: Fields) {
     const device = String(session_id);
     const challenge = this.#challenges.get(device);
     const key = (identity as { client_public_key?: string } | undefined)?.client_public_key;
@@ -50,7 +60,7 @@ export class Door {
     throw new Refusal('challenge', { challenge: next });
   }
 
-  #checkCode({ room_code, room_code_token }: Handshake, isGuest: boolean) {
+  #checkCode({ room_code, room_code_token }: Fields, isGuest: boolean) {
     if (room_code === this.roomCode || this.#tokens.has(String(room_code_token))) return;
     throw new Refusal('room_code', isGuest ? {} : { has_room_code_token_support: true });
   }

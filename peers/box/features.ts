@@ -38,3 +38,13 @@ export type Profile = keyof typeof PROFILES;
 
 export const featuresOf = (profile: Profile) =>
   Object.entries(PROFILES[profile]).map(([endpoint, known]) => ({ endpoint, versions: known }));
+
+/** Every box has these, whether it lists them or not. */
+const BASIC = new Set(['get_screenshot', 'set_config', 'webrtc_message']);
+
+/** Whether a box knows a request, in the version in which the client sends it. */
+export function understands(profile: Profile, endpoint: string, version?: unknown) {
+  const known = PROFILES[profile][endpoint];
+  if (known) return version === undefined || known.includes(String(version));
+  return BASIC.has(endpoint) || !(endpoint in CURRENT);
+}

@@ -1,13 +1,9 @@
 import wrtc from '@roamhq/wrtc';
+import type { Frame } from './picture.ts';
+import { Rhythm } from './rhythm.ts';
 
-const { RTCIceCandidate, RTCPeerConnection, nonstandard } = wrtc;
-
-/** A decoded picture: its brightness plane first, then the two colour planes of half its size. */
-export interface Frame {
-  width: number;
-  height: number;
-  data: Uint8Array;
-}
+const { RTCPeerConnection, nonstandard } = wrtc;
+const SECOND = 1000;
 
 interface Ice {
   candidate?: string;
@@ -17,6 +13,10 @@ interface Ice {
 interface Events {
   send: (message: object) => void;
   frame: (frame: Frame) => void;
+  /** Each second, for statistics. */
+  second: () => void;
+  /** The connection has broken off. */
+  lost: () => void;
 }
 
 /** The box's end of one stream: it answers the client's offer and decodes what arrives. */
@@ -25,10 +25,14 @@ export class Receiver {
   firstFrameAt?: number;
   lastFrame?: Frame;
   offer?: string;
+  hasAudio = false;
+  video = new Rhythm();
+  audio = new Rhythm();
 
   #peer = new RTCPeerConnection({ iceServers: [] });
   #sinks: { stop(): void }[] = [];
   #stashed: Ice[] | null = [];
+  #clock: NodeJS.Timeout;
 
   constructor(private events: Events) {
     this.#peer.onicecandidate = ({ candidate }) => {
@@ -36,6 +40,8 @@ export class Receiver {
       events.send({ ice: { candidate: candidate.candidate, sdpMLineIndex: candidate.sdpMLineIndex } });
     };
     this.#peer.ontrack = ({ track }) => this.#watch(track);
+    this.#peer.onconnectionstatechange = () => this.#peer.connectionState === 'failed' && events.lost();
+    this.#clock = setInterval(events.second, SECOND);
   }
 
   async handle(data: { type?: string; sdp?: string; ice?: Ice }) {
@@ -44,6 +50,7 @@ export class Receiver {
   }
 
   close() {
+    clearInterval(this.#clock);
     for (const sink of this.#sinks) sink.stop();
     this.#peer.close();
   }
@@ -64,32 +71,28 @@ export class Receiver {
     if (this.#stashed) this.#stashed.push(ice);
     // A browser hides its address behind a name that nobody here can look up; it finds the box by itself.
     else if (ice.candidate && !ice.candidate.includes('.local')) {
-      await this.#peer.addIceCandidate(new RTCIceCandidate({ ...ice, sdpMLineIndex: ice.sdpMLineIndex ?? 0 }));
+      const candidate = { candidate: ice.candidate, sdpMLineIndex: ice.sdpMLineIndex ?? 0 };
+      // One that leads nowhere is no reason to refuse the stream: there are others.
+      await this.#peer.addIceCandidate(candidate).catch(() => {});
     }
   }
 
   #watch(track: MediaStreamTrack) {
-    if (track.kind !== 'video') return;
+    if (track.kind === 'audio') {
+      const sink = new nonstandard.RTCAudioSink(track);
+      this.#sinks.push(sink);
+      this.hasAudio = true;
+      sink.ondata = () => this.audio.beat();
+      return;
+    }
     const sink = new nonstandard.RTCVideoSink(track);
     this.#sinks.push(sink);
     sink.onframe = ({ frame }: { frame: Frame }) => {
       this.frames += 1;
-      this.firstFrameAt ??= performance.now();
-      this.lastFrame = { width: frame.width, height: frame.height, data: new Uint8Array(frame.data) };
-      this.events.frame(this.lastFrame);
+      this.firstFrameAt ??= Date.now();
+      this.lastFrame = frame;
+      this.video.beat();
+      this.events.frame(frame);
     };
   }
-}
-
-/** The colour in the middle of a picture, as red, green and blue. */
-export function colourOf({ data, height, width }: Frame) {
-  const [x, y] = [width >> 1, height >> 1];
-  const [halfWidth, halfHeight] = [(width + 1) >> 1, (height + 1) >> 1];
-  const colour = (y >> 1) * halfWidth + (x >> 1);
-  const size = width * height;
-  const luma = 1.164 * ((data[y * width + x] ?? 0) - 16);
-  const u = (data[size + colour] ?? 0) - 128;
-  const v = (data[size + halfWidth * halfHeight + colour] ?? 0) - 128;
-  const clamp = (value: number) => Math.round(Math.min(255, Math.max(0, value)));
-  return [clamp(luma + 1.596 * v), clamp(luma - 0.392 * u - 0.813 * v), clamp(luma + 2.017 * u)] as const;
 }

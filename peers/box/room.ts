@@ -1,33 +1,41 @@
 import { randomUUID } from 'node:crypto';
-import { Receiver, type Frame } from './receiver.ts';
+import { PROFILES, type Profile } from './features.ts';
+import type { Frame } from './picture.ts';
+import type { Receiver } from './receiver.ts';
+import { Settings } from './settings.ts';
 import { RoomTimer } from './timer.ts';
-import type { Device, Display, Screen } from './types.ts';
+import type { Device, Display, Fields, Screen } from './types.ts';
 
 export interface RoomOptions {
   name?: string;
+  /** Several displays stand for several boxes, of which this one speaks for all. */
   screens?: Screen[];
+  /** Whether a single display can be split into quarters. */
+  quadrants?: boolean;
+  profile?: Profile;
 }
 
-/** How boxes ask for a stream when nobody has set anything else. */
-const STREAM_ORDER = { frame_rate: '30', quality: 'standard', resolution: '1080' };
 const QUARTERS = [1, 2, 3, 4];
+/** What a device shows outlives a short gap in its link. */
+const GRACE = 5000;
 
-const initialState = () => ({
+const initialState = (enable_quadrants: boolean) => ({
   access_mode: 'normal',
   access_mode_default: 'normal',
   access_mode_timeout: null as number | null,
   activeApplet: null,
   applets: [],
   chain_echo: false,
+  chain_echo_default: false,
+  chain_echo_timeout: null as number | null,
   control_id: null as string | null,
   control_list: {} as Record<string, number[]>,
-  control_requests: 0,
   emergency: null,
   enable_applets: false,
-  enable_quadrants: null as boolean | null,
+  enable_quadrants: enable_quadrants as boolean | null,
   instant_poll: null,
   link_v2: null as object | null,
-  message: null as object | null,
+  message: null as { id: string; message: string; name: string } | null,
   portrait_mode: false,
   presenter_lock: false,
   privacy_mode: false,
@@ -35,54 +43,102 @@ const initialState = () => ({
   question: null,
   room_code: null as string | null,
   room_mute: false,
+  room_mute_default: false,
+  room_mute_timeout: null as number | null,
   signage_disable: false,
+  signage_disable_default: false,
+  signage_disable_timeout: null as number | null,
   signage_lock: false,
   student_lock: false,
   transferring: false,
   usb_access: null,
 });
 
-/** What one box, or several of one room, show and know. Every change is pushed to all clients. */
+/** What the displays of one room show and know. Every change is pushed to all clients. */
 export class Room {
   name: string;
+  /** Where the box can be reached. */
+  url = '';
   screens: Screen[];
-  state = initialState();
+  profile: Profile;
+  state: ReturnType<typeof initialState>;
   devices = new Map<string, Device>();
   displays: Display[] = [];
+  /** The box's ends of the running streams, by display. */
   receivers = new Map<string, Receiver>();
-  streamOrder: Record<string, unknown> = { ...STREAM_ORDER };
+  /** The picture that each display shows: the latest, or the one at which it was paused. */
+  pictures = new Map<string, Frame>();
+  /** What streams must be like, whatever their senders wish. */
+  streamOrder: Fields = {};
+  /** Streams run, but clients are not told so. */
+  withholdsReady = false;
+  settings = new Settings();
   timer = new RoomTimer((timer) => this.push({ timer }));
   /** For whoever looks at the displays. */
   onChange = () => {};
-  onFrame = (_display: Display, _frame: Frame) => {};
+  onPicture = (_id: string) => {};
 
-  constructor({ name = 'Chemistry Lab', screens }: RoomOptions = {}) {
+  #quadrants: boolean;
+
+  constructor({ name = 'Chemistry Lab', profile = 'current', quadrants = true, screens }: RoomOptions = {}) {
     this.name = name;
+    this.profile = profile;
     this.screens = screens ?? [{ room_position: 1, screen_name: 'Display' }];
+    this.#quadrants = quadrants;
+    this.state = initialState(quadrants);
   }
 
-  /** A single screen counts as four quarters, which newer boxes hand out one by one. */
+  /** A single display counts as four quarters, which newer boxes hand out one by one. */
+  get isSplit() {
+    const { enable_quadrants, quadrants } = this.state;
+    const isFlexible = PROFILES[this.profile].set_quadrants?.includes('2') && enable_quadrants !== false;
+    return this.screens.length === 1 && (quadrants || Boolean(isFlexible));
+  }
+
   get positions() {
-    const isSplit = this.screens.length === 1 && this.state.enable_quadrants !== false;
-    return isSplit ? QUARTERS : this.screens.map(({ room_position }) => room_position);
+    return this.isSplit ? QUARTERS : this.screens.map(({ room_position }) => room_position);
   }
 
   get fullState() {
-    return { ...this.state, display_list: this.displays, timer: this.timer.record };
+    const { displays: display_list, settings, state, timer } = this;
+    const control_requests = this.#controlRequests;
+    return { ...state, ...settings.timeouts, control_requests, display_list, timer: timer.record };
   }
 
-  reset() {
-    for (const receiver of this.receivers.values()) receiver.close();
-    this.receivers.clear();
+  get #controlRequests() {
+    return [...this.devices.values()].filter(({ controlRequestedAt }) => controlRequestedAt).length;
+  }
+
+  /** As after a power cut: nobody is here, and nothing is shown. */
+  empty() {
+    for (const display of this.displays) this.#end(display);
     this.displays = [];
-    this.state = initialState();
-    this.streamOrder = { ...STREAM_ORDER };
+    this.devices.clear();
+    Object.assign(this.state, { control_id: null, control_list: {}, transferring: false });
     this.timer.reset();
+  }
+
+  reset(profile = this.profile) {
+    this.profile = profile;
+    this.settings.reset();
+    this.state = initialState(this.#quadrants);
+    this.streamOrder = {};
+    this.withholdsReady = false;
+    this.empty();
     this.onChange();
   }
 
+  tell(deviceId: string, name: string, data?: object) {
+    const values = data ? [data] : [];
+    this.devices.get(deviceId)?.socket.emit(name, ...values);
+  }
+
+  tellAll(name: string, data: object) {
+    for (const id of this.devices.keys()) this.tell(id, name, data);
+  }
+
   push(changes: object) {
-    for (const { socket } of this.devices.values()) socket.emit('state', changes);
+    for (const { id } of this.devices.values()) this.tell(id, 'state', this.#asSeenBy(id, changes));
     this.onChange();
   }
 
@@ -95,34 +151,46 @@ export class Room {
     this.push({ display_list: this.displays });
   }
 
-  change(display: Display, data: Record<string, unknown>) {
+  change(display: Display, data: Fields) {
     Object.assign(display.data, data);
     this.pushDisplays();
   }
 
   join(device: Device) {
-    for (const { socket } of this.devices.values()) socket.emit('device_joined', { device: this.describe(device) });
+    if (!this.devices.has(device.id)) this.tellAll('device_joined', { device: this.describe(device) });
     this.devices.set(device.id, device);
-    device.socket.emit('state', this.fullState);
+    this.tell(device.id, 'state', this.#asSeenBy(device.id, this.fullState));
     this.onChange();
   }
 
-  /** Its screen and its clocks go with it. */
+  /** Its link has dropped. It may come back. */
+  miss(device: Device) {
+    setTimeout(() => this.leave(device), GRACE).unref();
+  }
+
+  /** Its screen and its clocks go with it, and the previews that only it was looking at. */
   leave(device: Device) {
-    if (this.devices.get(device.id) !== device) return;
-    this.devices.delete(device.id);
-    const { [device.id]: _, ...control_list } = this.state.control_list;
-    this.state.control_list = control_list;
-    const own = this.displays.filter((display) => this.streamerOf(display) === device.id);
-    for (const display of own) this.#end(display);
-    this.displays = this.displays.filter((display) => !own.includes(display));
-    this.push({ control_list, display_list: this.displays });
-    for (const { socket } of this.devices.values()) socket.emit('device_left', { id: device.id });
+    const { id } = device;
+    if (this.devices.get(id) !== device) return;
+    this.devices.delete(id);
+    const others = this.displays.filter(({ client, data }) => data.hidden && client.id === id);
+    const own = this.displays.filter((display) => this.streamerOf(display) === id);
+    for (const display of [...own, ...others]) this.remove(display);
+    this.pushDisplays();
+    for (const display of others) this.stopStream(this.streamerOf(display));
+    this.setControls(Object.fromEntries(Object.entries(this.state.control_list).filter(([other]) => other !== id)));
+    this.tellAll('device_left', { id });
   }
 
   describe({ controlRequestedAt, features, id, name, platform, presenter }: Device) {
-    const control_requested_ago = controlRequestedAt && performance.now() - controlRequestedAt;
+    const control_requested_ago = controlRequestedAt && Date.now() - controlRequestedAt;
     return { control_requested_ago, features, id, name, platform, presenter, remote: false };
+  }
+
+  setControls(control_list: Record<string, number[]>) {
+    const [control_id = null] = Object.keys(control_list);
+    Object.assign(this.state, { control_id, control_list });
+    this.push({ control_id, control_list, control_requests: this.#controlRequests });
   }
 
   /** The device whose screen a display shows. */
@@ -130,49 +198,49 @@ export class Room {
     return (data.streamer as { id: string } | undefined)?.id ?? client.id;
   }
 
-  add(type: Display['type'], device: Device, screens: number[], data: Record<string, unknown>): Display {
+  add(type: Display['type'], device: Device, screens: number[], data: Fields): Display {
     const { id, name, presenter, userId, userType } = device;
     const client = { id, name, presenter, user_id: userId, user_type: userType };
     const display = { id: randomUUID().slice(0, 8), type, screens, client, data };
-    this.clear(screens);
     this.displays = [...this.displays, display];
     return display;
   }
 
-  /** Takes the screens from whatever they show; gives the devices whose stream has ended by it. */
-  clear(screens: number[]) {
+  remove(display: Display) {
+    this.displays = this.displays.filter((other) => other !== display);
+    this.#end(display);
+  }
+
+  /** Takes the screens from whatever they show, or from some of it; gives the devices whose stream has ended by it. */
+  clear(screens: number[], displays = this.displays) {
     const streamers: string[] = [];
-    this.displays = this.displays.flatMap((display) => {
+    for (const display of displays) {
       const rest = display.screens.filter((position) => !screens.includes(position));
-      if (rest.length === display.screens.length) return [display];
-      if (rest.length > 0) return [{ ...display, screens: rest }];
-      if (display.type === 'stream') streamers.push(this.streamerOf(display));
-      this.#end(display);
-      return [];
-    });
+      if (rest.length === display.screens.length) continue;
+      // What filled a split display goes on in one of the quarters that are left.
+      if (rest.length > 0) display.screens = this.isSplit ? rest.slice(0, 1) : rest;
+      else {
+        if (display.type === 'stream' && !display.data.hibernating) streamers.push(this.streamerOf(display));
+        this.remove(display);
+      }
+    }
     return streamers;
   }
 
   stopStream(deviceId: string) {
-    this.devices.get(deviceId)?.socket.emit('stop_stream');
-  }
-
-  receiverFor(display: Display, device: Device) {
-    const existing = this.receivers.get(display.id);
-    if (existing) return existing;
-    const receiver = new Receiver({
-      send: (message) => device.socket.emit('webrtc_receive_message', message),
-      frame: (frame) => {
-        if (!display.data.ready) this.change(display, { has_audio: true, has_stats: true, ready: true });
-        this.onFrame(display, frame);
-      },
-    });
-    this.receivers.set(display.id, receiver);
-    return receiver;
+    this.tell(deviceId, 'stop_stream');
   }
 
   #end({ id }: Display) {
     this.receivers.get(id)?.close();
     this.receivers.delete(id);
+    this.pictures.delete(id);
+  }
+
+  /** Clients know one controller only. To each of several it is the one who reads. */
+  #asSeenBy(deviceId: string, changes: object) {
+    return 'control_id' in changes && this.state.control_list[deviceId]
+      ? { ...changes, control_id: deviceId }
+      : changes;
   }
 }

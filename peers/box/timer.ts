@@ -7,61 +7,86 @@ const ENDED = 3000;
 /** The countdown beside what the displays show. */
 export class RoomTimer {
   duration = DURATION;
-  remainingTime = DURATION;
   position = 'top_left';
   visible = false;
   ownerSessionId: string | null = null;
   phase: 'prestart' | 'start' | 'pause' | 'end' = 'prestart';
 
+  #rest = DURATION;
+  #startedAt = 0;
   #ticking?: NodeJS.Timeout;
+  #ending?: NodeJS.Timeout;
 
   constructor(private push: (timer: object) => void) {}
 
+  get remainingTime() {
+    const passed = this.phase === 'start' ? performance.now() - this.#startedAt : 0;
+    return Math.max(0, Math.round(this.#rest - passed));
+  }
+
   get record() {
-    const low = this.remainingTime < LOW;
     const { duration, ownerSessionId, position, remainingTime, visible } = this;
+    const low = remainingTime < LOW;
     const phase = {
       prestart: 'prestart',
       start: low ? 'low' : 'start',
       pause: low ? 'pause_low' : 'pause',
       end: 'end',
-    };
-    return { duration, ownerSessionId, phase: phase[this.phase], position, remainingTime, visible };
+    }[this.phase];
+    return { duration, ownerSessionId, phase, position, remainingTime, visible };
   }
 
-  set(changes: Partial<Pick<RoomTimer, 'duration' | 'position' | 'remainingTime' | 'visible'>>) {
+  set(changes: Partial<Pick<RoomTimer, 'position' | 'visible'>>) {
     Object.assign(this, changes);
     this.push(this.record);
   }
 
   start(owner: string) {
+    if (this.phase === 'start') return;
     this.ownerSessionId = owner;
-    this.phase = 'start';
     this.visible = true;
-    clearInterval(this.#ticking);
+    this.#startedAt = performance.now();
+    this.phase = 'start';
     this.#ticking = setInterval(() => this.#tick(), SECOND);
     this.push(this.record);
   }
 
   pause() {
-    clearInterval(this.#ticking);
-    this.phase = 'pause';
+    this.#hold();
+    if (this.phase === 'start') this.phase = 'pause';
+    this.push(this.record);
+  }
+
+  adjust(difference: number) {
+    this.#hold();
+    this.#rest = Math.max(0, this.#rest + difference);
+    this.duration = Math.max(this.#rest, this.duration + difference);
+    if (this.phase === 'start') this.#ticking = setInterval(() => this.#tick(), SECOND);
     this.push(this.record);
   }
 
   reset(duration = DURATION, position = this.position) {
-    clearInterval(this.#ticking);
+    this.#hold();
+    clearTimeout(this.#ending);
+    this.#rest = duration;
     this.phase = 'prestart';
     this.ownerSessionId = null;
-    this.set({ duration, position, remainingTime: duration });
+    this.duration = duration;
+    this.set({ position });
+  }
+
+  /** Stops the clock where it stands. */
+  #hold() {
+    this.#rest = this.remainingTime;
+    this.#startedAt = performance.now();
+    clearInterval(this.#ticking);
   }
 
   #tick() {
-    this.remainingTime = Math.max(0, this.remainingTime - SECOND);
     if (this.remainingTime === 0) {
-      clearInterval(this.#ticking);
+      this.#hold();
       this.phase = 'end';
-      setTimeout(() => this.phase === 'end' && this.reset(this.duration), ENDED).unref();
+      this.#ending = setTimeout(() => this.reset(this.duration), ENDED);
     }
     this.push(this.record);
   }

@@ -1,5 +1,3 @@
-import type { Socket } from 'socket.io-2';
-
 export interface Person {
   name: string;
   presenter: boolean;
@@ -12,10 +10,12 @@ export interface Device extends Person {
   features: string[];
   userId: string;
   userType: 'user' | 'guest';
-  socket: Socket;
+  socket: { emit(name: string, ...values: unknown[]): unknown };
   controlRequestedAt?: number;
   /** What it last told with `set_config`. */
   config?: Record<string, unknown>;
+  /** The displays whose statistics it follows. */
+  follows: Set<string>;
 }
 
 export interface Display {
@@ -26,6 +26,7 @@ export interface Display {
   data: Record<string, unknown>;
 }
 
+/** One of a room's displays, as the backend lists them. */
 export interface Screen {
   room_position: number;
   screen_name: string;
@@ -41,9 +42,11 @@ export class Refusal extends Error {
   }
 }
 
+export type Fields = Record<string, unknown>;
+
 export interface Call {
   device: Device;
-  data: Record<string, unknown>;
+  data: Fields;
   /** For what must reach clients only once the reply has. */
   afterReply(task: () => void): void;
 }

@@ -1,5 +1,6 @@
-import { test as base, type Page } from '@playwright/test';
+import { test as base, type Browser, type Page } from '@playwright/test';
 import { PASSWORD, startBackend, type Backend } from '../../peers/backend/index.ts';
+import { startBox, type Box } from '../../peers/box/index.ts';
 import { serveClient } from '../../scripts/serve.mjs';
 
 interface Served {
@@ -7,8 +8,11 @@ interface Served {
   close: () => Promise<unknown>;
 }
 
-/** The production build, served as its users get it, and a backend of its own for each worker. */
-export const test = base.extend<{ backend: Backend }, { client: Served; server: Backend }>({
+/** The room where the worker's box stands. */
+export const ROOM = { id: '1', name: 'Chemistry Lab' };
+
+/** The production build, served as its users get it, and peers of its own for each worker. */
+export const test = base.extend<{ backend: Backend; box: Box }, { client: Served; server: Backend; device: Box }>({
   server: [
     async ({}, use) => {
       const server = await startBackend();
@@ -26,6 +30,19 @@ export const test = base.extend<{ backend: Backend }, { client: Served; server: 
     },
     { scope: 'worker' },
   ],
+  device: [
+    async ({ server }, use, { parallelIndex }) => {
+      const people = (email: string) => {
+        const user = server.state.data.accounts.find((account) => account.user.email === email)?.user;
+        return user && { name: user.name, presenter: user.is_presenter };
+      };
+      // All boxes share one port, so each needs an address of its own.
+      const device = await startBox({ host: `127.0.0.${100 + parallelIndex}`, name: ROOM.name, people });
+      await use(device);
+      await device.close();
+    },
+    { scope: 'worker' },
+  ],
   baseURL: async ({ client }, use) => use(client.url),
   /** As fresh as on the first day. */
   backend: [
@@ -37,12 +54,20 @@ export const test = base.extend<{ backend: Backend }, { client: Served; server: 
     },
     { auto: true },
   ],
+  box: async ({ backend, device }, use) => {
+    device.reset();
+    const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
+    if (room) room.ip_address = new URL(device.url).hostname;
+    await use(device);
+  },
 });
 
 export { expect } from '@playwright/test';
 export { PASSWORD };
 
 export const AMIRA = 'amira@harbourview.example';
+/** A student. */
+export const BEN = 'ben@harbourview.example';
 
 export async function chooseOrganisation(page: Page, name = 'Harbourview School') {
   await page.goto('/');
@@ -56,4 +81,19 @@ export async function signIn(page: Page, email = AMIRA, password = PASSWORD) {
   await page.getByLabel('Email').fill(email);
   await page.getByLabel('Password').fill(password);
   await page.getByLabel('Password').press('Enter');
+}
+
+export const shareButton = (page: Page) => page.getByRole('button', { name: 'Share Screen' });
+
+/** From a fresh browser into the room where the box stands. */
+export async function enterRoom(page: Page, email = AMIRA) {
+  await signIn(page, email);
+  await page.getByLabel('Room Filter').fill(ROOM.name);
+  await page.getByRole('button', { name: ROOM.name }).first().dblclick();
+}
+
+/** Somebody else, with a browser of their own. */
+export async function anotherPage(browser: Browser, baseURL: string | undefined) {
+  const context = await browser.newContext({ baseURL, viewport: { width: 1280, height: 800 } });
+  return context.newPage();
 }

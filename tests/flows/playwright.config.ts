@@ -15,6 +15,10 @@ export default defineConfig({
     viewport: { width: 1280, height: 800 },
     locale: 'en-US',
     screenshot: 'only-on-failure',
-    launchOptions: { executablePath: browser },
+    launchOptions: {
+      executablePath: browser,
+      // A moving test picture stands for the screen and the cameras, and nobody has to pick it.
+      args: ['--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream=display-media-type=monitor'],
+    },
   },
 });

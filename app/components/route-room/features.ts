@@ -29,7 +29,7 @@ const countOf = (pending: number) => (pending > PENDING_LIMIT ? `${PENDING_LIMIT
 /** Everything that can be done in a room, in its order: who sees it, and when it can be pressed. */
 export function featuresOf(screen: RouteRoom): Feature[] {
   const { currentUser, platform, socket, storage, stream } = screen;
-  const text = (key: TextKey) => screen.t(key as never) as unknown as string;
+  const text = (key: TextKey) => screen.t(key);
   const { isPresenter } = currentUser;
   const isStudent = !isPresenter;
   const { canShare, isSharingCamera, isSharingScreen, notInControl, notVideoableOrWidgetable } = socket;

@@ -162,7 +162,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
 
   private async browserGrantsCamera() {
     try {
-      const { state } = await navigator.permissions.query({ name: 'camera' as PermissionName });
+      const { state } = await navigator.permissions.query({ name: 'camera' });
       return state === 'granted';
     } catch {
       // Some browsers don't know this permission; the list names cameras only to those who may use them.

@@ -58,7 +58,9 @@ function askForRoomCode(link: SocketService, { has_room_code_token_support }: Re
   });
 }
 
-async function sign({ crypto }: SocketService, challenge: unknown) {
+async function sign({ crypto, session }: SocketService, challenge: unknown) {
+  // Boxes check the signature against the identity, which the backend may still be issuing right after a sign-in.
+  if (!session.read('identity')) throw new Error('no identity yet');
   const signature = await crypto.sign(new TextEncoder().encode(String(challenge)));
   return btoa(String.fromCharCode(...new Uint8Array(signature)));
 }
@@ -84,6 +86,7 @@ export async function sendHandshake(link: SocketService, issueToken: boolean | u
     } catch (error) {
       const party = link.currentUser.isGuest ? 'guest' : 'user';
       link.logger.error(`challenge signing error while processing ${party} handshake`, { error });
+      if (linkCount === link.linkCount) link.connectAgain();
       return;
     }
   } else return;

@@ -1,4 +1,5 @@
 import { cancel, later, next, type Timer } from '@ember/runloop';
+import { tracked } from '@glimmer/tracking';
 import type Owner from '@ember/owner';
 import { resolutionValues, type Resolution } from '../../lib/enums/index.ts';
 import { sendHandshake } from './handshake.ts';
@@ -35,8 +36,8 @@ function withinLimit(resolution: string, limit: string | undefined) {
  */
 export default class SocketService extends RoomRequests {
   /** A room that is restarting, for which errors are no sign of a broken network. */
-  _gracefulRoomId: string | null = null;
-  _chainBroken = false;
+  @tracked _gracefulRoomId: string | null = null;
+  @tracked _chainBroken = false;
   _forceHttp = false;
   _httpErrCount = 0;
   _httpsErrCount = 0;
@@ -163,6 +164,11 @@ export default class SocketService extends RoomRequests {
     return this.shouldUseHttps() ? `https://${wildcard_hostname}:${PORT}` : `http://${ip_address}:${PORT}`;
   }
 
+  /** After a handshake that has led nowhere. */
+  connectAgain() {
+    this.retry('scheduling generic connection retry', () => this.connect());
+  }
+
   setStatus(status: SocketService['status']) {
     this.logStatus(status);
     this.status = status;
@@ -251,7 +257,7 @@ export default class SocketService extends RoomRequests {
       this.clearState();
     } else if (this.isConnecting) {
       this.logger.info('socket disconnect while handshaking');
-      this.retry('scheduling generic connection retry', () => this.connect());
+      this.connectAgain();
     }
   };
 

@@ -24,8 +24,8 @@ const fieldsP = <Shape extends Record<string, Validator<unknown>>>(shape: Shape)
 /** Boxes leave a value out or send null where there is none. */
 const maybeP = <Value>(validator: Validator<Value>) => orP(undefinedP, nullP, validator);
 
-const oneOfP = <Value extends string>(values: Record<string, Value>) =>
-  orP(...Object.values(values).map((value) => strLiteralP(value))) as Validator<Value>;
+const oneOfP = <Value extends string>(values: Record<string, Value>): Validator<Value> =>
+  orP<Validator<Value>[]>(...Object.values(values).map((value) => strLiteralP(value)));
 
 const anyRecordP = recordP(unknownP);
 const anyListP = arrayP(unknownP);

@@ -86,7 +86,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
     const offered = this.platform.availableStreamingMethods;
     if (chosen && offered.includes(chosen)) return chosen;
     const [only, another] = offered;
-    return only && !another ? only : (this.platform.defaultStreamingMethod as StreamingMethod);
+    return only && !another ? only : (this.platform.defaultStreamingMethod);
   }
 
   get rtcMethod() {

@@ -15,7 +15,7 @@ async function ask(path: string, init: RequestInit = {}) {
   return {
     status: response.status,
     cors: response.headers.get('access-control-allow-origin'),
-    body: (await response.json()) as any,
+    body: await response.json(),
   };
 }
 

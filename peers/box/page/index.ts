@@ -1,60 +1,84 @@
 import { readFileSync } from 'node:fs';
-import type { IncomingMessage, Server, ServerResponse } from 'node:http';
-import { WebSocketServer } from 'ws';
-import type { Frame } from '../receiver.ts';
+import type { Server, ServerResponse } from 'node:http';
+import { createRequire } from 'node:module';
+import { WebSocketServer, type WebSocket } from 'ws';
 import type { Room } from '../room.ts';
-import type { Display } from '../types.ts';
 
-const FILES: Record<string, [file: string, type: string]> = {
-  '/': ['display.html', 'text/html'],
-  '/display.js': ['display.js', 'text/javascript'],
+const FONT = '@fontsource-variable/atkinson-hyperlegible-next/files/atkinson-hyperlegible-next-latin-wght-normal.woff2';
+const HEAD = 64;
+
+const FILES: Record<string, [file: string | URL, type: string]> = {
+  '/': [new URL('display.html', import.meta.url), 'text/html; charset=utf-8'],
+  '/display.css': [new URL('display.css', import.meta.url), 'text/css; charset=utf-8'],
+  '/display.js': [new URL('display.js', import.meta.url), 'text/javascript; charset=utf-8'],
+  '/font.woff2': [createRequire(import.meta.url).resolve(FONT), 'font/woff2'],
 };
-/** More pictures than the page has taken would only make it late. */
-const MOST_WAITING = 8_000_000;
+
+/** Somebody who looks at the displays. Each picture goes out when the one before has been drawn, so none is late. */
+class Viewer {
+  #drawing = new Set<string>();
+  #newer = new Set<string>();
+
+  constructor(
+    private room: Room,
+    private socket: WebSocket,
+  ) {
+    socket.on('message', (id) => this.#drawn(String(id as Buffer)));
+    for (const id of room.pictures.keys()) this.show(id);
+  }
+
+  /** Its head tells the display and the size; then comes the picture as the decoder gave it. */
+  show(id: string) {
+    const picture = this.room.pictures.get(id);
+    const isHidden = this.room.displays.some((display) => display.id === id && display.data.hidden);
+    if (!picture || isHidden) return;
+    if (this.#drawing.has(id)) return void this.#newer.add(id);
+    const { data, height, width } = picture;
+    this.#drawing.add(id);
+    this.socket.send(JSON.stringify({ height, id, width }).padEnd(HEAD), { binary: true, fin: false });
+    this.socket.send(data, { binary: true, fin: true });
+  }
+
+  #drawn(id: string) {
+    this.#drawing.delete(id);
+    if (this.#newer.delete(id)) this.show(id);
+  }
+}
 
 /** The room's displays, for whoever wants to see them without being in the room. */
 export class DisplayPage {
-  #viewers = new WebSocketServer({ noServer: true });
+  #sockets = new WebSocketServer({ noServer: true });
+  #viewers = new Map<WebSocket, Viewer>();
 
   constructor(private room: Room) {
-    room.onChange = () => this.#send(this.#state);
-    room.onFrame = (display, frame) => this.#show(display, frame);
+    room.onChange = () => this.#viewers.forEach((_, socket) => socket.send(this.#state));
+    room.onPicture = (id) => this.#viewers.forEach((viewer) => viewer.show(id));
   }
 
   attach(server: Server) {
     server.on('upgrade', (request, socket, head) => {
-      this.#viewers.handleUpgrade(request, socket, head, (viewer) => viewer.send(this.#state));
+      this.#sockets.handleUpgrade(request, socket, head, (viewer) => {
+        viewer.on('close', () => this.#viewers.delete(viewer));
+        viewer.send(this.#state);
+        this.#viewers.set(viewer, new Viewer(this.room, viewer));
+      });
     });
   }
 
-  answer = ({ url = '/' }: IncomingMessage, response: ServerResponse) => {
-    const [file, type] = FILES[url] ?? [];
+  answer(path: string, response: ServerResponse) {
+    const [file, type] = FILES[path] ?? [];
     if (!file) return void response.writeHead(404).end();
-    response.writeHead(200, { 'Content-Type': `${type}; charset=utf-8` });
-    response.end(readFileSync(new URL(file, import.meta.url)));
-  };
+    response.writeHead(200, { 'Content-Type': type });
+    response.end(readFileSync(file));
+  }
 
   close() {
-    for (const viewer of this.#viewers.clients) viewer.terminate();
-    this.#viewers.close();
+    for (const viewer of this.#viewers.keys()) viewer.terminate();
   }
 
   get #state() {
-    const { displays, name, positions, screens, state, timer } = this.room;
+    const { displays, isSplit, name, screens, state, timer } = this.room;
     const { message, room_code } = state;
-    return JSON.stringify({ displays, message, name, positions, room_code, screens, timer: timer.record });
-  }
-
-  /** The display's name, the picture's size, and the picture as the decoder gave it. */
-  #show({ id }: Display, { data, height, width }: Frame) {
-    if (this.#viewers.clients.size === 0) return;
-    const head = Buffer.from(JSON.stringify({ height, id, width }).padEnd(64));
-    this.#send(Buffer.concat([head, data]));
-  }
-
-  #send(message: string | Buffer) {
-    for (const viewer of this.#viewers.clients) {
-      if (typeof message === 'string' || viewer.bufferedAmount < MOST_WAITING) viewer.send(message);
-    }
+    return JSON.stringify({ displays, isSplit, message, name, room_code, screens, timer: timer.record });
   }
 }

@@ -1,0 +1,61 @@
+import type { Box } from './index.ts';
+import { colourOf } from './picture.ts';
+
+type Control = (box: Box, body: any, params: string[]) => unknown;
+
+const streamsOf = ({ room }: Box) =>
+  [...room.receivers].map(([display_id, { firstFrameAt, frames, lastFrame, video }]) => ({
+    display_id,
+    frames,
+    frame_rate: video.perSecond,
+    first_frame_at: firstFrameAt,
+    width: lastFrame?.width,
+    height: lastFrame?.height,
+    colour: lastFrame && colourOf(lastFrame),
+  }));
+
+function deviceOf({ room }: Box, wanted: string) {
+  const device = [...room.devices.values()].find(({ id, name }) => id === wanted || name === wanted);
+  if (!device) throw new Error(`Nobody here is called ${wanted}.`);
+  return device;
+}
+
+/** Steers a running box from outside: `curl -X POST …/control/restart -d '{"pause":3000}'`. */
+const CONTROLS: [route: RegExp, control: Control][] = [
+  [/^GET log$/, ({ log }) => log],
+  [/^DELETE log$/, (box) => void (box.log = [])],
+  [
+    /^GET state$/,
+    ({ room }) => ({ ...room.fullState, devices: [...room.devices.values()].map((one) => room.describe(one)) }),
+  ],
+  [/^PATCH state$/, ({ room }, changes) => room.set(changes)],
+  [/^GET streams$/, streamsOf],
+  [
+    /^PATCH streams$/,
+    ({ room }, { order, withholdsReady }) =>
+      Object.assign(room, {
+        streamOrder: order ?? room.streamOrder,
+        withholdsReady: withholdsReady ?? room.withholdsReady,
+      }),
+  ],
+  [/^PUT faults$/, (box, faults) => void (box.faults = faults)],
+  [/^PATCH door$/, ({ door }, changes) => void Object.assign(door, changes)],
+  [/^POST push\/(\w+)$/, ({ room }, data, [name = '']) => room.tellAll(name, data)],
+  [/^POST people$/, (box, person) => ({ id: box.enter(person).id })],
+  [
+    /^POST people\/(.+)\/(\w+)$/,
+    (box, data, [who = '', name = '']) => box.act(deviceOf(box, decodeURIComponent(who)), name, data),
+  ],
+  [/^POST drop$/, (box) => box.dropLinks()],
+  [/^POST reset$/, (box, { profile }) => box.reset(profile)],
+  // It answers before it goes.
+  [/^POST restart$/, (box, { pause }) => void setImmediate(() => void box.restart(pause))],
+];
+
+export async function control(box: Box, command: string, body: unknown) {
+  for (const [route, answer] of CONTROLS) {
+    const params = route.exec(command)?.slice(1);
+    if (params) return (await answer(box, body, params)) ?? {};
+  }
+  return undefined;
+}

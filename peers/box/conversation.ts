@@ -1,0 +1,96 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { understands } from './features.ts';
+import type { Box } from './index.ts';
+import type { Socket } from './link.ts';
+import { displayRequests } from './requests/displays.ts';
+import { presenterRequests, roomRequests } from './requests/room.ts';
+import { featuresOf } from './features.ts';
+import { Refusal, type Device, type Fields } from './types.ts';
+
+/** Trouble on demand, for each request by its name. */
+export interface Fault {
+  refuse?: string;
+  delay?: number;
+  /** Never answers. */
+  silent?: boolean;
+}
+
+const HANDLERS = { ...displayRequests, ...roomRequests, ...presenterRequests };
+const SECRET = /password|token$/;
+/** A box that runs for days needn't remember them all. */
+const MOST_LOGGED = 10_000;
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+const masked = (key: string, value: unknown) => (SECRET.test(key) && typeof value === 'string' ? '•••' : value);
+
+/** Does what a device in the room asks for. What the answer must go before is done by `finish`. */
+export async function obey({ room }: Box, device: Device, name: string, data: Fields) {
+  const later: (() => void)[] = [];
+  const handler = HANDLERS[name];
+  if (room.devices.get(device.id) !== device) throw new Refusal('unauthenticated');
+  if (!handler || !understands(room.profile, name, data.version)) throw new Refusal('parameters');
+  if (name in presenterRequests && !device.presenter) throw new Refusal('permission');
+  const answer = await handler(room, { afterReply: (task) => later.push(task), data, device });
+  return { answer: answer ?? {}, finish: () => later.forEach((task) => task()) };
+}
+
+function enter({ door }: Box, socket: Socket, name: string, data: Fields) {
+  const isGuest = name === 'handshake_guest';
+  const { person, room_code_token } = door.enter(data, isGuest);
+  const device: Device = {
+    ...person,
+    features: Array.isArray(data.features) ? data.features.map(textOf) : [],
+    follows: new Set(),
+    id: textOf(data.session_id),
+    platform: textOf(data.platform),
+    socket,
+    userId: textOf(isGuest ? data.code : data.email),
+    userType: isGuest ? 'guest' : 'user',
+  };
+  return { device, room_code_token };
+}
+
+/** One client's link: it is let in, and from then on obeyed, with one answer to each request. */
+export function converse(box: Box, socket: Socket) {
+  const { room } = box;
+  let device: Device | undefined;
+
+  const act = async (name: string, data: Fields) => {
+    if (name.startsWith('handshake')) {
+      const { device: entered, room_code_token } = enter(box, socket, name, data);
+      device = entered;
+      const answer = { features: featuresOf(room.profile), id: entered.id, room_code_token };
+      return { answer, finish: () => room.join(entered) };
+    }
+    if (!device) throw new Refusal('unauthenticated');
+    return obey(box, device, name, data);
+  };
+
+  const answer = async (name: string, data: Fields) => {
+    const { request_id } = data;
+    const { delay, refuse, silent } = box.faults[name] ?? {};
+    if (delay) await wait(delay);
+    if (silent) return;
+    try {
+      if (refuse) throw new Refusal(refuse);
+      const { answer, finish } = await act(name, data);
+      socket.emit(name, { request_id, success: true, ...answer });
+      finish();
+    } catch (error) {
+      if (!(error instanceof Refusal)) console.error(`the box failed at ${name}`, error);
+      const { details, message } = error instanceof Refusal ? error : new Refusal('internal');
+      socket.emit(name, { request_id, success: false, reason: message, ...details });
+    }
+  };
+
+  socket.use(([name, record], next) => {
+    const data = (record ?? {}) as Fields;
+    const copy = JSON.parse(JSON.stringify(data), masked) as Fields;
+    box.log.push({ name, data: copy, at: Date.now() });
+    if (box.log.length > MOST_LOGGED) box.log.shift();
+    if (name === 'disconnecting') device && room.leave(device);
+    else void answer(name, data);
+    next();
+  });
+  socket.on('disconnect', () => device && room.miss(device));
+}

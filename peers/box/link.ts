@@ -1,0 +1,21 @@
+import { createRequire } from 'node:module';
+import type { Server } from 'node:http';
+
+export interface Socket {
+  id: string;
+  connected: boolean;
+  conn: { close(): void };
+  on(name: string, handler: (...values: unknown[]) => void): this;
+  emit(name: string, ...values: unknown[]): this;
+  use(middleware: (packet: [name: string, ...values: unknown[]], next: () => void) => void): this;
+}
+
+interface Link {
+  on(name: 'connection', handler: (socket: Socket) => void): void;
+  close(): void;
+}
+
+/** Boxes speak the second revision of the protocol, whose server came without types. */
+const listen = createRequire(import.meta.url)('socket.io-2') as (server: Server, options: object) => Link;
+
+export default listen;

@@ -1,0 +1,31 @@
+const SECOND = 1000;
+
+/** When pictures or pieces of sound arrive, over the last second. */
+export class Rhythm {
+  #times: number[] = [];
+
+  beat() {
+    this.#times.push(performance.now());
+    this.#forget();
+  }
+
+  get perSecond() {
+    this.#forget();
+    return this.#times.length;
+  }
+
+  /** How long and how unequal the pauses are, in seconds. */
+  get pauses() {
+    this.#forget();
+    const pauses = this.#times.slice(1).map((time, index) => (time - (this.#times[index] ?? time)) / SECOND);
+    if (pauses.length === 0) return undefined;
+    const mean = pauses.reduce((sum, pause) => sum + pause, 0) / pauses.length;
+    const variance = pauses.reduce((sum, pause) => sum + (pause - mean) ** 2, 0) / pauses.length;
+    return { dev: Math.sqrt(variance), max: Math.max(...pauses), mean };
+  }
+
+  #forget() {
+    const begin = performance.now() - SECOND;
+    while ((this.#times[0] ?? Infinity) < begin) this.#times.shift();
+  }
+}

@@ -1,0 +1,70 @@
+import type { Frame } from './picture.ts';
+import { Receiver } from './receiver.ts';
+import type { Room } from './room.ts';
+import type { Device, Display, Fields } from './types.ts';
+
+/** How boxes ask for a stream when its sender wishes nothing else. */
+const ORDER = { frame_rate: '30', quality: 'standard', resolution: '1080' };
+
+export function startStream(room: Room, streamer: Device, order: Fields = {}) {
+  const { config = {} } = streamer;
+  const wishes = Object.keys(ORDER).flatMap((key) => (config[key] === undefined ? [] : [[key, config[key]]]));
+  room.tell(streamer.id, 'start_stream', { ...ORDER, ...Object.fromEntries(wishes), ...room.streamOrder, ...order });
+}
+
+/** The end that a display's signalling belongs to; a second offer gets a new one. */
+export function receiverFor(room: Room, display: Display, isOffer: boolean) {
+  const existing = room.receivers.get(display.id);
+  if (existing && !(isOffer && existing.offer)) return existing;
+  existing?.close();
+
+  const streamer = room.streamerOf(display);
+  const receiver: Receiver = new Receiver({
+    send: (message) => room.tell(streamer, 'webrtc_receive_message', message),
+    frame: (frame) => {
+      if (!display.data.ready && !room.withholdsReady) {
+        room.change(display, { has_audio: receiver.hasAudio, has_stats: true, ready: true });
+      }
+      if (!display.data.frozen) show(room, display, frame);
+    },
+    second: () => tellStatistics(room, display, receiver),
+    lost: () => {
+      room.remove(display);
+      room.pushDisplays();
+      room.stopStream(streamer);
+      room.tell(streamer, 'notice', { topic: 'stream_error' });
+    },
+  });
+  room.receivers.set(display.id, receiver);
+  return receiver;
+}
+
+export function freeze(room: Room, display: Display, frozen: boolean) {
+  if (!room.displays.includes(display)) return;
+  room.change(display, { frozen });
+  const latest = room.receivers.get(display.id)?.lastFrame;
+  // A screen on which nothing moves sends no new picture for a while.
+  if (!frozen && latest) show(room, display, latest);
+}
+
+/** The picture stays, its stream ends. */
+export function hibernate(room: Room, display: Display) {
+  room.receivers.get(display.id)?.close();
+  room.receivers.delete(display.id);
+  room.change(display, { frozen: true, hibernating: true });
+}
+
+function show(room: Room, { id }: Display, frame: Frame) {
+  room.pictures.set(id, frame);
+  room.onPicture(id);
+}
+
+function tellStatistics(room: Room, { id }: Display, { audio, firstFrameAt = Date.now(), video }: Receiver) {
+  const time = (Date.now() - firstFrameAt) / 1000;
+  for (const [label, { pauses }] of Object.entries({ audio, video })) {
+    if (!pauses) continue;
+    const message = { display_id: id, stats: { label, time, ...pauses } };
+    for (const device of room.devices.values())
+      if (device.follows.has(id)) room.tell(device.id, 'stream_stats', message);
+  }
+}

@@ -1,0 +1,91 @@
+import type { Page } from '@playwright/test';
+import { enterRoom, expect, ROOM, shareButton, signIn, test } from './client.ts';
+
+const code = (page: Page) => page.getByLabel('Room Code', { exact: true });
+const wrongCode = (page: Page) => page.getByText('Sorry, the code you entered was wrong.');
+
+async function submit(page: Page, text: string) {
+  await code(page).fill(text);
+  await code(page).press('Enter');
+}
+
+test('a box that asks for a signature and for its code gets both', async ({ page, box, backend }) => {
+  box.door.asksForSignature = true;
+  box.door.roomCode = '4711';
+  const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
+  const account = backend.state.data.accounts[0];
+  if (room && account) account.user.default_room_id = room.id;
+
+  // It is the default room, which the client enters by itself.
+  await signIn(page);
+  await submit(page, '1234');
+  await expect(code(page)).toHaveValue('');
+  await submit(page, '1234');
+  await expect(wrongCode(page)).toBeVisible();
+  await submit(page, '4711');
+  await expect(shareButton(page)).toBeVisible();
+  const handshakes = box.log.filter(({ name }) => name === 'handshake').map(({ data }) => data);
+  expect(handshakes.map(({ challenge, room_code }) => [typeof challenge, room_code])).toEqual([
+    ['undefined', ''],
+    ['string', ''],
+    ['string', '1234'],
+    ['string', '1234'],
+    ['string', '4711'],
+  ]);
+
+  // The box tells its code to those who are in; the next visit tries it by itself.
+  box.room.set({ room_code: '4711' });
+  await page.getByText('Room List').click();
+  await expect(shareButton(page)).toBeHidden();
+  await page.goBack();
+  await expect(shareButton(page)).toBeVisible();
+});
+
+test('what keeps somebody from a room is said in the words for it', async ({ page, box }) => {
+  const heading = (name: string) => expect(page.getByRole('heading', { name, exact: true })).toBeVisible();
+  box.door.refusal = 'chain_broken';
+  await enterRoom(page);
+  await heading('Unable to connect to Chemistry Lab.');
+  await expect(page.getByText("We'll keep trying to connect automatically.")).toBeVisible();
+
+  box.door.refusal = 'later';
+  box.dropLinks();
+  await heading('Connecting to Chemistry Lab...');
+
+  await box.close();
+  await heading('Unable to connect to Chemistry Lab');
+  await expect(page.getByText("Please check that you're connected to the correct wireless network.")).toBeVisible();
+  box.door.refusal = null;
+  await box.start();
+  await expect(shareButton(page)).toBeVisible({ timeout: 15_000 });
+});
+
+test('no push, however broken or hostile, stops the room', async ({ page, box }) => {
+  const warnings: string[] = [];
+  const errors: string[] = [];
+  page.on('console', (message) => message.type() === 'warning' && warnings.push(message.text()));
+  page.on('pageerror', (error) => errors.push(error.message));
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+  const [device] = [...box.room.devices.values()];
+  const wrong = [null, 7, -1, '', 'text', true, [], [null], {}, { id: 7 }, [{ id: {} }], 'x'.repeat(100_000)];
+  const polluting = JSON.parse('{"__proto__": {"frozen": true}, "constructor": 1}') as object;
+  const keys = Object.keys(box.room.fullState);
+  for (const value of [...wrong, polluting]) {
+    for (const key of keys) device?.socket.emit('state', { [key]: value });
+    for (const name of ['start_stream', 'notice', 'device_joined', 'device_left', 'webrtc_receive_message', 'input']) {
+      device?.socket.emit(name, value);
+    }
+  }
+  const link = { id: 'x', link: 'javascript:document.title="owned"', name: '<img src=x onerror=alert(1)>' };
+  device?.socket.emit('state', { display_list: [{ id: 1 }], portrait_mode: 'yes', link_v2: link, student_lock: true });
+  device?.socket.emit('state', { ...box.room.fullState, link_v2: link });
+  await expect.poll(() => warnings.some((text) => text.includes('skipped a value'))).toBe(true);
+
+  await expect(shareButton(page)).toBeEnabled();
+  await shareButton(page).click();
+  await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
+  expect(errors).toEqual([]);
+  expect(await page.title()).not.toBe('owned');
+  expect(await page.evaluate(() => 'frozen' in {})).toBe(false);
+});

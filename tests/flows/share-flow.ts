@@ -1,0 +1,247 @@
+import type { Page } from '@playwright/test';
+import { colourOf, type Box } from '../../peers/box/index.ts';
+import { anotherPage, BEN, enterRoom, expect, ROOM, shareButton, test } from './client.ts';
+
+const stopButton = (page: Page) => page.getByRole('button', { name: 'Stop', exact: true });
+const status = (page: Page, text: string) => page.getByText(text, { exact: true });
+
+/** A screen of one colour in place of the browser's picker, which answers when the test lets it. */
+async function pickScreen(page: Page, colour: string) {
+  await page.addInitScript((fill) => {
+    const canvas = Object.assign(document.createElement('canvas'), { height: 1080, width: 1920 });
+    const paint = () => {
+      const context = canvas.getContext('2d');
+      if (!context) return;
+      context.fillStyle = fill;
+      context.fillRect(0, 0, canvas.width, canvas.height);
+    };
+    const state = window as unknown as { grant: () => void; tracks: MediaStreamTrack[]; asked: number; hold?: boolean };
+    state.asked = 0;
+    state.tracks = [];
+    navigator.mediaDevices.getDisplayMedia = async () => {
+      state.asked += 1;
+      if (state.hold) await new Promise<void>((resolve) => (state.grant = resolve));
+      setInterval(paint, 33);
+      const stream = canvas.captureStream(30);
+      state.tracks.push(...stream.getTracks());
+      return stream;
+    };
+  }, colour);
+}
+
+const liveTracks = (page: Page) =>
+  page.evaluate(
+    () =>
+      (window as unknown as { tracks: MediaStreamTrack[] }).tracks.filter((track) => track.readyState === 'live')
+        .length,
+  );
+
+const receiver = (box: Box) => [...box.room.receivers.values()][0];
+
+test('a press on Share brings the screen to the display, and Stop takes it off', async ({ page, box, context }) => {
+  await pickScreen(page, 'rgb(200, 40, 90)');
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(0);
+  const begin = receiver(box)?.frames ?? 0;
+  await page.waitForTimeout(2000);
+  expect((receiver(box)?.frames ?? 0) - begin).toBeGreaterThan(20);
+
+  await expect.poll(() => receiver(box)?.lastFrame?.height, { timeout: 15_000 }).toBe(1080);
+  const frame = receiver(box)?.lastFrame;
+  const [red, green, blue] = frame ? colourOf(frame) : [0, 0, 0];
+  expect([red, green, blue].map((value, index) => Math.abs(value - ([200, 40, 90][index] ?? 0)) < 12)).toEqual([
+    true,
+    true,
+    true,
+  ]);
+
+  const display = await context.newPage();
+  await display.goto(box.url);
+  await expect
+    .poll(() =>
+      display.evaluate(() => {
+        const canvas = document.querySelector('canvas');
+        return [...(canvas?.getContext('2d')?.getImageData(900, 500, 1, 1).data ?? [])][0];
+      }),
+    )
+    .toBeGreaterThan(180);
+  await display.close();
+
+  await expect(status(page, 'You are sharing')).toBeVisible();
+  await expect(shareButton(page)).toBeDisabled();
+  await expect.poll(() => box.log.filter(({ name }) => name === 'stream_network_stats').length).toBeGreaterThan(1);
+  await stopButton(page).click();
+  await expect(status(page, 'You are sharing')).toBeHidden();
+  expect(box.room.displays).toEqual([]);
+  await expect.poll(() => liveTracks(page)).toBe(0);
+
+  expect(box.requests.filter((name) => name !== 'get_list' && name !== 'set_config')).toEqual([
+    'handshake',
+    'control_revoke',
+    'display_stream',
+    'control_revoke',
+    'display_none',
+  ]);
+  const messages = box.log.filter(({ name }) => name === 'webrtc_message').map(({ data }) => data.data);
+  expect(messages).toContainEqual(expect.objectContaining({ type: 'sdp' }));
+  expect(messages).toContainEqual({ type: 'ice', ice: { candidate: '', sdpMLineIndex: 0 } });
+  expect(box.log.find(({ name }) => name === 'set_config')?.data).toMatchObject({ stream: 'webrtc' });
+});
+
+test('a student stops their own share', async ({ page, box }) => {
+  box.room.set({ access_mode: 'open' });
+  await enterRoom(page, BEN);
+  await shareButton(page).click();
+  await expect(status(page, 'You are sharing')).toBeVisible();
+  await stopButton(page).click();
+  await expect.poll(() => box.room.displays).toEqual([]);
+  expect(box.requests).not.toContain('control_revoke');
+});
+
+test('after a restart of the box the client is back by itself, and shares anew', async ({ page, box }) => {
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect(status(page, 'You are sharing')).toBeVisible();
+  box.log = [];
+  await box.restart(1000);
+  await expect(shareButton(page)).toBeEnabled({ timeout: 20_000 });
+  expect(box.log[0]?.name).toBe('handshake');
+  await shareButton(page).click();
+  await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(5);
+});
+
+test('a share that is given up while the browser still asks never captures', async ({ page, box }) => {
+  await pickScreen(page, 'green');
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  await page.evaluate(() => ((window as unknown as { hold: boolean }).hold = true));
+  await shareButton(page).click();
+  await expect.poll(() => page.evaluate(() => (window as unknown as { asked: number }).asked)).toBe(1);
+  await stopButton(page).click();
+  await expect.poll(() => box.room.displays).toEqual([]);
+  await page.evaluate(() => (window as unknown as { grant: () => void }).grant());
+  await page.waitForTimeout(500);
+  expect(await liveTracks(page)).toBe(0);
+  expect(box.log.filter(({ name }) => name === 'webrtc_message')).toEqual([]);
+});
+
+test('another room in the history ends the share and the link of this one first', async ({ page, box, backend }) => {
+  await pickScreen(page, 'green');
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect(status(page, 'You are sharing')).toBeVisible();
+  backend.faults.set({ path: 'events', hang: true });
+  await page.evaluate(() => {
+    history.pushState(null, '', '/home/rooms/room/3');
+    window.dispatchEvent(new PopStateEvent('popstate', { state: { uuid: 'another' } }));
+  });
+  await expect(page.getByRole('heading', { name: /Room 12/ })).toBeVisible();
+  await expect.poll(() => box.room.devices.size).toBe(0);
+  expect(box.room.displays).toEqual([]);
+  expect(await liveTracks(page)).toBe(0);
+  expect(box.log.at(-1)?.name).toBe('disconnecting');
+});
+
+test('nobody looks at a screen without being let in', async ({ page, box, browser, baseURL }) => {
+  await enterRoom(page);
+  const student = await anotherPage(browser, baseURL);
+  await pickScreen(student, 'blue');
+  await enterRoom(student, BEN);
+  await expect(student.getByRole('button', { name: 'Request Control' })).toBeVisible();
+  const [teacherDevice, studentDevice] = [...box.room.devices.values()];
+  if (!teacherDevice || !studentDevice) throw new Error('somebody is missing');
+  const question = student.getByText('A presenter wants to view your screen. Do you want to continue?');
+
+  const preview = () => {
+    const { id, name, presenter } = studentDevice;
+    const data = { hidden: true, ready: false, source: 'screen', streamer: { id, name, presenter } };
+    box.room.add('stream', teacherDevice, [1, 2, 3, 4], data);
+    box.room.pushDisplays();
+    studentDevice.socket.emit('start_stream', box.room.streamOrder);
+  };
+  const asked = () => student.evaluate(() => (window as unknown as { asked: number }).asked);
+
+  preview();
+  await expect(question).toBeVisible();
+  expect(await asked()).toBe(0);
+  box.room.clear([1, 2, 3, 4]);
+  box.room.pushDisplays();
+  box.room.stopStream(studentDevice.id);
+  await expect(question).toBeHidden();
+  expect(await asked()).toBe(0);
+
+  preview();
+  await student.getByRole('button', { name: 'Confirm Option' }).click();
+  await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(0);
+  await student.context().close();
+});
+
+test('the strip steers either of two shares, and shows what the box says', async ({ page, box, backend }) => {
+  const screens = ['Front', 'Gallery'].map((screen_name, index) => ({
+    room_position: index + 1,
+    screen_name,
+    supports_vp9: true,
+  }));
+  const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
+  if (room) room.screens = screens;
+  const { screens: before } = box.room;
+  box.room.screens = screens;
+  try {
+    await enterRoom(page);
+    await shareButton(page).click();
+    await expect(status(page, 'You are sharing on:')).toBeVisible();
+    const [own] = box.room.displays;
+    const [device] = [...box.room.devices.values()];
+    if (!own || !device) throw new Error('nothing is shared');
+    own.screens = [1];
+    const other = { ...device, id: 'other', name: 'Farah Quist', userId: 'farah@harbourview.example' };
+    const data = { frozen: false, has_audio: true, mute: false, ready: true, smoothable: true, volume: 0.4 };
+    const second = box.room.add('stream', other, [2], data);
+    box.room.pushDisplays();
+
+    const choice = page.getByRole('combobox', { name: 'Display' });
+    await expect(choice).toContainText('Front');
+    await choice.click();
+    await page.getByRole('option', { name: 'Gallery' }).click();
+    await expect(status(page, 'Farah Quist is sharing on:')).toBeVisible();
+
+    box.faults = { stream_freeze: { delay: 400 } };
+    await page.getByRole('button', { name: 'Pause' }).click();
+    await expect(page.getByRole('button', { name: 'Pause' })).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Resume' })).toBeVisible();
+    expect([own.data.frozen, second.data.frozen]).toEqual([false, true]);
+    box.faults = { stream_smoothness: { refuse: 'later' } };
+    await page.getByRole('button', { name: 'Movie Mode' }).click();
+    expect(second.data.smoothness).toBeUndefined();
+
+    box.log = [];
+    const volume = page.getByRole('slider', { name: 'Volume' });
+    await expect(volume).toHaveValue('40');
+    const area = await volume.boundingBox();
+    if (!area) throw new Error('no slider');
+    const middle = area.y + area.height / 2;
+    await page.mouse.move(area.x + area.width * 0.4, middle);
+    await page.mouse.down();
+    for (const part of [0.5, 0.6, 0.7, 0.8]) await page.mouse.move(area.x + area.width * part, middle);
+    await page.waitForTimeout(300);
+    await page.mouse.up();
+    expect(box.log.filter(({ name }) => name === 'set_volume')).toHaveLength(1);
+    expect(second.data.volume).toBeGreaterThan(0.7);
+    await expect(volume).toHaveValue(String(Math.round(Number(second.data.volume) * 100)));
+
+    await page.getByRole('button', { name: 'Timer', exact: true }).click();
+    await page.getByRole('button', { name: 'Start Timer' }).click();
+    await expect(page.getByText(/^04:5\d$/)).toBeVisible();
+    expect(box.room.timer.record).toMatchObject({ phase: 'start', visible: true });
+    await stopButton(page).click();
+    await expect(status(page, 'You are sharing on:')).toBeVisible();
+    await stopButton(page).click();
+    await expect(page.getByRole('dialog', { name: 'Active Timer' })).toBeVisible();
+    expect(box.room.displays).toHaveLength(1);
+    await page.getByRole('button', { name: 'Confirm Option' }).click();
+    await expect.poll(() => box.room.displays).toEqual([]);
+  } finally {
+    box.room.screens = before;
+  }
+});
