@@ -1,10 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { understands } from './features.ts';
+import { featuresOf, understands } from './features.ts';
 import type { Box } from './index.ts';
 import type { Socket } from './link.ts';
 import { displayRequests } from './requests/displays.ts';
 import { presenterRequests, roomRequests } from './requests/room.ts';
-import { featuresOf } from './features.ts';
 import { Refusal, type Device, type Fields } from './types.ts';
 
 /** Trouble on demand, for each request by its name. */
@@ -88,8 +87,8 @@ export function converse(box: Box, socket: Socket) {
     const copy = JSON.parse(JSON.stringify(data), masked) as Fields;
     box.log.push({ name, data: copy, at: Date.now() });
     if (box.log.length > MOST_LOGGED) box.log.shift();
-    if (name === 'disconnecting') device && room.leave(device);
-    else void answer(name, data);
+    if (name !== 'disconnecting') void answer(name, data);
+    else if (device) room.leave(device);
     next();
   });
   socket.on('disconnect', () => device && room.miss(device));

@@ -39,7 +39,7 @@ export class Door {
     if (this.asksForSignature) this.#checkSignature(handshake);
     if (this.roomCode !== null) this.#checkCode(handshake, isGuest);
     const person = isGuest
-      ? { name: String(handshake.name ?? 'Guest'), presenter: false }
+      ? { name: typeof handshake.name === 'string' ? handshake.name : 'Guest', presenter: false }
       : this.people(String(handshake.email));
     if (!person) throw new Refusal('unauthenticated');
     if (isGuest || handshake.issue_room_code_token !== true) return { person };

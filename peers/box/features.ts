@@ -45,6 +45,6 @@ const BASIC = new Set(['get_screenshot', 'set_config', 'webrtc_message']);
 /** Whether a box knows a request, in the version in which the client sends it. */
 export function understands(profile: Profile, endpoint: string, version?: unknown) {
   const known = PROFILES[profile][endpoint];
-  if (known) return version === undefined || known.includes(String(version));
+  if (known) return version === undefined || known.some((one) => Number(one) === version);
   return BASIC.has(endpoint) || !(endpoint in CURRENT);
 }

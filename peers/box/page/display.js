@@ -1,3 +1,5 @@
+/* global requestAnimationFrame, setInterval */
+
 /** Draws the room's displays as the box tells them, and each stream's pictures as they come. */
 const main = document.querySelector('main');
 /** The last picture of each stream, for a display that joins in later. */

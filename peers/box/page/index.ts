@@ -23,7 +23,7 @@ class Viewer {
     private room: Room,
     private socket: WebSocket,
   ) {
-    socket.on('message', (id) => this.#drawn(String(id as Buffer)));
+    socket.on('message', (id: Buffer) => this.#drawn(id.toString()));
     for (const id of room.pictures.keys()) this.show(id);
   }
 

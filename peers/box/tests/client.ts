@@ -81,9 +81,9 @@ export class Client {
     const peer = new RTCPeerConnection({ iceServers: [] });
     const source = new nonstandard.RTCVideoSource({ isScreencast: true });
     peer.addTrack(source.createTrack());
-    const rgba = new Uint8ClampedArray(width * height * 4);
+    const rgba = new Uint8Array(width * height * 4);
     for (let at = 0; at < rgba.length; at += 4) rgba.set([red ?? 0, green ?? 0, blue ?? 0, 255], at);
-    const frame = { width, height, data: new Uint8ClampedArray(width * height * 1.5) };
+    const frame = { width, height, data: new Uint8Array(width * height * 1.5) };
     nonstandard.rgbaToI420({ width, height, data: rgba }, frame);
     const painting = setInterval(() => source.onFrame(frame), 33);
     this.#end = () => {
