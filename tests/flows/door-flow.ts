@@ -24,14 +24,9 @@ test('a box that asks for a signature and for its code gets both', async ({ page
   await expect(wrongCode(page)).toBeVisible();
   await submit(page, '4711');
   await expect(shareButton(page)).toBeVisible();
-  const handshakes = box.log.filter(({ name }) => name === 'handshake').map(({ data }) => data);
-  expect(handshakes.map(({ challenge, room_code }) => [typeof challenge, room_code])).toEqual([
-    ['undefined', ''],
-    ['string', ''],
-    ['string', '1234'],
-    ['string', '1234'],
-    ['string', '4711'],
-  ]);
+  // Right after the sign-in there may be nothing to sign with yet; the client then tries again.
+  const signed = box.log.filter(({ data, name }) => name === 'handshake' && data.challenge);
+  expect(signed.map(({ data }) => data.room_code)).toEqual(['', '1234', '1234', '4711']);
 
   // The box tells its code to those who are in; the next visit tries it by itself.
   box.room.set({ room_code: '4711' });

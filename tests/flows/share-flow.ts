@@ -118,7 +118,7 @@ test('a share that is given up while the browser still asks never captures', asy
   await page.evaluate(() => ((window as unknown as { hold: boolean }).hold = true));
   await shareButton(page).click();
   await expect.poll(() => page.evaluate(() => (window as unknown as { asked: number }).asked)).toBe(1);
-  await stopButton(page).click();
+  await page.getByRole('button', { name: 'Cancel Screen Share' }).click();
   await expect.poll(() => box.room.displays).toEqual([]);
   await page.evaluate(() => (window as unknown as { grant: () => void }).grant());
   await page.waitForTimeout(500);
@@ -190,6 +190,7 @@ test('the strip steers either of two shares, and shows what the box says', async
   try {
     await enterRoom(page);
     await shareButton(page).click();
+    await page.getByRole('button', { name: 'All Displays' }).click();
     await expect(status(page, 'You are sharing on:')).toBeVisible();
     const [own] = box.room.displays;
     const [device] = [...box.room.devices.values()];

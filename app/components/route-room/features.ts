@@ -14,6 +14,9 @@ export interface Feature {
   badge?: string;
   featureNew?: boolean;
   inFlight?: boolean;
+  /** What a press of half a second does, and its icon. */
+  longAction?: () => unknown;
+  longIcon?: string;
   /** Other programs press the button by this name. */
   link?: string;
   /** Keeps its size on phones. */
@@ -41,6 +44,10 @@ export function featuresOf(screen: RouteRoom): Feature[] {
   const pollRuns = socket.instantPoll !== null;
   const isWellbeing = pollRuns && ownQuestion?.type === 'emoji';
 
+  // While nobody uses a quarter of the display, a short press takes the whole of it.
+  const mayAsk = socket.isQuadrants && !socket.anyQuadrants && !socket.portraitMode;
+  const QUARTER = 'display-quarter-top-left';
+
   return [
     {
       name: 'share-screen',
@@ -51,6 +58,9 @@ export function featuresOf(screen: RouteRoom): Feature[] {
       shown: true,
       disabled: !isSharingCamera && !stream.sourceId && !canShare,
       action: () => screen.startSharing(),
+      longAction: mayAsk && (canShare || !isSharingScreen) ? () => screen.startSharing({ longPress: true }) : undefined,
+      longIcon: QUARTER,
+      inFlight: screen.showStartScreenSharingOverlay,
       link: 'shareButton',
       forceWrap: true,
     },
@@ -75,6 +85,12 @@ export function featuresOf(screen: RouteRoom): Feature[] {
       shown: currentUser.hasShareCamera,
       disabled: nothingToChange,
       action: () => screen.startSharing({ useCamera: true }),
+      longAction:
+        mayAsk && (canShare || !isSharingCamera)
+          ? () => screen.startSharing({ longPress: true, useCamera: true })
+          : undefined,
+      longIcon: QUARTER,
+      inFlight: screen.showStartCameraSharingOverlay,
       featureNew: storage.isShareCameraNewFeature,
       link: 'shareButton',
       forceWrap: true,
@@ -107,6 +123,7 @@ export function featuresOf(screen: RouteRoom): Feature[] {
       shown: socket.giveControlEnabled && isPresenter,
       disabled: false,
       badge: countOf(socket.controlRequests),
+      action: () => screen.router.transitionTo('home.rooms.room.give-control'),
     },
     {
       name: 'cancel-request',

@@ -12,7 +12,8 @@ import { checkCamera } from './camera.ts';
 import { offerDefaultRoom, showDefaultRoomDialog } from './default-room.ts';
 
 const REQUEST_LOCK = 5000;
-const GIVE_CONTROL = 'home.rooms.room.give-control';
+const ROOM = 'home.rooms.room';
+const GIVE_CONTROL = `${ROOM}.give-control`;
 
 export interface ShareOptions {
   captureWindowId?: string | null;
@@ -41,6 +42,10 @@ export interface RoomSignature {
  */
 export default class RouteRoom extends DuruComponent<RoomSignature> {
   @tracked selectedSource: Source = 'screen';
+  /** Asks where in the room the share is to go. */
+  @tracked showStartScreenSharingOverlay = false;
+  @tracked showStartCameraSharingOverlay = false;
+  @tracked noTransitionsStartSharingOverlay = false;
   @tracked showPreviewConfirmDialog = false;
   @tracked showCameraAccessModal = false;
   @tracked showUncombineDialog = false;
@@ -141,7 +146,18 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
   private handleStreamReady = () => {
     if (this.isDestroying) return;
     this.streamStartTime = performance.now();
+    if (this.socket.hidden) return;
+    if (this.socket.isSharingCamera) this.router.transitionTo(`${ROOM}.camera-preview`);
+    else this.transitionToToolbar();
   };
+
+  private transitionToToolbar() {
+    const { currentRouteName } = this.router;
+    if (currentRouteName === `${ROOM}.whiteboard` || !this.platform.hasToolbar || !this.stream.toolbarAfterSharing)
+      return;
+    this.stream.toolbarSourceRoute = currentRouteName;
+    this.router.transitionTo(`${ROOM}.stream-toolbar`);
+  }
 
   handleMyStreamUnhidden = async () => {
     const share = { isHidden: false, isRestart: false, streamSource: 'screen' };
@@ -151,6 +167,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       return;
     }
     this.logger.info('unhide stream: applet skipped');
+    this.transitionToToolbar();
     this.stream.activateStreamAudio();
   };
 
@@ -163,10 +180,32 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
 
   // Sharing
 
-  startSharing = async ({ captureWindowId = null, selectedScreens, useCamera = false }: ShareOptions = {}) => {
+  startSharing = async ({
+    captureWindowId = null,
+    longPress = false,
+    selectedScreens,
+    useCamera = false,
+  }: ShareOptions = {}) => {
+    const { socket } = this;
+    if (useCamera && socket.isSharingCamera) {
+      this.router.transitionTo(`${ROOM}.camera-preview`);
+      return;
+    }
     this.selectedSource = useCamera ? 'camera' : 'screen';
     this.stream.sourceId = captureWindowId;
-    await this.startSharingSource(selectedScreens);
+    const hasChoice = socket.isMultiDisplay || (socket.isQuadrants && (longPress || socket.anyQuadrants));
+    if (!selectedScreens && socket.inPresenterControl && hasChoice) {
+      this.noTransitionsStartSharingOverlay = false;
+      this.showStartScreenSharingOverlay = !useCamera;
+      this.showStartCameraSharingOverlay = useCamera;
+    } else {
+      await this.startSharingSource(selectedScreens);
+    }
+  };
+
+  hideStartSharingOverlay = () => {
+    this.showStartScreenSharingOverlay = false;
+    this.showStartCameraSharingOverlay = false;
   };
 
   startSharingSource = async (screens?: number[]) => {
@@ -180,11 +219,18 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       const staysInPlace = !screens || !myDisplay || isSameList(screens, myDisplay.screens);
       const mayChange = socket.isSharing && this.stream.streamer?.streamType === StreamTypes.WEBRTC;
       const isRtc = source === 'camera' || this.stream.sourceId || this.platform.streamType === StreamTypes.WEBRTC;
-      if (staysInPlace && mayChange && isRtc && (await this.stream.switchStreamSource(source))) return;
+      if (staysInPlace && mayChange && isRtc && (await this.stream.switchStreamSource(true, source))) return;
       await socket.shareMyScreen(screens, source);
     } catch (error) {
       this.logger.warn('failed to share', { error });
       this.notifications.showWarning(this.t('route_room.share_error_notification'));
+    } finally {
+      if (!this.isDestroying) {
+        // The toolbar is about to take the window over.
+        if (!this.platform.isPhoneShell && this.stream.toolbarAfterSharing)
+          this.noTransitionsStartSharingOverlay = true;
+        this.hideStartSharingOverlay();
+      }
     }
   };
 

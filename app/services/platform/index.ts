@@ -14,7 +14,7 @@ import { copyTextToClipboard, openInBrowser, setDebugLogging } from './outside.t
 import { detectShell } from './shell.ts';
 import { listenForShortcuts } from './shortcuts.ts';
 import { requestWakeLock } from './wake-lock.ts';
-import { fullscreenChanged, orientationChanged } from './window.ts';
+import { changeFullscreen, fullscreenChanged, orientationChanged } from './window.ts';
 
 const [defaultBackend] = config.defaultBackends;
 
@@ -176,6 +176,18 @@ export default class PlatformService extends Capabilities {
 
   getIsFullscreen() {
     return document.fullscreenElement !== null;
+  }
+
+  enterFullscreen() {
+    return changeFullscreen(this, true);
+  }
+
+  exitFullscreen() {
+    return changeFullscreen(this, false);
+  }
+
+  toggleFullscreen() {
+    return changeFullscreen(this, !this.getIsFullscreen());
   }
 
   /** Moves a frameless window with the pointer; a browser's window has a frame of its own. */

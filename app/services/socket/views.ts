@@ -223,6 +223,12 @@ export default class RoomViews extends BoxFeatures {
     return !this.noDisplays && !this.hasStoppableDisplays && covered === this.screenCount;
   }
 
+  /** Nothing is shown there, or nothing that this user may not stop. */
+  mayTakeScreen(roomPosition: number) {
+    const display = this.screenDisplay(roomPosition);
+    return !display || this.canStopDisplay(display);
+  }
+
   // Who is in control
 
   get isOpen() {
@@ -340,6 +346,16 @@ export default class RoomViews extends BoxFeatures {
     if (this.displayHidden(display) || !this.displayReady(display)) return false;
     if (this.displayBelongsToMe(display) && this.hasScreenshotSelfFeature) return true;
     return !(this.hasDisplayPrivacyModeFeature ? display.data.privacy_mode : this.privacyMode);
+  }
+
+  mayCaptureScreen(roomPosition: number) {
+    const display = this.screenDisplay(roomPosition);
+    return display !== null && this.displayScreenshotAvailable(display);
+  }
+
+  /** Something is shown whose picture may not be taken. */
+  get hasPrivateScreens() {
+    return this.displays.some((display) => !this.displayScreenshotAvailable(display));
   }
 
   get activeAppletScreenshotAvailable() {

@@ -53,7 +53,7 @@ export default class StreamService extends StreamTargets {
   }
 
   /** Shows the camera in place of the screen, or the other way round, within the same stream. False: not possible. */
-  async switchStreamSource(source: Source) {
+  async switchStreamSource(navigate: boolean, source: Source) {
     const { socket, streamer } = this;
     if (!socket.hasSetStreamSourceFeature || this.platform.platform === 'ios') return false;
     const before: Source = socket.streamSource === 'camera' ? 'camera' : 'screen';
@@ -61,7 +61,13 @@ export default class StreamService extends StreamTargets {
     if (!isShared) await socket.setStreamSource(source);
     if (this.streamer !== streamer) return true;
     void this.finishSwitch(source, before);
+    if (navigate) this.router.transitionTo(this.#screenFor(source));
     return true;
+  }
+
+  #screenFor(source: Source) {
+    if (source === 'camera') return 'home.rooms.room.camera-preview';
+    return this.toolbarAfterSharing ? 'home.rooms.room.stream-toolbar' : 'home.rooms.room';
   }
 
   resetWebRTCSource(camera?: MediaDeviceInfo) {

@@ -1,3 +1,4 @@
+import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
@@ -71,6 +72,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @service declare currentUser: CurrentUserService;
   @service declare mediaDevices: MediaDevicesService;
   @service declare platform: PlatformService;
+  @service declare router: RouterService;
   @service declare session: SessionService;
   @service declare socket: SocketService;
   @service declare storage: StorageService;
@@ -86,7 +88,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
     const offered = this.platform.availableStreamingMethods;
     if (chosen && offered.includes(chosen)) return chosen;
     const [only, another] = offered;
-    return only && !another ? only : (this.platform.defaultStreamingMethod);
+    return only && !another ? only : this.platform.defaultStreamingMethod;
   }
 
   get rtcMethod() {

@@ -55,7 +55,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
 
   /** Only finds the room: the user may go elsewhere while this waits. */
   async model({ room_id }: { room_id: string }) {
-    const room = (await this.store.findRecord('room', room_id)) as unknown as Room;
+    const room = await this.store.findRecord<Room>('room', room_id);
     try {
       await room.reload();
     } catch (error) {

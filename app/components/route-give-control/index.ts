@@ -1,0 +1,162 @@
+import { tracked } from '@glimmer/tracking';
+import DuruComponent from '../../lib/bases/duru-component.ts';
+import type DeviceInfo from '../../services/connected-devices/device-info.ts';
+import ScreenPreview from './preview.ts';
+
+type Action = (device: DeviceInfo) => unknown;
+
+/** In which role a card shows a device, and what it offers. */
+export type DeviceCardState =
+  | { state: 'hasControl'; onRevoke: Action }
+  | { state: 'hasRequested'; onCancelRequest: Action; onGiveControl: Action; onPreview?: Action; onQuadrants?: Action }
+  | { state: 'isConnected'; onDisconnect: Action; onGiveControl: Action; onPreview?: Action; onQuadrants?: Action };
+
+const byName = (a: DeviceInfo, b: DeviceInfo) => Number(a.name > b.name) - Number(a.name < b.name);
+
+/** Hands the displays to students, and takes them back. Both layouts build on it. */
+export default class RouteGiveControl extends DuruComponent {
+  /** Whose removal waits for a yes. */
+  @tracked disconnecting: DeviceInfo | null = null;
+  @tracked disconnectingAll = false;
+  /** Who gets control of the screens that are being chosen. */
+  @tracked pendingGiveControl: DeviceInfo | null = null;
+  @tracked showGiveControlOverlay = false;
+
+  preview = new ScreenPreview(this);
+
+  // The students
+
+  get sortedDevices() {
+    return this.connectedDevices.deviceInfo.filter(({ isPresenter }) => !isPresenter).sort(byName);
+  }
+
+  get activeDevices() {
+    const controls = this.socket.controlList ?? {};
+    return this.sortedDevices.filter(({ id }) => Object.hasOwn(controls, id));
+  }
+
+  get requestedDevices() {
+    return this.sortedDevices.filter(({ controlRequestedAgo }) => controlRequestedAgo !== null);
+  }
+
+  get deviceStateWhenInControl(): DeviceCardState {
+    return { state: 'hasControl', onRevoke: this.revoke };
+  }
+
+  get deviceStateWhenRequestingControl(): DeviceCardState {
+    return { state: 'hasRequested', onCancelRequest: this.cancelControl, ...this.offers };
+  }
+
+  get deviceStateWhenConnected(): DeviceCardState {
+    return { state: 'isConnected', onDisconnect: this.disconnect, ...this.offers };
+  }
+
+  private get offers() {
+    return {
+      onGiveControl: this.giveControl,
+      onPreview: this.socket.hasStudentPreviewFeature ? this.preview.start : undefined,
+      onQuadrants: this.socket.isQuadrants ? this.giveControlSelectScreens : undefined,
+    };
+  }
+
+  get showPreviewScreenSelector() {
+    return this.preview.state.state === 'selectingScreen';
+  }
+
+  get showPreviewScreenDialog() {
+    return !['selectingDevice', 'selectingScreen'].includes(this.preview.state.state);
+  }
+
+  // Control
+
+  giveControl = (device: DeviceInfo) => {
+    if (this.socket.isMultiDisplay) this.giveControlSelectScreens(device);
+    else void this.giveControlScreens(device);
+  };
+
+  giveControlSelectScreens = (device: DeviceInfo) => {
+    this.pendingGiveControl = device;
+    this.showGiveControlOverlay = true;
+  };
+
+  giveControlScreens = async (device: DeviceInfo | null, screens?: number[]) => {
+    if (!device) return;
+    device.controlRequestedAt = null;
+    try {
+      await this.socket.grantControlAndShare(device.id, screens);
+    } catch (error) {
+      this.logger.warn('could not give control to student', { error });
+      this.notifications.showWarning(this.t('route_give_control.give_control_error_notification'));
+    }
+    if (!this.isDestroying) this.showGiveControlOverlay = false;
+  };
+
+  hideGiveControlOverlay = () => {
+    this.showGiveControlOverlay = false;
+  };
+
+  revoke = async ({ id }: DeviceInfo) => {
+    const { logger, socket } = this;
+    const controls = socket.controlList?.[id];
+    if (!controls) {
+      logger.warn('device not in control');
+      return;
+    }
+    try {
+      await socket.revokeControl(controls);
+      const own = (socket.displayList ?? []).filter(
+        (display) => display.client.id === id || socket.displayBelongsToDevice(id, display),
+      );
+      const screens = own.flatMap((display) => display.screens);
+      if (screens.length > 0) await socket.displayNone(screens);
+    } catch (error) {
+      logger.info('control was not taken back', { error });
+    }
+  };
+
+  cancelControl = ({ id }: DeviceInfo) => {
+    this.socket.cancelControl(id).catch((error: unknown) => this.logger.info('the request stays', { error }));
+  };
+
+  // Removal
+
+  disconnect = (device: DeviceInfo) => {
+    this.disconnecting = device;
+  };
+
+  disconnectCancel = () => {
+    this.disconnecting = null;
+  };
+
+  disconnectConfirm = async () => {
+    if (!this.disconnecting) {
+      this.logger.warn('could not disconnect student: no device');
+      return;
+    }
+    try {
+      await this.socket.kick(this.disconnecting.id);
+    } catch (error) {
+      this.logger.warn('could not disconnect student', { error });
+      this.notifications.showWarning(this.t('route_give_control.student_disconnect_error_notification'));
+    }
+    this.disconnecting = null;
+  };
+
+  disconnectAll = () => {
+    this.disconnectingAll = true;
+  };
+
+  disconnectAllCancel = () => {
+    this.disconnectingAll = false;
+  };
+
+  disconnectAllConfirm = async () => {
+    try {
+      await this.socket.kick();
+    } catch (error) {
+      this.logger.warn('could not disconnect all students', { error });
+      this.notifications.showWarning(this.t('route_give_control.remove_all_error_notification'));
+    }
+    this.disconnectingAll = false;
+  };
+}

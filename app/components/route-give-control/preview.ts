@@ -1,0 +1,180 @@
+import { registerDestructor } from '@ember/destroyable';
+import { tracked } from '@glimmer/tracking';
+import type DeviceInfo from '../../services/connected-devices/device-info.ts';
+import type { DisplayRecord } from '../../services/socket/wire.ts';
+import type RouteGiveControl from './index.ts';
+
+export type PreviewState =
+  | { state: 'selectingDevice' }
+  | { state: 'selectingScreen' | 'waitingForDisplay'; device: DeviceInfo }
+  | { state: 'waitingForPreview' | 'previewingScreen'; device: DeviceInfo; displayId: string };
+
+export type Destination = { type: 'fullscreen' } | { type: 'quadrant'; slot: number };
+
+const IDLE: PreviewState = { state: 'selectingDevice' };
+const VANISHED = ['noDisplay', 'displayNotReady'];
+
+/** Shows a presenter a student's screen before the class sees it. Each wait ends in the state that it began in, or does nothing. */
+export default class ScreenPreview {
+  @tracked state: PreviewState = IDLE;
+
+  #hasLeft = false;
+
+  constructor(private screen: RouteGiveControl) {
+    const { connectedDevices, socket } = screen;
+    connectedDevices.on('device_cancelled_control', this.handleDeviceCancelledControl);
+    socket.on('display_list', this.handleDisplayList);
+    registerDestructor(screen, () => {
+      connectedDevices.off('device_cancelled_control', this.handleDeviceCancelledControl);
+      socket.off('display_list', this.handleDisplayList);
+      this.leave();
+    });
+  }
+
+  get device() {
+    return this.state.state === 'selectingDevice' ? null : this.state.device;
+  }
+
+  start = async (device: DeviceInfo) => {
+    const { logger, notifications, socket } = this.screen;
+    if (this.state.state !== 'selectingDevice') {
+      logger.error('could not preview screen, already selected device');
+      return;
+    }
+    if (socket.isMultiDisplay) {
+      this.state = { state: 'selectingScreen', device };
+      return;
+    }
+    const isSplit = socket.hasMoveStreamFeature && socket.isQuadrants && socket.anyQuadrants;
+    const free = socket.firstFreePreviewScreen;
+    if (isSplit && !free) {
+      logger.warn('could not preview screen, no free screens');
+      notifications.showWarning(this.screen.t('route_give_control.preview_error_notification'));
+      return;
+    }
+    await this.share(device, isSplit && free ? [free.room_position] : undefined);
+  };
+
+  selectScreens = async (screens: number[]) => {
+    if (this.state.state === 'selectingScreen') await this.share(this.state.device, screens);
+    else this.screen.logger.error('could not select screen: not selecting screens');
+  };
+
+  /** The student streams to the room, but nobody sees it yet. */
+  private async share(device: DeviceInfo, screens?: number[]) {
+    const { logger, notifications, socket } = this.screen;
+    const waiting: PreviewState = { state: 'waitingForDisplay', device };
+    this.state = waiting;
+    try {
+      const display = await socket.shareOtherScreen(device.id, screens, 'screen', true);
+      if (this.#hasLeft && display) return await this.stop(display);
+      if (this.state !== waiting) return;
+      if (!display) return this.reset(waiting);
+      const loading: PreviewState = { state: 'waitingForPreview', device, displayId: display.id };
+      this.state = loading;
+      await socket.waitForStreamReady(device.id);
+      if (this.state === loading) this.state = { ...loading, state: 'previewingScreen' };
+    } catch (error) {
+      // The student may have said no.
+      if (!(error instanceof Error && VANISHED.includes(error.message)) && !this.#hasLeft) {
+        logger.warn('could not share screen', { error });
+        notifications.showWarning(this.screen.t('route_give_control.sharing_error_notification_icu', { device: true }));
+      }
+      if (this.device === device) this.state = IDLE;
+    }
+  }
+
+  /** The class may see it now, and the student goes on from their own device. */
+  accept = async (destination: Destination) => {
+    const { state } = this;
+    const { logger, socket } = this.screen;
+    if (state.state !== 'previewingScreen') {
+      logger.error('could not start display: not previewing display');
+      return;
+    }
+    const { device, displayId } = state;
+    const display = socket.getStreamDisplay(displayId);
+    const wasQuadrant = socket.isDisplayQuadrant(displayId);
+    const whole = wasQuadrant ? undefined : display?.screens;
+    const screens = destination.type === 'quadrant' ? [destination.slot] : whole;
+    this.#accepted = displayId;
+    try {
+      await socket.grantControl(device.id, screens);
+      device.controlRequestedAt = null;
+      await this.move(device, display, destination, wasQuadrant, screens);
+    } catch (error) {
+      logger.warn('could not show display', { error });
+    }
+    this.reset(state);
+  };
+
+  #accepted?: string;
+
+  private async move(
+    { id }: DeviceInfo,
+    display: DisplayRecord | null,
+    destination: Destination,
+    wasQuadrant: boolean,
+    screens?: number[],
+  ) {
+    const { logger, socket } = this.screen;
+    try {
+      const staysInKind = display && wasQuadrant === (destination.type === 'quadrant');
+      if (staysInKind) {
+        if (destination.type === 'quadrant') await socket.moveStream(display.id, destination.slot);
+        await socket.hideStream(display.id, false);
+        return;
+      }
+      // Neither step may take back the control that was just given.
+      if (display) await socket.displayNoneWithoutRevoking(display.screens);
+      await socket.shareOtherScreenWithoutRevoking(id, screens, 'screen', false);
+    } catch (error) {
+      logger.warn('failed to move stream display to proper destination', { error });
+    }
+  }
+
+  cancel = async () => {
+    const { state } = this;
+    const { logger, socket } = this.screen;
+    if (state.state === 'waitingForDisplay') {
+      logger.error('could not cancel preview, preview not started yet');
+      return;
+    }
+    if (state.state === 'waitingForPreview' || state.state === 'previewingScreen') {
+      const display = socket.getStreamDisplay(state.displayId);
+      if (display) await this.stop(display);
+    }
+    this.reset(state);
+  };
+
+  private async stop({ screens }: DisplayRecord) {
+    try {
+      await this.screen.socket.displayNone(screens);
+    } catch (error) {
+      this.screen.logger.warn('could not stop display', { error });
+    }
+  }
+
+  /** Nobody watches any more, so nobody may be filmed. */
+  private leave() {
+    this.#hasLeft = true;
+    const { state } = this;
+    if (state.state !== 'waitingForPreview' && state.state !== 'previewingScreen') return;
+    const display = this.screen.socket.getStreamDisplay(state.displayId);
+    if (display && this.#accepted !== state.displayId) void this.stop(display);
+  }
+
+  private reset(from: PreviewState) {
+    if (this.state === from) this.state = IDLE;
+  }
+
+  private handleDisplayList = () => {
+    const { state } = this;
+    if (state.state !== 'previewingScreen') return;
+    if (!this.screen.socket.getDeviceDisplay(state.device.id)) this.state = IDLE;
+  };
+
+  private handleDeviceCancelledControl = (device: DeviceInfo) => {
+    if (this.device?.id === device.id) void this.cancel();
+  };
+}
