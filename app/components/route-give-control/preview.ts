@@ -19,6 +19,8 @@ export default class ScreenPreview {
   @tracked state: PreviewState = IDLE;
 
   #hasLeft = false;
+  /** The display that the class is about to see. */
+  #accepted?: string;
 
   constructor(private screen: RouteGiveControl) {
     const { connectedDevices, socket } = screen;
@@ -108,8 +110,6 @@ export default class ScreenPreview {
     this.reset(state);
   };
 
-  #accepted?: string;
-
   private async move(
     { id }: DeviceInfo,
     display: DisplayRecord | null,
@@ -132,6 +132,11 @@ export default class ScreenPreview {
       logger.warn('failed to move stream display to proper destination', { error });
     }
   }
+
+  /** The choice of displays reports every click beside it, also while it isn't open. */
+  closeSelector = () => {
+    if (this.state.state === 'selectingScreen') this.state = IDLE;
+  };
 
   cancel = async () => {
     const { state } = this;
@@ -175,6 +180,7 @@ export default class ScreenPreview {
   };
 
   private handleDeviceCancelledControl = (device: DeviceInfo) => {
-    if (this.device?.id === device.id) void this.cancel();
+    const isAccepted = 'displayId' in this.state && this.state.displayId === this.#accepted;
+    if (this.device?.id === device.id && !isAccepted) void this.cancel();
   };
 }

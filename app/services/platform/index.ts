@@ -34,6 +34,7 @@ export default class PlatformService extends Capabilities {
     this.wrapper = detectShell();
     if (this.wrapper === 'browser') setUpBrowser(this);
     listenForShortcuts(this);
+    this.followWidth();
     this.orientationChanged();
     window.addEventListener('orientationchange', this.orientationChanged, { signal: this.signal });
     addLogContext(this);
@@ -198,6 +199,12 @@ export default class PlatformService extends Capabilities {
 
   /** Only the phone shell covers its start with a picture of its own. */
   hidePhoneSplash() {}
+
+  private followWidth() {
+    const narrow = matchMedia('(width < 880px)');
+    this.isNarrow = narrow.matches;
+    narrow.addEventListener('change', () => (this.isNarrow = narrow.matches), { signal: this.signal });
+  }
 
   fullscreenChanged = () => fullscreenChanged(this);
 

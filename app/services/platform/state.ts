@@ -68,6 +68,8 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @tracked browserNativePlatform: 'android' | 'chrome' | 'ios' | 'mac' | 'windows' | 'unknown' = 'unknown';
   @tracked chromebookArch = '';
   @tracked deviceLocales: string[] = [];
+  /** The window has the width of a phone, whatever the device. */
+  @tracked isNarrow = false;
   @tracked isFullscreen = false;
   @tracked currentOrientation = 'landscape-primary';
 

@@ -78,10 +78,11 @@ export default class RoomViews extends BoxFeatures {
 
   // Whose display it is
 
+  /** A stream is of the device whose picture it shows, also when somebody else has put it there. */
   displayBelongsToDevice(id: MaybeId, { client, data, type }: DisplayRecord) {
-    if (!id) return false;
-    if (type === DisplayType.STREAM) return client.id === id || data.streamer?.id === id;
-    return type === DisplayType.WIDGET && client.id === id;
+    if (!id || type === DisplayType.VIDEO) return false;
+    const owner = type === DisplayType.STREAM ? (data.streamer?.id ?? client.id) : client.id;
+    return owner === id;
   }
 
   displayBelongsToMe(display: DisplayRecord) {
