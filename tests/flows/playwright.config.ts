@@ -17,8 +17,11 @@ export default defineConfig({
     screenshot: 'only-on-failure',
     launchOptions: {
       executablePath: browser,
-      // A moving test picture stands for the screen and the cameras, and nobody has to pick it.
-      args: ['--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream=display-media-type=monitor'],
+      // Moving test pictures stand for the screen and the cameras, and nobody has to pick them.
+      args: [
+        '--use-fake-ui-for-media-stream',
+        '--use-fake-device-for-media-stream=device-count=3,display-media-type=monitor',
+      ],
     },
   },
 });

@@ -1,0 +1,189 @@
+import type { Browser, Page } from '@playwright/test';
+import type { Box } from '../../peers/box/index.ts';
+import { AMIRA, anotherPage, BEN, enterRoom, expect, shareButton, test } from './client.ts';
+
+const CORA = 'cora@harbourview.example';
+
+const receivers = (box: Box) => [...box.room.receivers.values()];
+const frames = (box: Box) => Math.max(0, ...receivers(box).map((receiver) => receiver.frames));
+const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
+const column = (page: Page, name: string) => page.getByRole('group', { name });
+
+/** A teacher on the screen where control is given, and a student in the room. */
+async function enterClass(page: Page, browser: Browser, baseURL: string | undefined) {
+  await enterRoom(page);
+  const student = await anotherPage(browser, baseURL);
+  await enterRoom(student, BEN);
+  await expect(button(student, 'Request Control')).toBeVisible();
+  await button(page, 'Give Student Control').click();
+  await expect(column(page, 'Student Request Column').getByText('Ben Okafor')).toBeVisible();
+  return student;
+}
+
+test('the toolbar floats in a window of its own, and its buttons follow the box', async ({ browser, baseURL, box }) => {
+  // Without a size of the test's own the floating window has its true one.
+  const context = await browser.newContext({ baseURL, viewport: null });
+  const page = await context.newPage();
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
+
+  const open = async () => {
+    const [toolbar] = await Promise.all([context.waitForEvent('page'), button(page, 'Toolbar').click()]);
+    await expect(button(toolbar, 'Stop')).toBeVisible();
+    return toolbar;
+  };
+  const size = () =>
+    page.evaluate(() => {
+      const { documentPictureInPicture } = window as unknown as { documentPictureInPicture: { window: Window } };
+      return [documentPictureInPicture.window.innerWidth, documentPictureInPicture.window.innerHeight];
+    });
+
+  let toolbar = await open();
+  expect(await size()).toEqual([422, 67]);
+  await expect(page.getByText('Screen share in progress...')).toBeVisible();
+
+  const [display] = box.room.displays;
+  box.faults = { set_privacy_mode: { refuse: 'later' } };
+  await button(toolbar, 'Expand').click();
+  await button(toolbar, 'Volume').click();
+  await expect(toolbar.getByRole('slider', { name: 'Volume' })).toBeVisible();
+  await expect.poll(async () => (await size())[1]).toBeGreaterThan(67);
+  await button(toolbar, 'Privacy Mode').click();
+  expect(display?.data.privacy_mode).toBe(false);
+  await button(toolbar, 'Pause').click();
+  await expect(button(toolbar, 'Resume')).toBeVisible();
+  expect(display?.data.frozen).toBe(true);
+
+  await toolbar.close();
+  await expect(button(page, 'Toolbar')).toBeVisible();
+  toolbar = await open();
+  await expect(toolbar.getByRole('slider', { name: 'Volume' })).toBeVisible();
+  await button(toolbar, 'Stop').click();
+  await expect.poll(() => box.room.displays).toEqual([]);
+  await context.close();
+});
+
+test('a student asks for the display, gets it, and gives it back', async ({ page, browser, baseURL, box }) => {
+  const ben = await enterClass(page, browser, baseURL);
+  const cora = await anotherPage(browser, baseURL);
+  await enterRoom(cora, CORA);
+  await button(ben, 'Request Control').click();
+  const requests = column(page, 'Student Request Column');
+  await expect(requests.getByText('Control Requests (1)')).toBeVisible();
+  await expect(requests.getByText('Students in Room (2)')).toBeVisible();
+
+  await button(page, 'Grant Control').first().click();
+  await expect(column(page, 'Student In Control Column').getByText('Ben Okafor')).toBeVisible();
+  await expect.poll(() => frames(box)).toBeGreaterThan(5);
+  await expect(button(ben, 'Give Up Control')).toBeVisible();
+
+  await button(page, 'Revoke Control').click();
+  await expect.poll(() => box.room.displays).toEqual([]);
+  await expect(page.getByText('0 Students in Control')).toBeVisible();
+  await expect(button(ben, 'Request Control')).toBeVisible();
+
+  await button(page, 'Remove All').click();
+  await button(page, 'Confirm Option').click();
+  await expect(requests.getByText('Students in Room (0)')).toBeVisible();
+  await expect(ben.getByRole('heading', { exact: true, name: 'Rooms' })).toBeVisible();
+  await Promise.all([ben.context().close(), cora.context().close()]);
+});
+
+test('a preview is for the teacher alone until it is shown', async ({ page, browser, baseURL, box }) => {
+  const student = await enterClass(page, browser, baseURL);
+  const dialog = page.getByRole('dialog', { name: 'Preview Stream Dialog' });
+  const preview = async () => {
+    await button(page, 'In Room Preview').click();
+    await button(student, 'Confirm Option').click();
+    await expect(dialog.getByRole('img')).toBeVisible();
+    expect(box.room.displays.map(({ data }) => data.hidden)).toEqual([true]);
+  };
+
+  await preview();
+  await dialog.getByRole('button', { name: 'Deny' }).click();
+  await expect(dialog).toBeHidden();
+  await expect.poll(() => box.room.displays).toEqual([]);
+
+  await preview();
+  await dialog.getByRole('button', { name: 'Share Screen' }).click();
+  await expect(dialog).toBeHidden();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.hidden)).toEqual([false]);
+  await button(page, 'Revoke Control').click();
+  await expect.poll(() => box.room.displays).toEqual([]);
+
+  await preview();
+  await page.goBack();
+  await expect.poll(() => box.room.displays).toEqual([]);
+
+  await button(page, 'Give Student Control').click();
+  await button(page, 'In Room Preview').click();
+  await button(student, 'Cancel Option').click();
+  await expect(dialog).toBeHidden();
+  expect(box.room.displays).toEqual([]);
+  await student.context().close();
+});
+
+test('a camera changes without a new stream, and a failed change leaves the old picture', async ({ page, box }) => {
+  await enterRoom(page);
+  await button(page, 'Share Camera').click();
+  await expect(page.getByText('You are sharing from:')).toBeVisible();
+  await expect
+    .poll(() => page.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth))
+    .toBeGreaterThan(0);
+  const offers = () =>
+    box.log.filter(({ data, name }) => name === 'webrtc_message' && (data.data as { type: string }).type === 'sdp')
+      .length;
+  expect(offers()).toBe(1);
+
+  const before = frames(box);
+  await page.getByRole('combobox', { name: 'Camera Selection Input' }).click();
+  await page.getByRole('option', { name: 'fake_device_0' }).click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(before + 20);
+
+  await button(page, 'Back').last().click();
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
+  const shown = frames(box);
+  await expect.poll(() => frames(box)).toBeGreaterThan(shown + 10);
+
+  await page.evaluate(() => {
+    navigator.mediaDevices.getDisplayMedia = () => Promise.reject(new Error('nothing was chosen'));
+  });
+  await button(page, 'Share Camera').click();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.source)).toEqual(['camera']);
+  await button(page, 'Back').last().click();
+  await shareButton(page).click();
+  await expect.poll(() => box.log.filter(({ name }) => name === 'set_stream_source').length).toBe(4);
+  expect(box.room.displays.map(({ data }) => data.source)).toEqual(['camera']);
+  expect(offers()).toBe(1);
+});
+
+test('in a split room a share takes one quarter, without sound', async ({ page, box }) => {
+  await enterRoom(page, AMIRA);
+  await shareButton(page).hover();
+  await page.mouse.down();
+  await page.waitForTimeout(700);
+  await page.mouse.up();
+  await button(page, 'Bottom Right').click();
+  await expect(page.getByText('You are sharing on:')).toBeVisible();
+  expect(box.room.displays.map(({ data, screens }) => [screens, data.mute])).toEqual([[[4], true]]);
+});
+
+test('the statistics of a stream are drawn while somebody looks', async ({ page, box }) => {
+  await enterRoom(page);
+  await shareButton(page).click();
+  await button(page, 'Stream Stats').click();
+  const chart = page.getByRole('img', { name: 'Stream Stats' });
+  await expect(chart).toBeVisible();
+  const lines = () =>
+    chart.evaluate((canvas: HTMLCanvasElement) => {
+      const { data } = canvas.getContext('2d')?.getImageData(0, 40, canvas.width, canvas.height - 80) ?? { data: [] };
+      let yellow = 0;
+      for (let at = 0; at < data.length; at += 4) if ((data[at] ?? 0) > 200 && (data[at + 2] ?? 0) < 90) yellow += 1;
+      return yellow;
+    });
+  await expect.poll(lines, { timeout: 10_000 }).toBeGreaterThan(20);
+  await button(page, 'Back').last().click();
+  await expect.poll(() => box.requests.at(-1)).toBe('stream_stats_unsubscribe');
+});
