@@ -173,8 +173,8 @@ test('in a split room a share takes one quarter, without sound', async ({ page, 
 test('the statistics of a stream are drawn while somebody looks', async ({ page, box }) => {
   await enterRoom(page);
   await shareButton(page).click();
-  await button(page, 'Stream Stats').click();
-  const chart = page.getByRole('img', { name: 'Stream Stats' });
+  await page.getByRole('button', { name: /stream stats/i }).click();
+  const chart = page.getByRole('img', { name: /stream stats/i });
   await expect(chart).toBeVisible();
   const lines = () =>
     chart.evaluate((canvas: HTMLCanvasElement) => {

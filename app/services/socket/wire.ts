@@ -75,7 +75,9 @@ const displayP = fieldsP({
 });
 
 /** What one or more of the room's screens show. */
-export type DisplayRecord = Validated<typeof displayP>;
+export type DisplayRecord = Omit<Validated<typeof displayP>, 'data'> & {
+  data: Partial<Validated<typeof displayP>['data']>;
+};
 
 const sharedLinkP = fieldsP({ id: maybeP(stringP), link: maybeP(stringP), name: maybeP(stringP) });
 export type SharedLink = Validated<typeof sharedLinkP>;

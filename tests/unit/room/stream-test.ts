@@ -1,0 +1,88 @@
+import { setupTest } from 'ember-qunit';
+import { module, test } from 'qunit';
+import { rewriteAnswer, rewriteOffer } from 'duru/components/webrtc-bridge/sdp.ts';
+import { moveIntoChunks } from 'duru/services/socket/queue.ts';
+import type StreamService from 'duru/services/stream/index.ts';
+import type TimerService from 'duru/services/timer/index.ts';
+
+const lines = (...text: string[]) => text.join('\r\n');
+
+module('What a share is made of', function (hooks) {
+  setupTest(hooks);
+
+  test('the limits of the encoder stand in the answer that this browser applies', function (assert) {
+    const limits = 'x-google-max-quantization=50;x-google-min-bitrate=0;x-google-start-bitrate=3000';
+    const opus = 'a=fmtp:111 minptime=10;useinbandfec=1';
+    assert.strictEqual(
+      rewriteAnswer(lines(opus, 'a=rtcp-fb:96 nack pli', 'a=fmtp:97 apt=96', ''), 50, 3000),
+      lines(opus, 'a=rtcp-fb:96 nack pli', `a=fmtp:96 ${limits}`, `a=fmtp:97 apt=96;${limits}`, ''),
+    );
+    assert.strictEqual(
+      rewriteOffer('useinbandfec=1 useinbandfec=1'),
+      'useinbandfec=1; stereo=1; sprop-stereo=1; maxaveragebitrate=128000 useinbandfec=1',
+    );
+  });
+
+  test('the box decides how a stream looks, within what this browser can do', function (assert) {
+    const stream = this.owner.lookup('service:stream') as StreamService;
+    const { platform, session, socket } = stream;
+    platform.browserNativePlatform = 'windows';
+    session.write('config', { frame_rate: '15', quality: 'high', resolution: '720' });
+    assert.deepEqual([stream.targetWidth, stream.targetHeight, stream.targetFrameRate], [1280, 720, 15]);
+    Object.assign(socket, { frameRate: '30', resolution: '2160', status: 'connected', features: [] });
+    assert.deepEqual([stream.resolution, stream.targetFrameRate], ['720', 30], 'an old box');
+    socket.features = [{ endpoint: 'display_widget', versions: ['2'] }];
+    assert.strictEqual(stream.resolution, '1080');
+    assert.strictEqual(stream.getTargetQualityStartingAdaptiveBitrate('480'), 4000 / 3);
+    socket.webrtcCodec = 'av1';
+    assert.strictEqual(stream.webrtcCodec, null);
+  });
+
+  test('pictures that are too much for the first request follow in chunks', async function (assert) {
+    const queue = (...sizes: number[]) =>
+      sizes.map((size, index) => ({ id: String(index), type: 'image', url: 'x'.repeat(size) }));
+    const cases: [sizes: number[], chunks: string[][], kept: number][] = [
+      [[200_000, 324_288], [], 2],
+      [[300_000, 300_000, 300_000], [['1', '2']], 1],
+      [[600_000], [['0']], 0],
+      [[524_289, 524_287, 1], [['0', '1'], ['2']], 0],
+    ];
+    for (const [sizes, expected, kept] of cases) {
+      const entries = queue(...sizes);
+      const chunks = await moveIntoChunks(entries, false);
+      assert.deepEqual(
+        chunks.map((chunk) => chunk.map(({ id }) => id)),
+        expected,
+        String(sizes),
+      );
+      assert.strictEqual(entries.filter(({ url }) => url).length, kept);
+    }
+  });
+
+  test('the timer shows what the box keeps', function (assert) {
+    const timer = this.owner.lookup('service:timer') as TimerService;
+    const update = {
+      duration: 300_000,
+      ownerSessionId: null,
+      position: 'top_left',
+      remainingTime: 247_900,
+      visible: true,
+    };
+    timer.showTimer = true;
+    timer.handleTimerUpdate({ ...update, phase: 'start' } as never);
+    assert.deepEqual([timer.formattedTime, timer.formattedTimeButtonText, timer.phase], ['04:07', '4m', 'start']);
+    timer.handleTimerUpdate({ ...update, phase: 'pause', remainingTime: 5900 } as never);
+    assert.deepEqual(
+      [timer.formattedTimeButtonText, timer.phase, Math.round(timer.timerProgress)],
+      ['5s', 'pause_low', 98],
+    );
+    timer.handleTimerUpdate({ ...update, phase: 'end', remainingTime: 0 } as never);
+    assert.true(timer.timerCompleted);
+    timer.handleTimerUpdate({ ...update, phase: 'prestart' } as never);
+    assert.false(timer.showTimer);
+
+    timer.showTimer = true;
+    timer.handleTimerUpdate({ ...update, ownerSessionId: 'somebody', phase: 'start' } as never);
+    assert.deepEqual([timer.showTimer, timer.isTimerDisabled], [false, true]);
+  });
+});
