@@ -1,6 +1,9 @@
 import type { Box } from './index.ts';
 import { colourOf } from './picture.ts';
 
+/** A box that restarts at once would cut its own answer off. */
+const TIME_TO_ANSWER = 50;
+
 type Control = (box: Box, body: any, params: string[]) => unknown;
 
 const streamsOf = ({ room }: Box) =>
@@ -48,8 +51,7 @@ const CONTROLS: [route: RegExp, control: Control][] = [
   ],
   [/^POST drop$/, (box) => box.dropLinks()],
   [/^POST reset$/, (box, { profile }) => box.reset(profile)],
-  // It answers before it goes.
-  [/^POST restart$/, (box, { pause }) => void setImmediate(() => void box.restart(pause))],
+  [/^POST restart$/, (box, { pause }) => void setTimeout(() => void box.restart(pause), TIME_TO_ANSWER)],
 ];
 
 export async function control(box: Box, command: string, body: unknown) {

@@ -103,7 +103,7 @@ export class Box {
 
   /** The network fails for a moment; clients come back by themselves. */
   dropLinks() {
-    for (const socket of this.#sockets) socket.conn.close();
+    for (const socket of this.#sockets) socket.conn.close(true);
   }
 
   /** Somebody without a client. What they do is done with `act`. */

@@ -4,7 +4,7 @@ import type { Server } from 'node:http';
 export interface Socket {
   id: string;
   connected: boolean;
-  conn: { close(): void };
+  conn: { close(atOnce: boolean): void };
   on(name: string, handler: (...values: unknown[]) => void): this;
   emit(name: string, ...values: unknown[]): this;
   use(middleware: (packet: [name: string, ...values: unknown[]], next: () => void) => void): this;

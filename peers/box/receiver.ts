@@ -5,6 +5,9 @@ import { Rhythm } from './rhythm.ts';
 const { RTCPeerConnection, nonstandard } = wrtc;
 const SECOND = 1000;
 
+// The library crashes while a process ends by itself. One that is told to go leaves without cleaning up.
+process.on('exit', () => process.exit());
+
 interface Ice {
   candidate?: string;
   sdpMLineIndex?: number;

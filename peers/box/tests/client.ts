@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createRequire } from 'node:module';
+import { setTimeout as wait } from 'node:timers/promises';
 import wrtc from '@roamhq/wrtc';
 import type { Box } from '../index.ts';
 import type { Fields } from '../types.ts';
@@ -12,7 +13,24 @@ interface Socket {
 
 const io = createRequire(import.meta.url)('socket.io-client-2') as (url: string, options: object) => Socket;
 const { RTCPeerConnection, nonstandard } = wrtc;
-const HEARD = ['state', 'start_stream', 'stop_stream', 'webrtc_receive_message', 'notice', 'kicked', 'stream_stats'];
+const HEARD = [
+  'disconnect',
+  'kicked',
+  'start_stream',
+  'state',
+  'stop_stream',
+  'stream_stats',
+  'webrtc_receive_message',
+];
+
+/** Resolves as soon as there is something. */
+export async function until<Value>(look: () => Value | undefined | null | false): Promise<Value> {
+  for (const end = Date.now() + 5000; Date.now() < end; await wait(10)) {
+    const value = look();
+    if (value) return value;
+  }
+  throw new Error(`It never came: ${look.toString()}`);
+}
 
 /** The least that a client is: it enters, asks, listens and sends a picture of one colour. */
 export class Client {
@@ -22,8 +40,8 @@ export class Client {
   state: Fields = {};
 
   #socket: Socket;
-  #replies = new Map<string, (reply: any) => void>();
-  #waiting: (() => void)[] = [];
+  #asked = new Set<string>();
+  #replies = new Map<string, any>();
   #last = new Map<string, any>();
   #end?: () => void;
 
@@ -31,7 +49,7 @@ export class Client {
     box: Box,
     private email: string,
   ) {
-    this.#socket = io(box.url, { forceNew: true, transports: ['polling'] });
+    this.#socket = io(box.url, { forceNew: true, reconnectionDelay: 50, transports: ['polling'] });
     for (const name of HEARD) this.#socket.on(name, (record) => this.#hear(name, record));
   }
 
@@ -46,26 +64,23 @@ export class Client {
     });
   }
 
-  ask(name: string, data: object = {}): Promise<any> {
+  async ask(name: string, data: object = {}): Promise<any> {
     const request_id = randomUUID();
-    if (!this.#replies.has(name)) {
-      this.#replies.set(name, () => {});
+    if (!this.#asked.has(name)) {
+      this.#asked.add(name);
       this.#socket.on(name, (reply) => {
         this.heard.push(`${name}?`);
-        this.#replies.get(reply.request_id)?.(reply);
+        this.#replies.set(reply.request_id, reply);
       });
     }
     this.#socket.emit(name, { request_id, ...data });
-    return new Promise((resolve) => this.#replies.set(request_id, resolve));
+    return until(() => this.#replies.get(request_id));
   }
 
-  /** Waits until something holds, looking again after each message. */
-  async until<Value>(test: () => Value): Promise<NonNullable<Value>> {
-    for (;;) {
-      const value = test();
-      if (value) return value;
-      await new Promise<void>((resolve) => this.#waiting.push(resolve));
-    }
+  /** The next message of this name. */
+  async next(name: string): Promise<any> {
+    this.#last.delete(name);
+    return until(() => this.#last.get(name));
   }
 
   last(name: string) {
@@ -80,7 +95,8 @@ export class Client {
   async stream(display_id: string, [red, green, blue]: number[], width = 1280, height = 720) {
     const peer = new RTCPeerConnection({ iceServers: [] });
     const source = new nonstandard.RTCVideoSource({ isScreencast: true });
-    peer.addTrack(source.createTrack());
+    const track = source.createTrack();
+    peer.addTrack(track);
     const rgba = new Uint8Array(width * height * 4);
     for (let at = 0; at < rgba.length; at += 4) rgba.set([red ?? 0, green ?? 0, blue ?? 0, 255], at);
     const frame = { width, height, data: new Uint8Array(width * height * 1.5) };
@@ -88,6 +104,7 @@ export class Client {
     const painting = setInterval(() => source.onFrame(frame), 33);
     this.#end = () => {
       clearInterval(painting);
+      track.stop();
       peer.close();
     };
 
@@ -113,6 +130,5 @@ export class Client {
     this.#last.set(name, record);
     if (name === 'state') Object.assign(this.state, record);
     if (name === 'stop_stream') this.#end?.();
-    this.#waiting.splice(0).forEach((look) => look());
   }
 }
