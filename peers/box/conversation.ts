@@ -4,6 +4,7 @@ import type { Box } from './index.ts';
 import type { Socket } from './link.ts';
 import { displayRequests } from './requests/displays.ts';
 import { presenterRequests, roomRequests } from './requests/room.ts';
+import { steeringRequests } from './requests/steering.ts';
 import { Refusal, type Device, type Fields } from './types.ts';
 
 /** Trouble on demand, for each request by its name. */
@@ -14,7 +15,7 @@ export interface Fault {
   silent?: boolean;
 }
 
-const HANDLERS = { ...displayRequests, ...roomRequests, ...presenterRequests };
+const HANDLERS = { ...displayRequests, ...steeringRequests, ...roomRequests, ...presenterRequests };
 const SECRET = /password|token$/;
 /** A box that runs for days needn't remember them all. */
 const MOST_LOGGED = 10_000;

@@ -66,6 +66,8 @@ export class Room {
   displays: Display[] = [];
   /** The box's ends of the running streams, by display. */
   receivers = new Map<string, Receiver>();
+  /** What else ends with a display. */
+  endings = new Map<string, () => void>();
   /** The picture that each display shows: the latest, or the one at which it was paused. */
   pictures = new Map<string, Frame>();
   /** What streams must be like, whatever their senders wish. */
@@ -93,6 +95,10 @@ export class Room {
     const { enable_quadrants, quadrants } = this.state;
     const isFlexible = PROFILES[this.profile].set_quadrants?.includes('2') && enable_quadrants !== false;
     return this.screens.length === 1 && (quadrants || Boolean(isFlexible));
+  }
+
+  get visibleDisplays() {
+    return this.displays.filter(({ data }) => !data.hidden);
   }
 
   get positions() {
@@ -147,8 +153,10 @@ export class Room {
     this.push(changes);
   }
 
-  pushDisplays() {
+  /** Clients count on the list before anything that follows from it. */
+  pushDisplays(endedStreamers: string[] = []) {
     this.push({ display_list: this.displays });
+    for (const id of endedStreamers) this.stopStream(id);
   }
 
   change(display: Display, data: Fields) {
@@ -176,8 +184,7 @@ export class Room {
     const others = this.displays.filter(({ client, data }) => data.hidden && client.id === id);
     const own = this.displays.filter((display) => this.streamerOf(display) === id);
     for (const display of [...own, ...others]) this.remove(display);
-    this.pushDisplays();
-    for (const display of others) this.stopStream(this.streamerOf(display));
+    this.pushDisplays(others.map((display) => this.streamerOf(display)));
     this.setControls(Object.fromEntries(Object.entries(this.state.control_list).filter(([other]) => other !== id)));
     this.tellAll('device_left', { id });
   }
@@ -235,6 +242,8 @@ export class Room {
     this.receivers.get(id)?.close();
     this.receivers.delete(id);
     this.pictures.delete(id);
+    this.endings.get(id)?.();
+    this.endings.delete(id);
   }
 
   /** Clients know one controller only. To each of several it is the one who reads. */

@@ -12,6 +12,9 @@ export function startStream(room: Room, streamer: Device, order: Fields = {}) {
   room.tell(streamer.id, 'start_stream', { ...ORDER, ...Object.fromEntries(wishes), ...room.streamOrder, ...order });
 }
 
+/** Where the one who looks before the class does sees a hidden stream. */
+export const previewUrl = ({ url }: Room, displayId: string) => `${url}/preview/${displayId}`;
+
 /** The end that a display's signalling belongs to; a second offer gets a new one. */
 export function receiverFor(room: Room, display: Display, isOffer: boolean) {
   const existing = room.receivers.get(display.id);
@@ -30,8 +33,7 @@ export function receiverFor(room: Room, display: Display, isOffer: boolean) {
     second: () => tellStatistics(room, display, receiver),
     lost: () => {
       room.remove(display);
-      room.pushDisplays();
-      room.stopStream(streamer);
+      room.pushDisplays([streamer]);
       room.tell(streamer, 'notice', { topic: 'stream_error' });
     },
   });

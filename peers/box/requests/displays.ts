@@ -1,22 +1,8 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import { mayShow, mayStop } from '../permissions.ts';
-import { toPng } from '../picture.ts';
+import { checkPorts, PORT_CHECK } from '../port-check.ts';
 import type { Room } from '../room.ts';
-import { freeze, hibernate, receiverFor, startStream } from '../streams.ts';
-import { Refusal, type Call, type Device, type Display, type Fields, type Handlers } from '../types.ts';
-
-function displayOf(room: Room, { data }: Call): Display {
-  const display = room.displays.find(({ id }) => id === data.display_id);
-  if (!display) throw new Refusal('parameters');
-  return display;
-}
-
-/** One that the asker may steer. */
-function ownDisplay(room: Room, call: Call) {
-  const display = displayOf(room, call);
-  if (!mayStop(room, call.device, display)) throw new Refusal('permission');
-  return display;
-}
+import { previewUrl, startStream } from '../streams.ts';
+import { Refusal, type Call, type Device, type Display, type Handlers } from '../types.ts';
 
 /** Without any named, all that the asker has to do with. Some clients name quarters that this room lacks. */
 function screensOf(room: Room, { data: { screens }, device }: Call): number[] {
@@ -31,19 +17,19 @@ function screensOf(room: Room, { data: { screens }, device }: Call): number[] {
 const isActiveStream = (room: Room, device: Device) => (display: Display) =>
   display.type === 'stream' && !display.data.hibernating && room.streamerOf(display) === device.id;
 
-const isVisible = ({ data }: Display) => !data.hidden;
-
 function displayStream(room: Room, call: Call) {
   const { afterReply, data, device } = call;
   const streamer = room.devices.get(String(data.id));
   if (!streamer) throw new Refusal('parameters');
   const screens = screensOf(room, call);
-  if (!mayShow(room, device, screens)) throw new Refusal('permission');
+  // Only presenters look at others' screens, or at one that nobody else sees. That takes no screen from anybody.
+  const isForPresenters = data.hidden === true || streamer !== device;
+  if (isForPresenters && !device.presenter) throw new Refusal('permission');
+  if (!data.hidden && !mayShow(room, device, screens)) throw new Refusal('permission');
 
   const earlier = room.displays.filter(isActiveStream(room, streamer));
   earlier.forEach((display) => room.remove(display));
-  // Nobody loses a screen to a picture that isn't shown there.
-  const ended = data.hidden ? [] : room.clear(screens, room.displays.filter(isVisible));
+  const ended = data.hidden ? [] : room.clear(screens, room.visibleDisplays);
   const { id, name, presenter } = streamer;
   const display = room.add('stream', device, screens, {
     frozen: false,
@@ -60,10 +46,12 @@ function displayStream(room: Room, call: Call) {
     volume: 1,
     ...(id === device.id ? {} : { streamer: { id, name, presenter } }),
   });
-  if (data.hidden) display.data.preview_url = `${room.url}/preview/${display.id}`;
-  room.pushDisplays();
-  ended.forEach((other) => room.stopStream(other));
-  afterReply(() => startStream(room, streamer, { is_restart: earlier.length > 0 }));
+  if (data.hidden) display.data.preview_url = previewUrl(room, display.id);
+  const isPortCheck = data.stream === 'port-check';
+  if (isPortCheck) checkPorts(room, display);
+  room.pushDisplays(ended);
+  const order = isPortCheck ? PORT_CHECK : { is_restart: earlier.length > 0 };
+  afterReply(() => startStream(room, streamer, order));
 }
 
 /**
@@ -73,10 +61,10 @@ function displayStream(room: Room, call: Call) {
 function displaysToStop(room: Room, { data, device }: Call, screens: number[]) {
   const there = room.displays.filter((display) => display.screens.some((position) => screens.includes(position)));
   if (data.screens === undefined) return there;
-  const isMine = ({ client, data: { hidden, streamer } }: Display) =>
-    hidden && [client.id, (streamer as Fields | undefined)?.id].includes(device.id);
-  const preview = there.find(isMine);
-  return preview ? [preview] : there.filter(isVisible);
+  const preview = there.find(
+    (display) => display.data.hidden && [display.client.id, room.streamerOf(display)].includes(device.id),
+  );
+  return preview ? [preview] : there.filter(({ data }) => !data.hidden);
 }
 
 function displayNone(room: Room, call: Call) {
@@ -85,8 +73,7 @@ function displayNone(room: Room, call: Call) {
   const allowed = there.filter((display) => mayStop(room, call.device, display));
   if (there.length > 0 && allowed.length === 0) throw new Refusal('permission');
   const ended = room.clear(screens, allowed);
-  room.pushDisplays();
-  ended.forEach((id) => room.stopStream(id));
+  room.pushDisplays(ended);
 }
 
 function displayWidget(room: Room, call: Call) {
@@ -94,93 +81,14 @@ function displayWidget(room: Room, call: Call) {
   const screens = screensOf(room, call);
   if (config?.type !== 'clock') throw new Refusal('parameters');
   if (!mayShow(room, call.device, screens)) throw new Refusal('permission');
-  const ended = room.clear(screens, room.displays.filter(isVisible));
+  const ended = room.clear(screens, room.visibleDisplays);
   room.add('widget', call.device, screens, { ready: true, widget_config: { ...config, title: config.data.title } });
-  room.pushDisplays();
-  ended.forEach((id) => room.stopStream(id));
+  room.pushDisplays(ended);
 }
 
-/** The quickest form of most wishes: the display takes over a value that the request names. */
-const takes = (key: string, type: 'boolean' | 'number' | 'string') => (room: Room, call: Call) => {
-  const value = call.data[key];
-  if (typeof value !== type) throw new Refusal('parameters');
-  room.change(ownDisplay(room, call), { [key]: value });
-};
-
-/** From now on it needs its screens for itself. */
-function takeScreens(room: Room, display: Display, screens: number[]) {
-  const others = room.displays.filter((other) => other !== display && isVisible(other));
-  const ended = room.clear(screens, others);
-  display.screens = screens;
-  room.pushDisplays();
-  ended.forEach((id) => room.stopStream(id));
-}
-
-function hide(room: Room, call: Call) {
-  const display = ownDisplay(room, call);
-  const hidden = call.data.hidden === true;
-  const { preview_url: _, ...data } = display.data;
-  display.data = { ...data, hidden, ...(hidden ? { preview_url: `${room.url}/preview/${display.id}` } : {}) };
-  if (hidden) return room.pushDisplays();
-  takeScreens(room, display, display.screens);
-  room.onPicture(display.id);
-}
-
-function move(room: Room, call: Call) {
-  const display = ownDisplay(room, call);
-  const slot = Number(call.data.destination_slot);
-  if (!room.positions.includes(slot)) throw new Refusal('parameters');
-  if (display.data.hidden) {
-    display.screens = [slot];
-    room.pushDisplays();
-  } else takeScreens(room, display, [slot]);
-}
-
-/** The picture stands still after a moment, so that a window on its way out isn't in it. */
-function pause(room: Room, call: Call) {
-  const display = ownDisplay(room, call);
-  const frozen = call.data.freeze === true;
-  const delay = Number(call.data.delay) || 0;
-  if (delay > 0) setTimeout(() => freeze(room, display, frozen), delay);
-  else freeze(room, display, frozen);
-}
-
-async function screenshot(room: Room, { data }: Call) {
-  const display = room.displays.find(
-    ({ id, screens }) =>
-      (data.display_id ?? id) === id && (data.screen === undefined || screens.includes(Number(data.screen))),
-  );
-  if (!display) throw new Refusal('parameters');
-  if (display.data.hidden || display.data.privacy_mode || room.state.privacy_mode) throw new Refusal('private');
-  await wait(Number(data.delay) || 0);
-  const picture = room.pictures.get(display.id);
-  if (!picture) throw new Refusal('later');
-  return { data_uri: `data:image/png;base64,${(await toPng(picture)).toString('base64')}` };
-}
-
-async function signal(room: Room, call: Call) {
-  const display = displayOf(room, call);
-  if (room.streamerOf(display) !== call.device.id) throw new Refusal('permission');
-  const data = call.data.data as { type?: string };
-  await receiverFor(room, display, data.type === 'sdp').handle(data);
-}
-
+/** What puts something on the displays or takes it off. */
 export const displayRequests: Handlers<Room> = {
   display_stream: displayStream,
   display_none: displayNone,
   display_widget: displayWidget,
-  get_screenshot: screenshot,
-  webrtc_message: signal,
-  stream_network_stats: () => {},
-  stream_stats_subscribe: (room, call) => void call.device.follows.add(displayOf(room, call).id),
-  stream_stats_unsubscribe: (_room, { data, device }) => void device.follows.delete(String(data.display_id)),
-  stream_freeze: pause,
-  stream_hibernate: (room, call) => hibernate(room, ownDisplay(room, call)),
-  stream_hide: hide,
-  stream_move: move,
-  stream_smoothness: takes('smoothness', 'number'),
-  set_stream_source: takes('source', 'string'),
-  set_privacy_mode: takes('privacy_mode', 'boolean'),
-  set_volume: takes('volume', 'number'),
-  set_mute: takes('mute', 'boolean'),
 };

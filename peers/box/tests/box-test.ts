@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { generateKeyPairSync, sign } from 'node:crypto';
+import { connect } from 'node:net';
 import { after, afterEach, before, test } from 'node:test';
 import { colourOf, startBox, type Box } from '../index.ts';
 import { Client, until } from './client.ts';
@@ -103,7 +104,8 @@ test('a paused picture stands still, also in a screenshot, and privacy keeps it 
   const { data_uri } = await teacher.ask('get_screenshot', { display_id, version: 4 });
   assert.match(data_uri as string, /^data:image\/png;base64,iVBOR/);
   await teacher.ask('set_privacy_mode', { display_id, privacy_mode: true, version: 2 });
-  assert.equal((await teacher.ask('get_screenshot', { display_id, version: 4 })).reason, 'private');
+  const colleague = await enter('colleague');
+  assert.equal((await colleague.ask('get_screenshot', { display_id, version: 4 })).reason, 'private');
 });
 
 test('a preview takes no screen from the class until it is accepted', async () => {
@@ -189,6 +191,18 @@ test('a share outlives a gap in the link, but not a power cut', async () => {
   await teacher.enter();
   await until(() => teacher.displays.length === 0);
   assert.equal(box.url, url);
+});
+
+test('a port check counts the ports that a device reaches', async () => {
+  const teacher = await enter('teacher');
+  await teacher.ask('display_stream', { id: teacher.id, stream: 'port-check', version: 3 });
+  const { overridden_stream, port_check_ports_tcp: ports } = await until(() => teacher.last('start_stream'));
+  assert.equal(overridden_stream, 'port-check');
+  const port = ports[1] as number;
+  const results = () => teacher.displays[0]?.data.port_check_results as Record<number, { value: boolean }>;
+  assert.equal(results()[port]?.value, false);
+  connect(port, new URL(box.url).hostname).resume();
+  await until(() => results()[port]?.value);
 });
 
 test('trouble comes on demand, and an old box knows less', async () => {
