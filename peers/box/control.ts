@@ -35,11 +35,8 @@ const CONTROLS: [route: RegExp, control: Control][] = [
   [/^GET streams$/, streamsOf],
   [
     /^PATCH streams$/,
-    ({ room }, { order, withholdsReady }) =>
-      Object.assign(room, {
-        streamOrder: order ?? room.streamOrder,
-        withholdsReady: withholdsReady ?? room.withholdsReady,
-      }),
+    ({ room }, { streamOrder = room.streamOrder, withholdsReady = room.withholdsReady }) =>
+      void Object.assign(room, { streamOrder, withholdsReady }),
   ],
   [/^PUT faults$/, (box, faults) => void (box.faults = faults)],
   [/^PATCH door$/, ({ door }, changes) => void Object.assign(door, changes)],

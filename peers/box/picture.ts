@@ -27,7 +27,7 @@ function sample({ data, height, width }: Frame, x: number, y: number) {
 
 const clamp = (value: number) => Math.round(Math.min(255, Math.max(0, value)));
 
-/** Red, green and blue, by the rule of high-definition video. */
+/** By the rule of high-definition video. Some captures follow another, which makes little difference. */
 function toRgb(y: number, u: number, v: number) {
   const light = 1.164 * (y - 16);
   const [blue, red] = [u - 128, v - 128];

@@ -5,8 +5,9 @@ import { Rhythm } from './rhythm.ts';
 const { RTCPeerConnection, nonstandard } = wrtc;
 const SECOND = 1000;
 
-// The library crashes while a process ends by itself. One that is told to go leaves without cleaning up.
-process.on('exit', () => process.exit());
+// The library crashes in a process that ends by itself, but not in one that is told to. Whoever else waits for the end
+// has one more turn.
+process.once('beforeExit', () => setImmediate(() => process.once('beforeExit', () => process.exit())));
 
 interface Ice {
   candidate?: string;

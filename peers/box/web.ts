@@ -24,6 +24,10 @@ async function preview({ room }: Box, id: string, response: ServerResponse) {
   response.end();
 }
 
+/** Whether a page of some other server is behind it. */
+export const isForeign = ({ headers: { host, origin } }: IncomingMessage) =>
+  origin !== undefined && origin !== `http://${host}`;
+
 async function readJson(request: IncomingMessage): Promise<unknown> {
   const chunks: Buffer[] = [];
   for await (const chunk of request) chunks.push(chunk as Buffer);
@@ -32,8 +36,8 @@ async function readJson(request: IncomingMessage): Promise<unknown> {
 }
 
 async function steer(box: Box, command: string, request: IncomingMessage) {
-  const address = request.socket.remoteAddress ?? '';
-  if (!/^(::ffff:)?127\.|^::1$/.test(address)) return { status: 403, body: {} };
+  const isNear = /^(::ffff:)?127\.|^::1$/.test(request.socket.remoteAddress ?? '');
+  if (!isNear || isForeign(request)) return { status: 403, body: {} };
   try {
     const body = await control(box, command, await readJson(request));
     return { status: body === undefined ? 404 : 200, body: body ?? {} };

@@ -3,6 +3,7 @@ import type { Server, ServerResponse } from 'node:http';
 import { createRequire } from 'node:module';
 import { WebSocketServer, type WebSocket } from 'ws';
 import type { Room } from '../room.ts';
+import { isForeign } from '../web.ts';
 
 const FONT = '@fontsource-variable/atkinson-hyperlegible-next/files/atkinson-hyperlegible-next-latin-wght-normal.woff2';
 const HEAD = 64;
@@ -57,6 +58,8 @@ export class DisplayPage {
 
   attach(server: Server) {
     server.on('upgrade', (request, socket, head) => {
+      // What a class looks at is nothing for the other pages in somebody's browser.
+      if (isForeign(request)) return void socket.destroy();
       this.#sockets.handleUpgrade(request, socket, head, (viewer) => {
         viewer.on('close', () => this.#viewers.delete(viewer));
         viewer.send(this.#state);
