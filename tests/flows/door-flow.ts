@@ -22,18 +22,38 @@ test('a box that asks for a signature and for its code gets both', async ({ page
   await expect(code(page)).toHaveValue('');
   await submit(page, '1234');
   await expect(wrongCode(page)).toBeVisible();
+  await page.getByLabel('Trust This Device').check();
   await submit(page, '4711');
   await expect(shareButton(page)).toBeVisible();
   // Right after the sign-in there may be nothing to sign with yet; the client then tries again.
   const signed = box.log.filter(({ data, name }) => name === 'handshake' && data.challenge);
   expect(signed.map(({ data }) => data.room_code)).toEqual(['', '1234', '1234', '4711']);
 
-  // The box tells its code to those who are in; the next visit tries it by itself.
-  box.room.set({ room_code: '4711' });
+  // This device is trusted now, whatever the code is.
   await page.getByText('Room List').click();
   await expect(shareButton(page)).toBeHidden();
+  box.door.roomCode = '9999';
   await page.goBack();
   await expect(shareButton(page)).toBeVisible();
+});
+
+test('a code that was right before is tried once, without a question', async ({ page, box }) => {
+  box.door.roomCode = '4711';
+  await enterRoom(page);
+  await submit(page, '4711');
+  await expect(shareButton(page)).toBeVisible();
+  const leave = async () => {
+    await page.getByText('Room List').click();
+    await expect(shareButton(page)).toBeHidden();
+  };
+  await leave();
+  await page.goBack();
+  await expect(shareButton(page)).toBeVisible();
+  await leave();
+  box.door.roomCode = '9999';
+  await page.goBack();
+  await expect(code(page)).toHaveValue('');
+  await expect(wrongCode(page)).toBeHidden();
 });
 
 test('what keeps somebody from a room is said in the words for it', async ({ page, box }) => {
