@@ -23,10 +23,10 @@ const MOST_LOGGED = 10_000;
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const masked = (key: string, value: unknown) => (SECRET.test(key) && typeof value === 'string' ? '•••' : value);
 
-/** Does what a device in the room asks for. What the answer must go before is done by `finish`. */
+/** Does what a device in the room asks for. What must not overtake the answer is left to `finish`. */
 export async function obey({ room }: Box, device: Device, name: string, data: Fields) {
   const later: (() => void)[] = [];
-  const handler = HANDLERS[name];
+  const handler = Object.hasOwn(HANDLERS, name) ? HANDLERS[name] : undefined;
   if (room.devices.get(device.id) !== device) throw new Refusal('unauthenticated');
   if (!handler || !understands(room.profile, name, data.version)) throw new Refusal('parameters');
   if (name in presenterRequests && !device.presenter) throw new Refusal('permission');
@@ -71,16 +71,18 @@ export function converse(box: Box, socket: Socket) {
     const { delay, refuse, silent } = box.faults[name] ?? {};
     if (delay) await wait(delay);
     if (silent) return;
+    let finish = () => {};
     try {
       if (refuse) throw new Refusal(refuse);
-      const { answer, finish } = await act(name, data);
-      socket.emit(name, { request_id, success: true, ...answer });
-      finish();
+      const done = await act(name, data);
+      socket.emit(name, { request_id, success: true, ...done.answer });
+      finish = done.finish;
     } catch (error) {
       if (!(error instanceof Refusal)) console.error(`the box failed at ${name}`, error);
       const { details, message } = error instanceof Refusal ? error : new Refusal('internal');
       socket.emit(name, { request_id, success: false, reason: message, ...details });
     }
+    finish();
   };
 
   socket.use(([name, record], next) => {
