@@ -100,6 +100,7 @@ test('a student stops their own share', async ({ page, box }) => {
 });
 
 test('after a restart of the box the client is back by itself, and shares anew', async ({ page, box }) => {
+  await pickScreen(page, 'green');
   await enterRoom(page);
   await shareButton(page).click();
   await expect(status(page, 'You are sharing')).toBeVisible();
@@ -107,6 +108,7 @@ test('after a restart of the box the client is back by itself, and shares anew',
   await box.restart(1000);
   await expect(shareButton(page)).toBeEnabled({ timeout: 20_000 });
   expect(box.log[0]?.name).toBe('handshake');
+  expect(await liveTracks(page)).toBe(0);
   await shareButton(page).click();
   await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(5);
 });

@@ -21,6 +21,7 @@ export default class StreamService extends StreamTargets {
     next(this, () => {
       if (this.isDestroying) return;
       this.socket.on('my_display_stopped', this.stopMonitoring);
+      this.socket.on('display_list', this.stopWhenUnseen);
       this.socket.on('stop_stream', this.forgetToolbarRoute);
     });
   }
@@ -151,6 +152,12 @@ export default class StreamService extends StreamTargets {
   }
 
   private stopMonitoring = () => clearInterval(this.networkTimer);
+
+  /** After a lost link the box may know nothing of the share, and nobody is filmed for nobody. */
+  private stopWhenUnseen = () => {
+    const { displayTransferring, myDisplay, notReceivedDisplays } = this.socket;
+    if (this.streamer && !myDisplay && !displayTransferring && !notReceivedDisplays) this.stopSharing();
+  };
 
   private forgetToolbarRoute = () => {
     this.toolbarSourceRoute = null;
