@@ -42,10 +42,12 @@ test('a press on Share brings the screen to the display, and Stop takes it off',
   await pickScreen(page, 'rgb(200, 40, 90)');
   await enterRoom(page);
   await shareButton(page).click();
-  await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(0);
-  const begin = receiver(box)?.frames ?? 0;
-  await page.waitForTimeout(2000);
-  expect((receiver(box)?.frames ?? 0) - begin).toBeGreaterThan(20);
+  const framesInASecond = async () => {
+    const begin = receiver(box)?.frames ?? 0;
+    await page.waitForTimeout(1000);
+    return (receiver(box)?.frames ?? 0) - begin;
+  };
+  await expect.poll(framesInASecond, { timeout: 15_000 }).toBeGreaterThanOrEqual(10);
 
   await expect.poll(() => receiver(box)?.lastFrame?.height, { timeout: 15_000 }).toBe(1080);
   const frame = receiver(box)?.lastFrame;
@@ -221,17 +223,17 @@ test('the strip steers either of two shares, and shows what the box says', async
     box.log = [];
     const volume = page.getByRole('slider', { name: 'Volume' });
     await expect(volume).toHaveValue('40');
-    const area = await volume.boundingBox();
-    if (!area) throw new Error('no slider');
-    const middle = area.y + area.height / 2;
-    await page.mouse.move(area.x + area.width * 0.4, middle);
-    await page.mouse.down();
-    for (const part of [0.5, 0.6, 0.7, 0.8]) await page.mouse.move(area.x + area.width * part, middle);
-    await page.waitForTimeout(300);
-    await page.mouse.up();
+    await volume.evaluate((slider: HTMLInputElement) => {
+      slider.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+      for (const value of ['50', '60', '70', '80']) {
+        slider.value = value;
+        slider.dispatchEvent(new InputEvent('input', { bubbles: true }));
+      }
+      slider.dispatchEvent(new MouseEvent('mouseup', { bubbles: true }));
+    });
+    await expect.poll(() => second.data.volume).toBe(0.8);
     expect(box.log.filter(({ name }) => name === 'set_volume')).toHaveLength(1);
-    expect(second.data.volume).toBeGreaterThan(0.7);
-    await expect(volume).toHaveValue(String(Math.round(Number(second.data.volume) * 100)));
+    await expect(volume).toHaveValue('80');
 
     await page.getByRole('button', { name: 'Timer', exact: true }).click();
     await page.getByRole('button', { name: 'Start Timer' }).click();

@@ -6,6 +6,8 @@ import type { DisplayRecord } from './wire.ts';
 export type Source = 'screen' | 'camera';
 type Screens = number[] | undefined;
 
+const MOVIE_DELAY = 2000;
+
 /** Puts something on the room's displays, takes it off again, and steers what they show. */
 export default class DisplayRequests extends Framing {
   // This client's screen and camera
@@ -137,6 +139,15 @@ export default class DisplayRequests extends Framing {
 
   streamSmoothness(smoothness: number, display_id: string) {
     return this.request('stream_smoothness', { display_id, smoothness });
+  }
+
+  /** Movie mode lets a picture come later, so that it runs evenly. */
+  toggleMovieMode({ data, id }: DisplayRecord) {
+    return this.streamSmoothness(data.smoothness ? 0 : MOVIE_DELAY, id);
+  }
+
+  togglePrivacyMode({ data, id }: DisplayRecord) {
+    return this.setDisplayPrivacyMode(!data.privacy_mode, id);
   }
 
   async setStreamSource(source: Source) {
