@@ -31,7 +31,7 @@ const countOf = (pending: number) => (pending > PENDING_LIMIT ? `${PENDING_LIMIT
 
 /** Everything that can be done in a room, in its order: who sees it, and when it can be pressed. */
 export function featuresOf(screen: RouteRoom): Feature[] {
-  const { currentUser, platform, socket, storage, stream } = screen;
+  const { applet, currentUser, platform, socket, storage, stream } = screen;
   const text = (key: TextKey) => screen.t(key);
   const { isPresenter } = currentUser;
   const isStudent = !isPresenter;
@@ -113,7 +113,8 @@ export function featuresOf(screen: RouteRoom): Feature[] {
       icon: 'pencil',
       colour: 'var(--whiteboard)',
       shown: currentUser.enableWhiteboard,
-      disabled: false,
+      disabled: applet.whiteboardRoomButtonDisabled,
+      featureNew: applet.canUseWhiteboard,
     },
     {
       name: 'give-control',
@@ -170,6 +171,15 @@ export function featuresOf(screen: RouteRoom): Feature[] {
       disabled: notVideoableOrWidgetable,
     },
     {
+      name: 'live-captions',
+      label: applet.liveCaptionsAppletName,
+      icon: 'live-captions',
+      colour: 'var(--captions)',
+      shown: applet.showLiveCaptions,
+      disabled: applet.liveCaptionsDisabled,
+      fixedSize: true,
+    },
+    {
       name: 'screenshot',
       label: text('route_room_main.screenshot_button'),
       ariaLabel: 'Screenshot',
@@ -224,6 +234,15 @@ export function featuresOf(screen: RouteRoom): Feature[] {
       colour: 'var(--wellness)',
       shown: currentUser.enableWellness,
       disabled: notVideoableOrWidgetable,
+    },
+    {
+      name: 'applets',
+      label: text('route_room_main.applets'),
+      ariaLabel: 'Applets',
+      icon: 'star',
+      colour: 'var(--applets)',
+      shown: applet.showApplets,
+      disabled: applet.appletsDisabled,
     },
   ];
 }

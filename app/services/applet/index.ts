@@ -12,6 +12,13 @@ export default class AppletService extends DuruService {
   isWhiteboardRunning = false;
   isOnlyHiddenWhiteboardRunning = false;
   canLeaveRoom = true;
+  canUseWhiteboard = false;
+  whiteboardRoomButtonDisabled = true;
+  showApplets = false;
+  appletsDisabled = true;
+  showLiveCaptions = false;
+  liveCaptionsDisabled = true;
+  liveCaptionsAppletName = 'Live Captions';
 
   /** An applet may take a share for itself. */
   attemptScreenShareIntercept(_share: Interception) {
