@@ -1,0 +1,80 @@
+import { createRequire } from 'node:module';
+import { test as base, expect, type Page } from '@playwright/test';
+import type { AxeResults } from 'axe-core';
+import { serveClient } from '../../scripts/serve.mjs';
+
+const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
+
+/** Text on what is below the contrast that one would choose: these colours are fixed. */
+const FIXED_COLOURS = new Set(['#ffffff on #0082fa', '#0082fa on #ffffff', '#ffffff on #eb5757']);
+
+const test = base.extend<object, { gallery: string }>({
+  gallery: [
+    async ({}, use) => {
+      const client = await serveClient({ dist: process.env.DURU_DIST ?? 'dist-test' });
+      await use(`${client.url}/tests/gallery/index.html`);
+      await client.close();
+    },
+    { scope: 'worker' },
+  ],
+});
+
+/** Whatever the question, this is what its answer is called by those who look for it. */
+const FIXED_NAME = 'aria-label="Confirm Option"';
+
+/** What would keep somebody out. */
+async function barriers(page: Page) {
+  const { violations } = await page.evaluate(() => {
+    const { axe } = window as unknown as { axe: { run: () => Promise<AxeResults> } };
+    return axe.run();
+  });
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) => nodes.map((node) => ({ id, html: node.html, colours: node.any[0]?.data })))
+    .filter(
+      ({ id, colours }) => id !== 'color-contrast' || !FIXED_COLOURS.has(`${colours.fgColor} on ${colours.bgColor}`),
+    )
+    .filter(({ id, html }) => id !== 'label-content-name-mismatch' || !html.includes(FIXED_NAME))
+    .map(({ id, html, colours }) => `${id}: ${html} ${JSON.stringify(colours)}`);
+}
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+/** What opens, by which button, and how it goes away. */
+const OPENED: [name: string, close: string][] = [
+  ['Ask', 'Cancel Option'],
+  ['Ask on white', 'Close Dialog'],
+  ['Dialog', 'Done'],
+  ['Notify', 'Close'],
+  ['Overlay', 'Close Overlay'],
+];
+
+for (const [layout, width, height] of [
+  ['desktop', 1280, 800],
+  ['phone', 390, 844],
+] as const) {
+  test(`nothing in the widgets keeps anybody out: ${layout}`, async ({ page, gallery }) => {
+    await page.setViewportSize({ width, height });
+    // Nothing is measured while it fades in.
+    await page.emulateMedia({ reducedMotion: 'reduce' });
+    await page.goto(gallery);
+    await expect(page.getByRole('img', { name: 'The icon of notices' })).toBeVisible();
+    await page.addScriptTag({ path: AXE });
+    expect(await barriers(page)).toEqual([]);
+
+    await page.getByRole('combobox', { name: 'Room' }).click();
+    await expect(page.getByRole('listbox')).toBeVisible();
+    expect(await barriers(page), 'an open select box').toEqual([]);
+    await page.keyboard.press('Escape');
+
+    if (layout === 'phone') await button(page, 'As on a phone').click();
+    for (const [name, close] of OPENED) {
+      await button(page, name).click();
+      await expect(button(page, close)).toBeVisible();
+      await page.mouse.move(0, 0);
+      expect(await barriers(page), name).toEqual([]);
+      await button(page, close).click();
+      await expect(button(page, close)).toBeHidden();
+    }
+  });
+}
