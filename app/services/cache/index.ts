@@ -1,6 +1,6 @@
 import { notifyPropertyChange } from '@ember/object';
 import { service } from '@ember/service';
-import { tracked } from '@glimmer/tracking';
+import { cached, tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
 import type AnnouncementGroup from '../../models/announcement-group.ts';
 import type RoomGroup from '../../models/room-group.ts';
@@ -98,7 +98,8 @@ export default class CacheService extends DuruService {
   sortRooms = compareRooms;
 
   searchRooms(query: string) {
-    return searchRooms(this.rooms, this.roomGroups, query);
+    const { groups, rooms } = this.searched;
+    return searchRooms(rooms, groups, query).map(({ room }) => room);
   }
 
   searchAnnouncementGroups(query: string, kind: string) {
@@ -145,6 +146,18 @@ export default class CacheService extends DuruService {
     this.lists = EMPTY;
     this.session.write('cache', undefined);
     this.notifyObservers();
+  }
+
+  /** Records answer slowly, and each key press asks up to ten thousand of them. */
+  @cached
+  private get searched() {
+    return {
+      groups: this.roomGroups.map(({ id, name }) => ({ id, name })),
+      rooms: this.rooms.map((room) => {
+        const { is_online, isRoomCombination, name, room_group_id } = room;
+        return { is_online, isRoomCombination, name, room, room_group_id };
+      }),
+    };
   }
 
   private replace<Name extends ListName>(name: Name, list: Lists[Name]) {

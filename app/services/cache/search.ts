@@ -1,7 +1,14 @@
-import type Room from '../../models/room.ts';
-
 interface Named {
   name: string;
+}
+
+interface Comparable extends Named {
+  is_online: boolean;
+  isRoomCombination: boolean;
+}
+
+interface Searchable extends Comparable {
+  room_group_id: string | null;
 }
 
 /** Plain character codes: no language's rules, and fast. */
@@ -10,7 +17,7 @@ export const byName = (a: Named, b: Named) => (a.name < b.name ? -1 : a.name > b
 const yesFirst = (a: boolean, b: boolean) => Number(b) - Number(a);
 
 /** What can be used now comes first, then what was combined on purpose. */
-export function compareRooms(a: Room, b: Room) {
+export function compareRooms(a: Comparable, b: Comparable) {
   return yesFirst(a.is_online, b.is_online) || yesFirst(a.isRoomCombination, b.isRoomCombination) || byName(a, b);
 }
 
@@ -38,7 +45,11 @@ function matches<Item extends Named>(items: Item[], query: string) {
   });
 }
 
-export function searchRooms(rooms: Room[], groups: ({ id: string | null } & Named)[], query: string) {
+export function searchRooms<Room extends Searchable>(
+  rooms: Room[],
+  groups: ({ id: string | null } & Named)[],
+  query: string,
+) {
   const groupNames = new Map(groups.map(({ id, name }) => [id, name]));
   return matches(rooms, query)
     .map((match) => ({ ...match, group: groupNames.get(match.item.room_group_id) }))
