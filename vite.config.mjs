@@ -16,6 +16,8 @@ export default defineConfig(({ mode }) => ({
     minify: mode === 'production' ? 'oxc' : false,
     // The test page is built beside the client in every mode but production.
     rolldownOptions: {
+      // Only the record store's development checks use it; the bundler can't know that nothing else happens in it.
+      treeshake: { moduleSideEffects: [{ test: /node_modules\/json-to-ast/, sideEffects: false }] },
       input:
         mode === 'production'
           ? { main: 'index.html' }

@@ -7,7 +7,10 @@ import {
 import Router from './router.ts';
 
 const folders = import.meta.glob(
-  './{routes,controllers,templates,models,adapters,serializers,authenticators,session-stores}/**/*.{ts,gts}',
+  [
+    './{routes,controllers,templates,models,adapters,serializers,authenticators,session-stores}/**/*.{ts,gts}',
+    '!./templates/home/rooms/room{.gts,/**/*.gts}', // `room-screens` brings them
+  ],
   { eager: true },
 );
 

@@ -7,7 +7,9 @@ import { schedule } from '@ember/runloop';
 import { service } from '@ember/service';
 import { ProfilingModes } from '../lib/enums/index.ts';
 import Logger from '../lib/logger/index.ts';
+import { firstScreen, firstScreenRendered } from '../lib/util/firstScreen.ts';
 import { sleep } from '../lib/util/sleep.ts';
+import { loadRoomScreens } from '../room-screens/index.ts';
 import type AnalyticsService from '../services/analytics/index.ts';
 import type CacheService from '../services/cache/index.ts';
 import type CloudService from '../services/cloud/index.ts';
@@ -55,8 +57,11 @@ export default class Application extends Route {
 
   #start?: Promise<void>;
 
+  #owner: Owner;
+
   constructor(owner: Owner) {
     super(owner);
+    this.#owner = owner;
     this.router.on('routeDidChange', this.logRouteChange);
   }
 
@@ -110,8 +115,15 @@ export default class Application extends Route {
   handleAfterRender() {
     this.platform.hidePhoneSplash();
     document.body.classList.remove('loading');
-    // A change of language mustn't wait for the network.
+    firstScreenRendered();
+    void this.loadAhead();
+  }
+
+  /** Neither a change of language nor a room that is entered shall wait for the network. */
+  async loadAhead() {
+    await firstScreen;
     this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
+    loadRoomScreens(this.#owner).catch((error: unknown) => this.logger.warn('rooms have no screens yet', { error }));
   }
 
   async setupMixpanel() {

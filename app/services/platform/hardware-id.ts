@@ -1,9 +1,11 @@
 import config from '../../config/index.ts';
 import Logger from '../../lib/logger/index.ts';
+import { firstScreen } from '../../lib/util/firstScreen.ts';
 import { sha256FromString } from '../../lib/util/sha256FromString.ts';
 
-/** The same for this browser whenever it is asked, and another one on other machines. */
+/** The same for this browser whenever it is asked, and another one on other machines. It keeps the page busy. */
 async function getFingerprint() {
+  await firstScreen;
   const { load } = await import('@fingerprintjs/fingerprintjs');
   const { visitorId } = await (await load()).get();
   return visitorId;
