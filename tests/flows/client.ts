@@ -24,7 +24,7 @@ export const test = base.extend<{ backend: Backend; box: Box }, { client: Served
   client: [
     async ({ server: { url } }, use) => {
       const defaultBackends = [{ name: 'Test', url, portal: url, relay: url, sync: url, wildcardCert: false }];
-      const client = await serveClient({ dist: 'dist', config: { defaultBackends } });
+      const client = await serveClient({ dist: process.env.DURU_DIST ?? 'dist', config: { defaultBackends } });
       await use(client);
       await client.close();
     },
