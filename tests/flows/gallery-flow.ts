@@ -11,7 +11,7 @@ const FIXED_COLOURS = new Set(['#ffffff on #0082fa', '#0082fa on #ffffff', '#fff
 const test = base.extend<object, { gallery: string }>({
   gallery: [
     async ({}, use) => {
-      const client = await serveClient({ dist: process.env.DURU_DIST ?? 'dist-test' });
+      const client = await serveClient({ dist: process.env.DURU_TEST_DIST ?? 'dist-test' });
       await use(`${client.url}/tests/gallery/index.html`);
       await client.close();
     },
@@ -78,3 +78,31 @@ for (const [layout, width, height] of [
     }
   });
 }
+
+test('keys move a slider, and its owner hears of it', async ({ page, gallery }) => {
+  await page.goto(gallery);
+  const slider = page.getByRole('slider', { name: 'Level' });
+  await slider.focus();
+  for (const key of ['ArrowRight', 'ArrowRight', 'PageUp', 'ArrowLeft']) await slider.press(key);
+  await expect(slider).toHaveValue('51');
+  await expect(page.getByRole('status').filter({ hasText: '51' })).toBeVisible();
+});
+
+test('a list of choices ends above the window’s bottom', async ({ page, gallery }) => {
+  await page.goto(gallery);
+  const box = page.getByRole('combobox', { name: 'Room' });
+  const distance = 200;
+  await box.evaluate((element, wanted) => {
+    document.body.scrollBy(0, element.getBoundingClientRect().bottom + wanted - window.innerHeight);
+  }, distance);
+  await box.click();
+  const list = page.getByRole('listbox');
+  const place = async () => {
+    const { y, height } = (await list.boundingBox()) ?? { y: 0, height: 0 };
+    return { height, below: (page.viewportSize()?.height ?? 0) - y - height };
+  };
+  await expect.poll(async () => Math.round((await place()).below)).toBe(10);
+
+  await page.setViewportSize({ width: 1280, height: 1200 });
+  await expect.poll(async () => (await place()).height, 'as high as it wants to be').toBe(280);
+});
