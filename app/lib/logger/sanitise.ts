@@ -14,7 +14,7 @@ export function isPlainRecord(value: unknown): value is Entries {
 }
 
 const isText = (value: unknown) => typeof value === 'string';
-const shorten = (text: string) => (text.length > LONGEST_TEXT ? 'TRUNCATED' : text);
+export const shorten = (text: string) => (text.length > LONGEST_TEXT ? 'TRUNCATED' : text);
 
 interface Place {
   /** The records and lists around the value: one that stands inside itself would never end. */

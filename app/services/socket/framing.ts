@@ -2,7 +2,7 @@ import { uuid } from '../../lib/util/uuid.ts';
 import Inbox from './inbox.ts';
 import { logCopy } from './log-copy.ts';
 import Waits from './waits.ts';
-import type { BoxSocket, Reply } from './wire.ts';
+import { acknowledged, type BoxSocket, type Reply } from './wire.ts';
 
 interface Request {
   eventName: string;
@@ -55,10 +55,8 @@ export default class Framing extends Waits {
   /** One listener a name, for as long as requests of that name wait. */
   private listenForReply(eventName: string, quiet: boolean) {
     if (this.isAwaited(eventName)) return;
-    this.socket?.on(eventName, (reply: unknown, acknowledge) => {
-      acknowledge?.();
-      this.inbox.reply(() => this.receiveReply(eventName, reply, quiet));
-    });
+    const receive = (reply: unknown) => this.inbox.reply(() => this.receiveReply(eventName, reply, quiet));
+    this.socket?.on(eventName, acknowledged(receive));
   }
 
   private receiveReply(eventName: string, message: unknown, quiet: boolean) {

@@ -37,7 +37,12 @@ export default class Inbox {
     while (!this.#paused) {
       const handle = this.#waiting.shift();
       if (!handle) return;
-      handle();
+      try {
+        handle();
+      } catch (error) {
+        // Thrown into the socket it would end the link without a word, and all that follows would be lost.
+        reportError(error);
+      }
     }
   }
 }

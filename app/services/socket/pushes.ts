@@ -3,7 +3,7 @@ import type { Validator } from '../../lib/validation/index.ts';
 import type RoomRequests from './room-requests.ts';
 import { logCopy } from './log-copy.ts';
 import { applyState, readPush } from './state-push.ts';
-import { pushes, startStreamShape, type BoxSocket, type Push, type StartStream } from './wire.ts';
+import { acknowledged, pushes, startStreamShape, type BoxSocket, type Push, type StartStream } from './wire.ts';
 
 type Room = RoomRequests;
 type Handle = (room: Room, record: unknown) => void;
@@ -98,12 +98,13 @@ const HANDLERS: Record<string, Handle> = {
 /** Takes what the box says unasked; each handler runs whole before the next message. */
 export function listenForPushes(room: Room, socket: BoxSocket, deliver: (handle: () => void) => void) {
   for (const [name, handle] of Object.entries(HANDLERS)) {
-    socket.on(name, (record: unknown, acknowledge) => {
-      acknowledge?.();
-      deliver(() => {
-        if (name !== 'input') room.logger.info(`received unsolicited ${JSON.stringify(name)}`, logCopy(record));
-        handle(room, record);
-      });
-    });
+    const receive = (record: unknown) => {
+      if (name !== 'input') room.logger.info(`received unsolicited ${JSON.stringify(name)}`, logCopy(record));
+      handle(room, record);
+    };
+    socket.on(
+      name,
+      acknowledged((record) => deliver(() => receive(record))),
+    );
   }
 }

@@ -253,11 +253,25 @@ export type Push<Name extends keyof typeof pushes> = Validated<(typeof pushes)[N
 /** A direct link to a box and one through the backend's relay look alike from here on. */
 export interface BoxSocket {
   connected: boolean;
-  on(name: string, handler: (record: never, acknowledge?: () => void) => void): unknown;
+  on(name: string, handler: (...values: unknown[]) => void): unknown;
   off(name: string): unknown;
   emit(name: string, record: object): unknown;
   close(): unknown;
   disconnect(): unknown;
 }
+
+const isCallback = (value: unknown): value is () => void => typeof value === 'function';
+
+/** Boxes may want to know that a message has arrived, also one that says nothing else. */
+export const acknowledged =
+  (handle: (record: unknown) => void) =>
+  (...values: unknown[]) => {
+    const acknowledge = values.at(-1);
+    if (isCallback(acknowledge)) {
+      values.pop();
+      acknowledge();
+    }
+    handle(values[0]);
+  };
 
 export type Reply = Record<string, unknown> & { success?: unknown; reason?: unknown };

@@ -1,6 +1,6 @@
 import type { BoxSocket } from 'duru/services/socket/wire.ts';
 
-type Handler = (record: never, acknowledge?: () => void) => void;
+type Handler = (...values: unknown[]) => void;
 
 /** A link without a network: what the client sends is kept, what the box says is said by the test. */
 export default class BoxLink implements BoxSocket {
@@ -28,8 +28,8 @@ export default class BoxLink implements BoxSocket {
     this.connected = false;
   }
 
-  say(name: string, record: unknown) {
-    for (const handler of this.#handlers.get(name) ?? []) handler(record as never);
+  say(name: string, ...values: unknown[]) {
+    for (const handler of this.#handlers.get(name) ?? []) handler(...values);
   }
 
   /** Answers the request that was sent as the given one of its name. */

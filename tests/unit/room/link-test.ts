@@ -55,10 +55,29 @@ module('The link to a room', function (hooks) {
     assert.strictEqual(box.sent.length, sent);
   });
 
-  test('codes and the headers of a queue stay out of the log', function (assert) {
-    const record = { code: 'A1', queue: [{ id: 1, room_code: '4711' }], room_code: '', name: 'Ben' };
-    const copy = { code: 'REDACTED', queue: [{ id: 1, room_code: 'REDACTED' }], room_code: '', name: 'Ben' };
-    assert.deepEqual(logCopy(record), copy);
+  test('a message that only wants to be confirmed is confirmed', function (assert) {
+    const { box, socket } = link.call(this);
+    socket.on('stop_stream', () => assert.step('stopped'));
+    box.say('stop_stream', () => assert.step('confirmed'));
+    box.say('stop_stream', {}, 'neither this');
+    assert.verifySteps(['confirmed', 'stopped', 'stopped']);
+  });
+
+  test('the log keeps neither secrets nor pictures', function (assert) {
+    const record = {
+      code: 'A1',
+      proxy_password: 'hunter2',
+      queue: [{ headers: { Authorization: 'Bearer 1' }, url: 'x'.repeat(5000) }, { room_code: '4711' }],
+      room_code: '',
+      name: 'Ben',
+    };
+    assert.deepEqual(logCopy(record), {
+      code: 'REDACTED',
+      proxy_password: 'REDACTED',
+      queue: [{ headers: { Authorization: 'REDACTED' }, url: 'TRUNCATED' }, { room_code: 'REDACTED' }],
+      room_code: '',
+      name: 'Ben',
+    });
     assert.strictEqual(record.code, 'A1');
   });
 

@@ -1,0 +1,36 @@
+import { enterRoom, expect, shareButton, test } from './client.ts';
+
+const SCRIPT = 'javascript:window.harmed = true';
+const MARKUP = '<img src="x" onerror="window.harmed = true">';
+const PROTOTYPE: unknown = JSON.parse('{"__proto__":{"harmed":true},"constructor":{"prototype":{"harmed":true}}}');
+const WRONG = [-1, 1e308, '', SCRIPT, MARKUP, true, null, [], [null], {}, { id: null }, PROTOTYPE, [PROTOTYPE]];
+const MESSAGES =
+  'applet_message_to_client device_cancelled_control device_joined device_left device_requested_control display get_list ' +
+  'input link livestream_config livestream_freeze notice state stop_stream stream_stats viewer_count webrtc_receive_message';
+
+test('whatever a box says, the room works on', async ({ page, box }) => {
+  const errors: string[] = [];
+  page.on('pageerror', ({ message }) => errors.push(message));
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  const [device] = [...box.room.devices.values()];
+  if (!device) throw new Error('nobody is here');
+  const { id, socket } = device;
+
+  const client = { id, name: MARKUP, presenter: true, user_id: 'x', user_type: 'user' };
+  const display = { id: 'a', type: 'stream', screens: [1], client, data: {} };
+  const keys = [...Object.keys(box.room.fullState), 'link', 'poll_emojis', 'poll_templates', 'thumbnail_urls'];
+  for (const value of WRONG) {
+    for (const key of keys) socket.emit('state', { [key]: value });
+    for (const key of Object.keys(display)) socket.emit('state', { display_list: [{ ...display, [key]: value }] });
+    for (const name of MESSAGES.split(' ')) socket.emit(name, value).emit(name, value, value);
+  }
+  socket.emit('state', { message: { message: 'x'.repeat(5_000_000) } });
+  await new Promise<void>((confirm) => void socket.emit('stop_stream', confirm));
+
+  socket.emit('state', { ...box.room.fullState, display_list: 'none' }).emit('state', { display_list: [] });
+  await shareButton(page).click();
+  await expect.poll(() => [...box.room.receivers.values()][0]?.frames ?? 0).toBeGreaterThan(5);
+  expect(errors).toEqual([]);
+  expect(await page.evaluate(() => 'harmed' in window || 'harmed' in {})).toBe(false);
+});
