@@ -1,0 +1,8 @@
+/** `npm run bench`: how fast the production build is, each figure beside its baseline of the same run. */
+import { checkNode, installPackages, needChromium, run } from './setup.mjs';
+
+checkNode();
+installPackages();
+needChromium();
+const wanted = process.argv.slice(2);
+process.exit(run(process.execPath, ['--import', 'tsx', 'scripts/bench/index.ts', ...wanted]) ? 0 : 1);

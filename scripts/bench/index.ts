@@ -1,0 +1,29 @@
+import type { Browser } from '@playwright/test';
+import { measurePushes } from './pushes.ts';
+import { measureSearch } from './search.ts';
+import { measureShare } from './share.ts';
+import { buildPages, launch, type Result } from './stage.ts';
+import { measureStart } from './start.ts';
+
+const MEASUREMENTS: Record<string, (browser: Browser) => Promise<Result[]>> = {
+  start: measureStart,
+  search: measureSearch,
+  share: measureShare,
+  pushes: measurePushes,
+};
+
+// `npm run bench search share` measures only these.
+const wanted = process.argv.slice(2);
+const names = wanted.length > 0 ? wanted : Object.keys(MEASUREMENTS);
+
+await buildPages();
+const browser = await launch();
+for (const name of names) {
+  for (const { aim, baseline = '–', duru, reached, what } of (await MEASUREMENTS[name]?.(browser)) ?? []) {
+    console.log(
+      `${reached ? '✓' : '✗'} ${what}\n    Duru      ${duru}\n    baseline  ${baseline}\n    aim       ${aim}`,
+    );
+  }
+}
+await browser.close();
+process.exit();

@@ -1,0 +1,78 @@
+import type { Browser, Page } from '@playwright/test';
+import { startBox } from '../../peers/box/index.ts';
+import { enterRoom, ROOM, shareButton } from '../../tests/flows/client.ts';
+import { inMs, newPage, startClient, type Result } from './stage.ts';
+
+const DISPLAYS = 50;
+const EVERY = 10;
+const DURATION = 5000;
+const LONGEST = 50;
+
+/** The longest time between two frames while this lasts. */
+async function longestFrame(page: Page) {
+  return page.evaluate(
+    (duration) =>
+      new Promise<number>((resolve) => {
+        const begin = performance.now();
+        let longest = 0;
+        const follow = (last: number) =>
+          requestAnimationFrame((now) => {
+            longest = Math.max(longest, now - last);
+            if (now - begin > duration) resolve(longest);
+            else follow(now);
+          });
+        requestAnimationFrame(follow);
+      }),
+    DURATION,
+  );
+}
+
+/** A large room where something changes all the time. */
+export async function measurePushes(browser: Browser): Promise<Result[]> {
+  const screens = Array.from({ length: DISPLAYS }, (_, index) => ({
+    room_position: index + 1,
+    screen_name: `Display ${index + 1}`,
+    supports_vp9: true,
+  }));
+  const [client, box] = [await startClient(), await startBox({ host: '127.0.0.98', screens })];
+  const record = client.backend.state.data.rooms.find(({ id }) => id === ROOM.id);
+  if (record) Object.assign(record, { ip_address: '127.0.0.98', screens });
+  const page = await newPage(browser, client.url);
+  await enterRoom(page);
+  await shareButton(page).waitFor();
+
+  const { room } = box;
+  for (const { room_position } of screens) {
+    const device = box.enter({ name: `Guest ${room_position}`, presenter: false });
+    room.add('stream', device, [room_position], {
+      frozen: false,
+      has_audio: true,
+      mute: false,
+      ready: true,
+      volume: 0.5,
+    });
+  }
+  room.pushDisplays();
+  await page.getByText('Guest 1 is sharing').first().waitFor();
+  const idle = await longestFrame(page);
+
+  let count = 0;
+  const clock = setInterval(() => {
+    const display = room.displays[count % DISPLAYS];
+    count += 1;
+    if (display) room.change(display, { frozen: count % 2 === 0, volume: (count % 100) / 100 });
+  }, EVERY);
+  const busy = await longestFrame(page);
+  clearInterval(clock);
+  await Promise.all([client.close(), box.close()]);
+
+  return [
+    {
+      what: `${Math.round((count * 1000) / DURATION)} pushes a second with ${DISPLAYS} displays: the longest frame`,
+      baseline: `${inMs(idle)}, without pushes`,
+      duru: inMs(busy),
+      aim: `at most ${LONGEST} ms`,
+      reached: busy <= LONGEST,
+    },
+  ];
+}
