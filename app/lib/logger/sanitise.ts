@@ -1,4 +1,5 @@
 /** What a log may say: secrets are blotted out by the name of their key, long texts are cut, repeats are marked. */
+import { getOwner } from '@ember/owner';
 
 const LONGEST_TEXT = 1000;
 const SENSITIVE = /email|token|password|username/;
@@ -50,12 +51,17 @@ const hasJsonForm = (instance: object): instance is { toJSON(): unknown } =>
 
 /** Errors and other instances leave as the JSON that a reader of the log would get of them. */
 function sanitiseInstance(instance: object, place: Place): unknown {
+  // A service or a record leads to the whole client, and a failed request brings the store with it.
+  if (getOwner(instance)) return `[${instance.constructor.name}]`;
   try {
     const form = hasJsonForm(instance) ? instance.toJSON() : { ...instance };
     if (!isPlainRecord(form)) return sanitise(form, place);
     const clean = sanitiseRecord(form, place);
-    // Without their whole message and stack errors would be of no use.
-    if (instance instanceof Error) Object.assign(clean, { message: instance.message, stack: instance.stack });
+    // Without their whole message and stack errors would be of no use; what the browser refuses has only a name.
+    if (instance instanceof Error) {
+      const { name, message, stack } = instance;
+      Object.assign(clean, { name, message, stack });
+    }
     return clean;
   } catch {
     return `[${instance.constructor.name}]`;

@@ -1,3 +1,5 @@
+import { setOwner } from '@ember/owner';
+import type Owner from '@ember/owner';
 import { module, test } from 'qunit';
 import Logger from 'duru/lib/logger/index';
 import { sanitise } from 'duru/lib/logger/sanitise';
@@ -11,6 +13,8 @@ class Visit {
 module('Logger', function () {
   const circle: Record<string, unknown> = { name: 'Room 12' };
   circle.self = circle;
+  const service = new Visit();
+  setOwner(service, {} as Owner);
   const refused = objectP({ id: stringP })({ id: 5, token: 'secret' });
 
   const cases: [string, unknown, unknown][] = [
@@ -21,6 +25,11 @@ module('Logger', function () {
     ['headers', { headers: { Accept: { deep: 'x' } } }, { headers: { Accept: { deep: 'REDACTED' } } }],
     ['deep inside', [{ user: { password: 'x' } }], [{ user: { password: 'REDACTED' } }]],
     ['an instance', new Visit(), { guest_token: 'REDACTED', room: 'Room 12' }],
+    [
+      'a part of the client, which leads to all others',
+      { request: { store: service } },
+      { request: { store: '[Visit]' } },
+    ],
     ['long texts', ['x'.repeat(1000), 'x'.repeat(1001)], ['x'.repeat(1000), 'TRUNCATED']],
     ['a record that contains itself', circle, { name: 'Room 12', self: 'CIRCULAR' }],
   ];
@@ -35,6 +44,8 @@ module('Logger', function () {
     assert.strictEqual(clean.stack, error.stack);
     assert.strictEqual(clean.token, 'REDACTED');
     assert.notOk(JSON.stringify(sanitise({ refused })).includes('secret'));
+    const { name } = sanitise(new DOMException('', 'NotAllowedError')) as DOMException;
+    assert.strictEqual(name, 'NotAllowedError', 'all that a browser says of a refusal');
   });
 
   test('a backup hands out what is new, a dump everything', function (assert) {
