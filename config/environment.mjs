@@ -2,7 +2,7 @@
  * What a build knows before it runs: the record that the page carries in its meta element.
  * `DURU_CONFIG` (JSON) replaces single values, so that one build can be pointed at another backend.
  */
-const developmentBackend = 'http://127.0.0.1:3000';
+const developmentBackend = process.env.DURU_BACKEND ?? 'http://127.0.0.1:3000';
 
 export default function environment(mode) {
   const production = mode === 'production';

@@ -2,9 +2,15 @@ import { createServer } from 'vite';
 import { PASSWORD, startBackend } from '../peers/backend/index.ts';
 import { startBox } from '../peers/box/index.ts';
 
-// The client's development configuration expects the backend here.
 const BACKEND_PORT = 3000;
 const CLIENT_PORT = 4200;
+
+/** Many a program likes the same port; any other will do, as long as the client is told. */
+async function startAnyBackend() {
+  const backend = await startBackend({ port: BACKEND_PORT }).catch(() => startBackend());
+  process.env.DURU_BACKEND = backend.url;
+  return backend;
+}
 
 /** One for each of the first rooms, as far as the system has more than one loopback address. */
 async function startBoxes() {
@@ -15,11 +21,14 @@ async function startBoxes() {
   const rooms = backend.state.data.rooms.filter((room) => room.is_online).slice(0, 3);
   const starting = rooms.map(({ ip_address: host, name, screens }) => startBox({ host, name, people, screens }));
   const [first, ...others] = await Promise.allSettled(starting);
-  if (first?.status !== 'fulfilled') throw first?.reason;
+  if (first?.status !== 'fulfilled') {
+    console.error(`\nThe room's box can't start. Is Duru running already?\n${first?.reason}\n`);
+    process.exit(1);
+  }
   return [first.value, ...others.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []))];
 }
 
-const backend = await startBackend({ port: BACKEND_PORT });
+const backend = await startAnyBackend();
 const boxes = await startBoxes();
 const client = await createServer({ server: { port: CLIENT_PORT, host: '127.0.0.1' }, logLevel: 'warn' });
 await client.listen();
