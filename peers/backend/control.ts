@@ -7,9 +7,13 @@ type Control = (backend: Backend, body: any, params: string[]) => unknown;
 const CONTROLS: [route: RegExp, control: Control][] = [
   [/^GET log$/, ({ log }) => log.entries],
   [/^DELETE log$/, ({ log }) => log.clear()],
-  [/^PUT faults$/, ({ faults }, body: Fault[]) => faults.set(...body)],
+  [
+    /^PUT faults$/,
+    ({ faults }, body: Fault[] | object) => faults.set(...(Array.isArray(body) ? (body as Fault[]) : [])),
+  ],
   [/^POST sync$/, async ({ sync }, { type, payload }) => ({ received: await sync.push(type, payload) })],
   [/^POST refresh_token$/, ({ sync }) => sync.askForNewTokens()],
+  [/^POST drop$/, ({ sync }) => sync.drop()],
   [/^POST reset$/, ({ state }) => state.reset()],
   [/^PATCH (\w+)\/(\w+)$/, (backend, body, [type = '', id = '']) => backend.change(type, id, body)],
 ];

@@ -49,8 +49,15 @@ async function readBody(request: IncomingMessage) {
   for await (const chunk of request) chunks.push(chunk as Buffer);
   const text = Buffer.concat(chunks).toString();
   if (!text) return {};
-  if (request.headers['content-type']?.includes('json')) return JSON.parse(text) as Record<string, unknown>;
+  if (request.headers['content-type']?.includes('json')) return (JSON.parse(text) ?? {}) as Record<string, unknown>;
   return Object.fromEntries(new URLSearchParams(text));
+}
+
+/** One request that can't be read, or whose sender has gone, is no reason to end for everybody. */
+function failure(error: Error) {
+  const unreadable = error instanceof SyntaxError || error instanceof URIError;
+  if (!unreadable && error.message !== 'aborted') console.error('[backend]', error);
+  return { status: unreadable ? 400 : 500, body: { error: error.message } };
 }
 
 export class Backend {
@@ -65,7 +72,7 @@ export class Backend {
 
   constructor(readonly options: BackendOptions) {
     this.state = new State(options);
-    this.sync = new SyncLink(this.#http, this.state);
+    this.sync = new SyncLink(this.#http, this.state, this.log);
   }
 
   async start() {
@@ -92,7 +99,7 @@ export class Backend {
 
   async #answer(request: IncomingMessage, response: ServerResponse) {
     const { method = 'GET', headers } = request;
-    const url = new URL(request.url ?? '/', 'http://backend');
+    const url = new URL(`http://backend${request.url}`);
     // On every answer: an error without these would reach the client as no answer at all.
     response.setHeader('Access-Control-Allow-Origin', headers.origin ?? '*');
     response.setHeader('Access-Control-Allow-Headers', ALLOWED_HEADERS);
@@ -105,7 +112,7 @@ export class Backend {
     const file = FILES[url.pathname];
     if (file) return void response.writeHead(200, { 'Content-Type': file.type }).end(file.body);
 
-    const { status, body } = await this.#reply(method, url, request);
+    const { status, body } = await this.#reply(method, url, request).catch(failure);
     response.statusCode = body === undefined ? 204 : status;
     if (body !== undefined) response.setHeader('Content-Type', 'application/json');
     response.end(body === undefined ? undefined : JSON.stringify(body));
@@ -127,7 +134,11 @@ export class Backend {
     const entry = this.log.add({ method, path, query: Object.fromEntries(url.searchParams), headers, body });
     try {
       await this.faults.apply(method, path);
-      if (!inApi) return { status: 200, body: this.#analytics(path) };
+      if (!inApi) {
+        const answer = this.#analytics(path);
+        entry.status = 200;
+        return { status: 200, body: answer };
+      }
       const wrongPair = !party && (headers['x-user-token'] ?? headers['x-guest-token']) !== undefined;
       if (wrongPair) throw new Refusal(401, { error: 'You need to sign in again.' });
       const { handler, params } = route(method, path, party);

@@ -1,4 +1,4 @@
-import { generateKeyPairSync, randomUUID, sign } from 'node:crypto';
+import { createHash, generateKeyPairSync, randomUUID, sign } from 'node:crypto';
 import type { Account, Client, Data, Guest } from './records.ts';
 import { seed, type SeedOptions } from './seeds/index.ts';
 
@@ -41,8 +41,10 @@ export class State {
     return guest && { kind: 'guest', id: guest.id, guest };
   }
 
-  registerClient(party: Party): Client {
-    const client = { id: this.nextId(), auth_token: randomUUID(), party_id: party.id };
+  /** A device stays the same client however often it registers, also when this backend has forgotten it. */
+  registerClient(party: Party, hardwareId?: string): Client {
+    const id = hardwareId ? String(createHash('sha256').update(hardwareId).digest().readUInt32BE()) : this.nextId();
+    const client = { id, auth_token: randomUUID(), party_id: party.id };
     this.data.clients.push(client);
     return client;
   }

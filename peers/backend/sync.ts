@@ -1,19 +1,24 @@
 import type { Server } from 'node:http';
 import { Server as SocketServer } from 'socket.io';
+import type { RequestLog } from './log.ts';
 import type { State } from './state.ts';
+
+const PATH = 'sync/client/v1/live';
 
 /** The link over which clients hear that something has changed. */
 export class SyncLink {
   #server: SocketServer;
 
-  constructor(http: Server, state: State) {
+  constructor(http: Server, state: State, log: RequestLog) {
     this.#server = new SocketServer(http, {
-      path: '/sync/client/v1/live',
+      path: `/${PATH}`,
       cors: { origin: true },
     });
     this.#server.use((socket, next) => {
       const { authToken, clientId } = socket.handshake.auth as Record<string, string>;
       const known = state.data.clients.some(({ id, auth_token }) => id === clientId && auth_token === authToken);
+      const { headers, auth: body } = socket.handshake;
+      log.add({ method: 'GET', path: PATH, query: {}, headers, body, status: known ? 101 : 401 });
       next(known ? undefined : new Error('authentication_failed'));
     });
   }
@@ -33,8 +38,13 @@ export class SyncLink {
     return (await this.#server.fetchSockets()).length;
   }
 
-  async close() {
+  /** As when the network fails for a moment. */
+  drop() {
     this.#server.disconnectSockets(true);
+  }
+
+  async close() {
+    this.drop();
     await this.#server.close();
   }
 }

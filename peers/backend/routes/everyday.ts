@@ -27,8 +27,8 @@ export const everydayRoutes: Routes = {
   'GET emergencies': () => ({ emergencies: [] }),
   'GET box_setup/profiles': () => ({ profiles: [] }),
   'GET display_activation/profiles': () => ({ profiles: [] }),
-  'POST events/update_client': ({ state, party }) => {
-    const { id, auth_token } = state.registerClient(found(party));
+  'POST events/update_client': ({ state, party, body }) => {
+    const { id, auth_token } = state.registerClient(found(party), body.client?.hardware_id);
     return { client: { id, auth_token } };
   },
   'POST events/user': () => ({ success: true }),

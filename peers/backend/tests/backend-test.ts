@@ -48,6 +48,23 @@ test('faults delay and refuse as they are told', async () => {
   assert.deepEqual([organisations.length, meta], [3, { total_pages: 3, count: 23 }]);
 });
 
+test('what can’t be read is refused, and ends nothing', async () => {
+  const post = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: '{"user"' };
+  assert.equal((await ask('users/sign_in', post)).status, 400);
+  assert.equal((await ask('organisations/%E0')).status, 400);
+  assert.equal((await ask('organisations')).status, 200);
+});
+
+test('a device that registers again stays the same client', async () => {
+  const register = async (hardware_id: string) => {
+    const body = JSON.stringify({ client: { hardware_id } });
+    const json = { ...headers, 'Content-Type': 'application/json' };
+    return (await ask('events/update_client', { method: 'POST', headers: json, body })).body.client.id;
+  };
+  assert.equal(await register('laptop'), await register('laptop'));
+  assert.notEqual(await register('laptop'), await register('tablet'));
+});
+
 test('a change reaches registered clients alone', async () => {
   const { client } = (await ask('events/update_client', { method: 'POST', headers })).body;
   const connect = (authToken: string) =>
