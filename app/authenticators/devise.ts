@@ -7,6 +7,7 @@ import { userReply } from '../services/cloud/replies.ts';
 import type { Data } from '../services/cloud/request.ts';
 import type PlatformService from '../services/platform/index.ts';
 import type { Authenticated } from '../services/session/data.ts';
+import type SessionService from '../services/session/index.ts';
 import type StorageService from '../services/storage/index.ts';
 import type VersionRedirectService from '../services/version-redirect/index.ts';
 
@@ -16,6 +17,7 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
 
   @service declare cloud: CloudService;
   @service declare platform: PlatformService;
+  @service declare session: SessionService;
   @service declare storage: StorageService;
   @service declare versionRedirect: VersionRedirectService;
 
@@ -23,7 +25,7 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
 
   /** Rejects with the reply itself where the backend first wants to know the school of a district. */
   override async authenticate(data: Data): Promise<Authenticated> {
-    const reply = await this.cloud.signInUser(data);
+    const reply = await this.session.whileWanted(this.cloud.signInUser(data));
     // eslint-disable-next-line @typescript-eslint/only-throw-error
     if (typeof reply === 'object' && reply !== null && 'search_clever_district_id' in reply) throw reply;
 

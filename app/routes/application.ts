@@ -27,6 +27,7 @@ const PATIENCE = 1000;
 
 /** What a user leaves on the device that the next one must not find. */
 const PERSONAL_SETTINGS = [
+  'cached_client_auth_token',
   'bluetooth_enabled',
   'expanded_room_groups',
   'messages',

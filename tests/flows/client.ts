@@ -77,10 +77,20 @@ export async function chooseOrganisation(page: Page, name = 'Harbourview School'
 /** From a fresh browser to the list of rooms. */
 export async function signIn(page: Page, email = AMIRA, password = PASSWORD) {
   await chooseOrganisation(page);
+  await logIn(page, email, password);
+}
+
+/** At the door of the chosen organisation. */
+export async function logIn(page: Page, email: string, password = PASSWORD) {
   await page.getByRole('button', { name: 'Log In' }).click();
   await page.getByLabel('Email').fill(email);
   await page.getByLabel('Password').fill(password);
   await page.getByLabel('Password').press('Enter');
+}
+
+export async function logOut(page: Page) {
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Log Out' }).click();
 }
 
 export const shareButton = (page: Page) => page.getByRole('button', { name: 'Share Screen' });

@@ -1,7 +1,16 @@
 import type { Page } from '@playwright/test';
-import { AMIRA, chooseOrganisation, expect, PASSWORD, signIn, test } from './client.ts';
+import { AMIRA, BEN, chooseOrganisation, expect, logIn, logOut, PASSWORD, signIn, test } from './client.ts';
 
 const rooms = (page: Page) => page.getByRole('heading', { name: 'Rooms', exact: true });
+
+/** The next user of this device belongs to another organisation. */
+async function handOver(page: Page) {
+  await logOut(page);
+  await page.getByRole('button', { name: 'Switch Organi' }).click();
+  await page.getByRole('button', { name: 'Larch & Lantern Studios' }).click();
+  await logIn(page, 'hana@larch.example');
+  await expect(page.getByText('Fourth Floor')).toBeVisible();
+}
 
 /** Everything that the browser keeps for the client, as one text. */
 const stored = (page: Page) =>
@@ -48,7 +57,7 @@ test('a new user finds the school, signs in and is still signed in tomorrow', as
   );
   expect(signedIn.every(({ headers }) => headers['x-user-email'] === AMIRA && 'x-user-token' in headers)).toBe(true);
   await expect.poll(() => backend.log.requests).toContain('GET users/identity');
-  const order = ['POST events/update_client', 'GET organisations/1', 'GET users/identity'];
+  const order = ['POST events/update_client', 'GET sync/client/v1/live', 'GET organisations/1', 'GET users/identity'];
   const seen = backend.log.requests.filter((request) => order.includes(request));
   expect([...new Set(seen.slice(seen.indexOf(order[0] ?? '')))]).toEqual(order);
   expect(await backend.sync.connections()).toBe(1);
@@ -64,8 +73,7 @@ test('signing out leaves the school and nothing of the user', async ({ page, bac
   await signIn(page);
   await expect.poll(() => backend.log.requests).toContain('GET users/identity');
   await expect.poll(() => stored(page)).toContain('token-100');
-  await page.getByRole('button', { name: 'Settings' }).click();
-  await page.getByRole('button', { name: 'Log Out' }).click();
+  await logOut(page);
   await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
   await expect.poll(() => stored(page)).not.toMatch(/token-100|amira|"private"|BEGIN|room_codes|"keyPair"/);
 });
@@ -121,8 +129,7 @@ test('a backend that hangs on one request never leaves a page without words', as
     backend.faults.set({ path: `GET ${path}`, hang: true }, { path: `POST ${path}`, hang: true });
     await signIn(page);
     await expect(rooms(page), path).toBeVisible({ timeout: 15_000 });
-    await page.getByRole('button', { name: 'Settings' }).click();
-    await page.getByRole('button', { name: 'Log Out' }).click();
+    await logOut(page);
     await page.getByRole('button', { name: 'Switch Organi' }).click();
   }
 });
@@ -139,25 +146,57 @@ test('a late answer for the last user reaches nobody', async ({ page, backend })
   await signIn(page);
   await expect(rooms(page)).toBeVisible({ timeout: 10_000 });
   await page.getByRole('button', { name: 'Refresh Room List' }).click();
-  await page.getByRole('button', { name: 'Settings' }).click();
-  await page.getByRole('button', { name: 'Log Out' }).click();
-  await page.getByRole('button', { name: 'Switch Organi' }).click();
-  await page.getByRole('button', { name: 'Larch & Lantern Studios' }).click();
-  await page.getByRole('button', { name: 'Log In' }).click();
-  await page.getByLabel('Email').fill('hana@larch.example');
-  await page.getByLabel('Password').fill(PASSWORD);
-  await page.getByLabel('Password').press('Enter');
-  await expect(page.getByText('Fourth Floor')).toBeVisible({ timeout: 10_000 });
+  await handOver(page);
   await expect(page.getByText('Science Wing')).toBeHidden();
+
+  // The tab remembers the last user's rooms; its history leads there.
+  await page.evaluate(() => {
+    history.pushState({}, '', '/home/rooms/room/1');
+    dispatchEvent(new PopStateEvent('popstate', { state: {} }));
+  });
+  await expect(page.getByText('Something went wrong.')).toBeVisible();
+  await expect(page.getByText('Chemistry Lab')).toBeHidden();
+});
+
+for (const [answer, status] of [
+  ['a yes', 200],
+  ['a no', 503],
+] as const) {
+  test(`${answer} to a sign-in that was given up is nothing to the next user`, async ({ page, backend }) => {
+    backend.faults.set({ path: 'POST users/sign_in', delay: 4000, ...(status === 503 && { status }) });
+    const late = page.waitForResponse((response) => response.url().endsWith('sign_in') && response.status() === status);
+    await signIn(page);
+    await expect.poll(() => backend.log.requests).toContain('POST users/sign_in');
+    backend.faults.set();
+    await page.goBack();
+    await logIn(page, BEN);
+    await expect(rooms(page)).toBeVisible();
+    await late;
+    await page.getByRole('button', { name: 'Settings' }).click();
+    await expect(page.getByText(BEN)).toBeVisible();
+    await page.reload();
+    await expect(rooms(page)).toBeVisible();
+  });
+}
+
+test('a tab that has waited shows what belongs to whoever is signed in by then', async ({ context, backend }) => {
+  const first = await context.newPage();
+  await signIn(first);
+  await expect(rooms(first)).toBeVisible();
+  const second = await context.newPage();
+  await second.goto('/');
+  await expect(second.getByText('can only be run in a single tab')).toBeVisible();
+  await handOver(first);
+  backend.faults.set({ path: 'GET room', status: 503 });
+  await first.close();
+  await expect(second.getByText('Fourth Floor')).toBeVisible();
+  await expect(second.getByText('Science Wing')).toBeHidden();
 });
 
 test('an address behind the sign-in waits for it', async ({ page }) => {
   await chooseOrganisation(page);
   await page.goto('/home/messages');
   await expect(page.getByRole('button', { name: 'Log In' })).toBeVisible();
-  await page.getByRole('button', { name: 'Log In' }).click();
-  await page.getByLabel('Email').fill(AMIRA);
-  await page.getByLabel('Password').fill(PASSWORD);
-  await page.getByLabel('Password').press('Enter');
+  await logIn(page, AMIRA);
   await expect(page).toHaveURL(/\/home\/messages$/);
 });

@@ -61,6 +61,10 @@ export default class CryptoService extends DuruService {
       if (generation !== this.#generation) return false;
       const created = new Date().toISOString();
       await savePrivateKey(keys.privateKey);
+      if (generation !== this.#generation) {
+        await deletePrivateKey();
+        return false;
+      }
       this.session.write('keyPair', { created, public: publicJwk });
       this.keyPair = { created, ...keys };
       this.logger.info('generated new key pair');

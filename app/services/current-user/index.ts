@@ -38,6 +38,13 @@ export interface IdpLoginData {
   partialId: string | null;
 }
 
+/** Until somebody's first registration: what needs a registered client fails until then. */
+function notRegistered() {
+  const clientId = Promise.reject<string | undefined>(new Error('not registered yet'));
+  clientId.catch(() => {});
+  return clientId;
+}
+
 /** Who is signed in, what they may do, and what the selected organisation wants. */
 export default class CurrentUserService extends Party {
   @service declare analytics: AnalyticsService;
@@ -59,8 +66,7 @@ export default class CurrentUserService extends Party {
   /** This run of the client, as the boxes know it. */
   sessionId = uuid();
 
-  /** Rejected until the first registration: what needs a registered client fails until then. */
-  clientIdPromise: Promise<string | undefined> = Promise.reject(new Error('not registered yet'));
+  clientIdPromise = notRegistered();
 
   @tracked defaultLogin: string | null = null;
   @tracked idpLoginData: IdpLoginData | null = null;
@@ -80,7 +86,6 @@ export default class CurrentUserService extends Party {
 
   constructor(owner: Owner) {
     super(owner);
-    this.clientIdPromise.catch(() => {});
     /* eslint-disable ember/no-observers -- the session manager raises no event for a change of its data */
     addObserver(this.session, 'data.authenticated', this, this.partyObserver, false);
     addObserver(this.session, 'data.organisation', this, this.organisationObserver, false);
@@ -201,6 +206,8 @@ export default class CurrentUserService extends Party {
 
   /** Leaves nothing of the party that was signed in. Every step runs, whatever becomes of the others. */
   async clearSession() {
+    this.clientId = undefined;
+    this.clientIdPromise = notRegistered();
     this.session.write('authType', undefined);
     this.cache.clear();
     this.session.write('identity', undefined);

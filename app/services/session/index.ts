@@ -17,6 +17,23 @@ export default class SessionService extends BaseSessionService<SessionData, Duru
   cleanUp = Promise.resolve();
 
   #restoring?: Promise<void>;
+  /** The sign-in that is under way. */
+  #signIn?: symbol;
+
+  /**
+   * What an authenticator asks for a sign-in. Once the user has given that up, or begun another one, its answer never
+   * comes: whether it was a yes or a no, the library would put it in the place of whoever is signed in by then.
+   */
+  async whileWanted<Answer>(request: Promise<Answer>): Promise<Answer> {
+    const signIn = (this.#signIn = Symbol());
+    await Promise.allSettled([request]);
+    if (signIn !== this.#signIn) await new Promise(() => {});
+    return request;
+  }
+
+  giveUpSignIn() {
+    this.#signIn = undefined;
+  }
 
   override handleAuthentication(route: string) {
     this.onAuthenticated?.();

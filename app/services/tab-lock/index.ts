@@ -4,6 +4,7 @@ import { service } from '@ember/service';
 import type RouterService from '@ember/routing/router-service';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { detectShell } from '../platform/shell.ts';
+import type CacheService from '../cache/index.ts';
 import type SessionService from '../session/index.ts';
 import type StorageService from '../storage/index.ts';
 
@@ -17,6 +18,7 @@ const NAME = 'duru_app';
  * - Whatever belongs to a signed-in party (registration, identity, sync link) waits for `ready` before it starts.
  */
 export default class TabLockService extends DuruService {
+  @service declare cache: CacheService;
   @service declare router: RouterService;
   @service declare session: SessionService;
   @service declare storage: StorageService;
@@ -50,6 +52,7 @@ export default class TabLockService extends DuruService {
   async #takeOver() {
     await this.#request({});
     await Promise.all([this.storage.reload(), this.session.reload()]);
+    this.cache.restoreFromStorage();
     // The guards decide anew: somebody may have signed in or out over there.
     if (this.router.currentRouteName) await Promise.resolve(this.router.refresh()).catch(() => {});
     this.#ready.resolve();

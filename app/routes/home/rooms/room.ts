@@ -63,7 +63,9 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
 
   /** Only finds the room: the user may go elsewhere while this waits. */
   async model({ room_id }: { room_id: string }) {
-    const room = await this.store.findRecord<Room>('room', room_id);
+    // The store may still hold rooms of somebody who was signed in before; only those of this user's list count.
+    const room = this.cache.rooms.find(({ id }) => id === room_id);
+    if (!room) return new Visit(await this.store.findRecord<Room>('room', room_id, { reload: true }));
     try {
       await room.reload();
     } catch (error) {
