@@ -1,5 +1,9 @@
 import Logger from '../../lib/logger/index.ts';
+import { sleep } from '../../lib/util/sleep.ts';
 import type CurrentUserService from './index.ts';
+
+/** What changes from now on is told over the sync link, so it comes first, but nothing waits long for it. */
+const PATIENCE = 1000;
 
 /** Registers this client; without the backend the last known registration has to do. */
 async function clientIdOf(user: CurrentUserService) {
@@ -46,7 +50,8 @@ export async function contextObserver(user: CurrentUserService) {
     if (!isCurrent()) return;
     Logger.addContext('clientId', clientId);
     user.clientId = clientId;
-    sync.openSocketIo();
+    await Promise.race([sync.openSocketIo(), sleep(PATIENCE)]);
+    if (!isCurrent()) return;
     void user.reloadOrganisation();
     void user.reloadProfiles();
     registration.startAddressChecks();

@@ -16,7 +16,7 @@ export async function reloadOrganisation(user: CurrentUserService) {
     const organisation = await cloud.fetchOrganisation(id);
     if (!isCurrent()) return;
     session.write('organisation', organisation);
-    if (user.enableSyncServiceConnection) sync.openSocketIo();
+    if (user.enableSyncServiceConnection) void sync.openSocketIo();
     else sync.disconnect();
   } catch (error) {
     if (isCurrent() && isRequestFailure(error) && error.status === 404) {

@@ -29,8 +29,8 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   syncSocket: Socket | null = null;
   reconnectTimeout: Timer | null = null;
 
-  /** Loading the client library takes a moment; a link that was given up meanwhile must not open. */
-  #opening = 0;
+  /** The attempt that is under way, one for all who ask meanwhile. */
+  #attempt: PromiseWithResolvers<void> | null = null;
 
   constructor(owner: Owner) {
     super(owner);
@@ -44,7 +44,8 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.disconnect();
   }
 
-  openSocketIo() {
+  /** Settles when the link is up, or can't be for now. */
+  async openSocketIo(): Promise<void> {
     const { canUseDeviceAlerts, clientId, id } = this.currentUser;
     if (!canUseDeviceAlerts) return;
     if (this.syncSocket?.connected) {
@@ -56,16 +57,20 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
       this.scheduleReconnection();
       return;
     }
-    this.disconnect();
-    this.logger.info('connecting to sync service', { appVersion: config.appVersion, clientId, id });
-    void this.connect(clientId);
+    if (!this.#attempt) {
+      this.disconnect();
+      this.logger.info('connecting to sync service', { appVersion: config.appVersion, clientId, id });
+      this.#attempt = Promise.withResolvers();
+      void this.connect(clientId, this.#attempt);
+    }
+    await this.#attempt.promise;
   }
 
   disconnect() {
     this.connected = false;
     this.logger.info('manual disconnection from sync service');
     this.cancelReconnection();
-    this.#opening += 1;
+    this.endAttempt();
     // Without its handlers the socket's end is no news.
     this.syncSocket?.off();
     this.syncSocket?.disconnect();
@@ -81,11 +86,16 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     else this.logger.error('unrecognised sync message type', { payload: raw, type });
   }
 
-  private async connect(clientId: string) {
-    const opening = this.#opening;
+  private endAttempt() {
+    this.#attempt?.resolve();
+    this.#attempt = null;
+  }
+
+  private async connect(clientId: string, attempt: PromiseWithResolvers<void>) {
     try {
       const { io } = await import('socket.io-client');
-      if (opening !== this.#opening || this.isDestroying) return;
+      // Loading the library takes a moment, in which the link may have been given up.
+      if (attempt !== this.#attempt) return;
       const authToken = this.storage.get('cached_client_auth_token');
       const socket = io(this.platform.backendSync, {
         path: PATH,
@@ -106,11 +116,13 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
       socket.on('refresh_token', () => void this.renewToken());
     } catch (error) {
       this.logger.error('error opening socketio connection', { error });
+      this.endAttempt();
       this.scheduleReconnection();
     }
   }
 
   private handleConnect = () => {
+    this.endAttempt();
     this.cancelReconnection();
     this.connected = true;
     this.logger.info('sync service connection successful');
@@ -129,6 +141,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   }
 
   private handleConnectError = (error: Error) => {
+    this.endAttempt();
     if (REFUSED.has(error.message)) {
       this.logger.info('attempting token refresh after auth error');
       void this.renewToken();
@@ -153,7 +166,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.logger.info('scheduling a sync service reconnection');
     this.reconnectTimeout ??= later(() => {
       this.reconnectTimeout = null;
-      if (!this.syncSocket?.connected) this.openSocketIo();
+      if (!this.syncSocket?.connected) void this.openSocketIo();
     }, RECONNECT_AFTER);
   }
 
