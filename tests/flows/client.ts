@@ -31,13 +31,14 @@ export const test = base.extend<{ backend: Backend; box: Box }, { client: Served
     { scope: 'worker' },
   ],
   device: [
-    async ({ server }, use, { parallelIndex }) => {
+    async ({ server }, use) => {
       const people = (email: string) => {
         const user = server.state.data.accounts.find((account) => account.user.email === email)?.user;
         return user && { name: user.name, presenter: user.is_presenter };
       };
-      // All boxes share one port, so each needs an address of its own.
-      const device = await startBox({ host: `127.0.0.${100 + parallelIndex}`, name: ROOM.name, people });
+      // All boxes share one port, so each needs an address of its own, also beside another run of the tests.
+      const host = ['127', ...[16, 8, 0].map((bits) => (process.pid >> bits) & 255)].join('.');
+      const device = await startBox({ host, name: ROOM.name, people });
       await use(device);
       await device.close();
     },
