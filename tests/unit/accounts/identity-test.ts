@@ -1,0 +1,112 @@
+import { module, test } from 'qunit';
+import type CurrentUserService from 'duru/services/current-user/index';
+import IdentityCheck from 'duru/services/current-user/identity';
+
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+const identityFor = (renewal: number, expiry: number, organisation_id = '1') => ({
+  expires_at: new Date(Date.now() + expiry).toISOString(),
+  organisation_id,
+  re_authenticate_at: new Date(Date.now() + renewal).toISOString(),
+});
+const failure = (status?: number) => ({ body: '', error: 'response not ok', status });
+
+/** As much of the signed-in user as the check asks, and what it does to it. */
+function signedIn(fetch: () => object, differences: object = {}) {
+  const data: Record<string, unknown> = { organisation: { id: '1' } };
+  const log: string[] = [];
+  const delays: number[] = [];
+  const note = (_text: string, { backoff, delay }: { backoff?: number; delay?: number } = {}) => {
+    const next = delay ?? backoff;
+    if (next !== undefined) delays.push(next);
+  };
+  const user = {
+    partyKey: 'user:7',
+    cloud: {
+      fetchIdentity: () => {
+        log.push('asked');
+        return Promise.resolve().then(fetch);
+      },
+    },
+    crypto: { exportPublicPem: () => Promise.resolve('PEM'), generateKeyPair: () => Promise.resolve(false) },
+    intl: { t: (key: string) => key },
+    logger: { info: note, warn: () => {} },
+    notifications: { showWarning: () => log.push('told') },
+    platform: { hasOfflineMode: true },
+    reloadOrganisation: () => log.push('organisation reloaded'),
+    session: {
+      invalidate: () => log.push('signed out'),
+      read: (key: string) => data[key],
+      write: (key: string, value: unknown) => (data[key] = value),
+    },
+    ...differences,
+  };
+  const check = new IdentityCheck(user as unknown as CurrentUserService);
+  return { check, data, delays, log, user };
+}
+
+module('The identity that a client shows to boxes', function () {
+  const cases: [what: string, stored: object | undefined, fresh: object, log: string[], delay: number][] = [
+    ['none yet', undefined, identityFor(HOUR, DAY), ['asked'], HOUR],
+    ['still good', identityFor(HOUR, DAY), {}, [], HOUR],
+    ['due for renewal', identityFor(-1, DAY), identityFor(2 * HOUR, DAY), ['asked'], 2 * HOUR],
+    ['expired before its renewal', identityFor(HOUR, -1), identityFor(HOUR, DAY), ['asked'], HOUR],
+    ['already due by this clock', undefined, identityFor(-HOUR, -1), ['asked'], MINUTE],
+    ['good for longer than timers count', identityFor(60 * DAY, 90 * DAY), {}, [], DAY],
+    ['of another school', undefined, identityFor(HOUR, DAY, '2'), ['asked', 'organisation reloaded'], HOUR],
+  ];
+  for (const [what, stored, fresh, expected, delay] of cases) {
+    test(what, async function (assert) {
+      const { check, data, delays, log } = signedIn(() => fresh);
+      data.identity = stored;
+      await check.check();
+      check.stop();
+      assert.deepEqual(log, expected);
+      assert.true(Math.abs((delays[0] ?? 0) - delay) < 5 * SECOND, `asks again after ${delays[0]} ms`);
+    });
+  }
+
+  test('a backend that fails is asked ever more rarely, until it answers', async function (assert) {
+    let answer: () => object = () => Promise.reject(failure(404) as unknown as Error);
+    const { check, delays, log } = signedIn(() => answer());
+    for (let count = 0; count < 8; count += 1) await check.check();
+    assert.deepEqual(
+      delays.map((delay) => delay / MINUTE),
+      [1, 2, 4, 8, 16, 32, 60, 60],
+    );
+    answer = () => identityFor(-1, DAY);
+    await check.check();
+    answer = () => Promise.reject(failure() as unknown as Error);
+    await check.check();
+    check.stop();
+    assert.strictEqual(delays.at(-1), MINUTE);
+    assert.notOk(log.includes('signed out'));
+  });
+
+  test('a refusal signs out, but never the next user', async function (assert) {
+    const refuse = () => Promise.reject(failure(401) as unknown as Error);
+    const refused = signedIn(refuse);
+    await refused.check.check();
+    assert.deepEqual([refused.log, refused.delays], [['asked', 'signed out', 'told'], []]);
+
+    for (const answer of [refuse, () => identityFor(HOUR, DAY)]) {
+      const left = signedIn(() => {
+        left.user.partyKey = 'user:8';
+        return answer();
+      });
+      await left.check.check();
+      assert.deepEqual([left.log, left.delays, left.data.identity], [['asked'], [], undefined]);
+    }
+  });
+
+  test('without a key pair nothing is sent', async function (assert) {
+    const crypto = { exportPublicPem: () => Promise.resolve(null), generateKeyPair: () => Promise.resolve(false) };
+    const { check, delays, log } = signedIn(() => ({}), { crypto });
+    await check.check();
+    check.stop();
+    assert.deepEqual([log, delays], [[], [MINUTE]]);
+  });
+});
