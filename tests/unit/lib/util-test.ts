@@ -16,6 +16,7 @@ const windows = {
 const posix = { normalize: (path: string) => path, isAbsolute: (path: string) => path.startsWith('/') };
 
 module('Utilities', function () {
+  const query = { scopes: ['a', 'b'], user: { name: 1 }, none: undefined, note: null };
   const cases: [string, unknown, unknown][] = [
     ['bytes', [1023, 1024, 1536, 1048576].map(formatBytes), ['1023 B', '1.0 KB', '1.5 KB', '1.0 MB']],
     ['seconds', [3723, 59.4, 59.6].map((seconds) => formatSeconds([seconds])), ['01:02:03', '00:00:59', '00:01:00']],
@@ -24,7 +25,8 @@ module('Utilities', function () {
     ['noon', formatDate(new Date(2024, 2, 5, 12, 7)), '05/03/2024 12:07PM'],
     ['midnight', formatDate(new Date(2024, 2, 5, 0, 7)), '05/03/2024 12:07AM'],
     ['no date', formatDate(null), ''],
-    ['lists in a query', decodeURIComponent(serializeQueryParams({ scopes: ['a', 'b'] })), 'scopes[]=a&scopes[]=b'],
+    ['a query', decodeURIComponent(serializeQueryParams(query)), 'scopes[]=a&scopes[]=b&user[name]=1&note='],
+    ['signs in a query', serializeQueryParams({ email: 'a+b&c@d.example' }), 'email=a%2Bb%26c%40d.example'],
     ['a Windows file', parseFilePath('file:///C:/My%20Films/a.mp4', windows), 'C:\\My Films\\a.mp4'],
     ['a file', parseFilePath('file:///home/ada/a.mp4', posix), '/home/ada/a.mp4'],
     ['a relative path', parseFilePath('a.mp4', posix), undefined],
