@@ -7,15 +7,22 @@ import { inMs, median, newPage, serveBaseline, startClient, type Result } from '
 const ROUNDS = 15;
 const MOST_SCRIPT = 350;
 
-/** Notes when the page shows these words, and which scripts it has asked for until then. */
+interface Seen {
+  scripts: string[];
+  time: number;
+}
+
+/** Notes when the page shows these words, and what scripts it has loaded until then. */
 const watchFor = (page: Page, words: string) =>
   page.addInitScript((wanted) => {
     const seen = new Promise((resolve) => {
       const look = () => {
         if (!document.body?.textContent.includes(wanted)) return;
         observer.disconnect();
+        const paths = performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname);
+        const scripts = paths.filter((path) => path.endsWith('.js'));
         // The frame that shows them ends after its callbacks.
-        requestAnimationFrame(() => setTimeout(() => resolve(performance.now())));
+        requestAnimationFrame(() => setTimeout(() => resolve({ scripts, time: performance.now() })));
       };
       const observer = new MutationObserver(look);
       observer.observe(document, { characterData: true, childList: true, subtree: true });
@@ -23,16 +30,10 @@ const watchFor = (page: Page, words: string) =>
     Object.assign(window, { seen });
   }, words);
 
-const timeToSee = async (page: Page) => {
+async function open(page: Page) {
   await page.goto('/');
-  return page.evaluate(() => (window as unknown as { seen: Promise<number> }).seen);
-};
-
-const scriptsUntil = (page: Page, time: number) =>
-  page.evaluate((end) => {
-    const loads = performance.getEntriesByType('resource').filter(({ startTime }) => startTime < end);
-    return loads.map(({ name }) => new URL(name).pathname).filter((path) => path.endsWith('.js'));
-  }, time);
+  return page.evaluate(() => (window as unknown as { seen: Promise<Seen> }).seen);
+}
 
 /** From the address to a screen that can be used, by turns with an empty page. */
 export async function measureStart(browser: Browser): Promise<Result[]> {
@@ -43,15 +44,15 @@ export async function measureStart(browser: Browser): Promise<Result[]> {
   for (let round = 0; round < ROUNDS; round += 1) {
     const empty = await newPage(browser, baseline.url);
     await watchFor(empty, 'Nothing here');
-    times.empty.push(await timeToSee(empty));
-    times.emptyAgain.push(await timeToSee(empty));
+    times.empty.push((await open(empty)).time);
+    times.emptyAgain.push((await open(empty)).time);
     await empty.context().close();
 
     const first = await newPage(browser, client.url);
     await watchFor(first, 'Harbourview School');
-    const time = await timeToSee(first);
-    times.first.push(time);
-    scripts = await scriptsUntil(first, time);
+    const seen = await open(first);
+    times.first.push(seen.time);
+    scripts = seen.scripts;
     await first.context().close();
   }
 
@@ -59,7 +60,7 @@ export async function measureStart(browser: Browser): Promise<Result[]> {
   await signIn(rooms);
   await rooms.getByText('Science Wing').waitFor();
   await watchFor(rooms, 'Science Wing');
-  for (let round = 0; round < ROUNDS; round += 1) times.rooms.push(await timeToSee(rooms));
+  for (let round = 0; round < ROUNDS; round += 1) times.rooms.push((await open(rooms)).time);
   await rooms.context().close();
 
   const files = await Promise.all([...new Set(scripts)].map((path) => readFile(`dist-bench/client${path}`)));
