@@ -17,7 +17,7 @@ const MINUTE = 60;
 const DEFAULT_DURATION = 5 * MINUTE;
 const LOW_TIME = 6;
 const TICKS_A_SECOND = 30;
-const ALERT = 'audio/timer-alert.mp3';
+const ALERT = `${import.meta.env.BASE_URL}audio/timer-alert.mp3`;
 
 const PAUSED: TimerPhase[] = [TimerPhase.PAUSE, TimerPhase.PAUSE_LOW];
 const TIMING: TimerPhase[] = [TimerPhase.START, TimerPhase.LOW, ...PAUSED];

@@ -76,8 +76,10 @@ module('What a share is made of', function (hooks) {
       [timer.formattedTimeButtonText, timer.phase, Math.round(timer.timerProgress)],
       ['5s', 'pause_low', 98],
     );
+    timer.didStartTimer = true;
     timer.handleTimerUpdate({ ...update, phase: 'end', remainingTime: 0 } as never);
     assert.true(timer.timerCompleted);
+    assert.strictEqual(timer.timerAudio?.src, new URL('/audio/timer-alert.mp3', location.href).href, 'on any screen');
     timer.handleTimerUpdate({ ...update, phase: 'prestart' } as never);
     assert.false(timer.showTimer);
 
