@@ -26,22 +26,28 @@ export function copyStyles(to: Document) {
     }
   }
   to.documentElement.lang = document.documentElement.lang;
+  to.body.dataset.on = 'ink';
+}
+
+/** The panels are as wide as the buttons above them. */
+export function sizeOf(strip: HTMLElement) {
+  return { height: strip.scrollHeight, width: (strip.firstElementChild ?? strip).scrollWidth };
 }
 
 /** Keeps the window as large as its content. Gives the function that ends it. */
-export function fitWindow(floating: Window, element: HTMLElement, logger: Logger) {
-  let [height, width] = [element.scrollHeight, element.scrollWidth];
+export function fitWindow(floating: Window, strip: HTMLElement, logger: Logger) {
+  let fitted = sizeOf(strip);
   let hasFailed = false;
   const check = () => {
-    const { scrollHeight, scrollWidth } = element;
+    const { height, width } = sizeOf(strip);
     const { innerHeight, innerWidth, outerHeight, outerWidth } = floating;
-    if (scrollHeight === height && scrollWidth === width) return;
-    if (scrollHeight === innerHeight && scrollWidth === innerWidth) return;
-    const sizes = { innerHeight, innerWidth, outerHeight, outerWidth, scrollHeight, scrollWidth };
+    if (height === fitted.height && width === fitted.width) return;
+    if (height === innerHeight && width === innerWidth) return;
+    const sizes = { height, innerHeight, innerWidth, outerHeight, outerWidth, width };
     try {
-      floating.resizeTo(scrollWidth + outerWidth - innerWidth, scrollHeight + outerHeight - innerHeight);
+      floating.resizeTo(width + outerWidth - innerWidth, height + outerHeight - innerHeight);
       logger.info('detected size change, resizing pip window', sizes);
-      [height, width] = [scrollHeight, scrollWidth];
+      fitted = { height, width };
       hasFailed = false;
     } catch (error) {
       // Browsers allow it for a moment after a click only.
