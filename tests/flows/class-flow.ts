@@ -55,10 +55,18 @@ test('the toolbar floats in a window of its own, and its buttons follow the box'
   await expect(button(toolbar, 'Resume')).toBeVisible();
   expect(display?.data.frozen).toBe(true);
 
+  await button(toolbar, 'Collapse').click();
+  await expect.poll(size).toEqual([422, 67]);
+  await button(toolbar, 'Expand').click();
+  await button(toolbar, 'Volume').click();
   await toolbar.close();
   await expect(button(page, 'Toolbar')).toBeVisible();
   toolbar = await open();
   await expect(toolbar.getByRole('slider', { name: 'Volume' })).toBeVisible();
+  await button(toolbar, 'Timer').click();
+  await button(toolbar, 'Home').click();
+  toolbar = await open();
+  await expect(button(toolbar, 'Start Timer')).toBeInViewport({ ratio: 1 });
   await button(toolbar, 'Stop').click();
   await expect.poll(() => box.room.displays).toEqual([]);
   await context.close();
@@ -157,6 +165,36 @@ test('a camera changes without a new stream, and a failed change leaves the old 
   await expect.poll(() => box.log.filter(({ name }) => name === 'set_stream_source').length).toBe(4);
   expect(box.room.displays.map(({ data }) => data.source)).toEqual(['camera']);
   expect(offers()).toBe(1);
+});
+
+test('the sound is back with the screen, and a camera that fails leaves the screen', async ({ page, box }) => {
+  await page.addInitScript(() => {
+    const { setRemoteDescription } = RTCPeerConnection.prototype;
+    RTCPeerConnection.prototype.setRemoteDescription = function (answer: RTCSessionDescriptionInit) {
+      Object.assign(window, { peer: this });
+      return setRemoteDescription.call(this, answer);
+    };
+  });
+  const sentTracks = () =>
+    page.evaluate(() =>
+      (window as unknown as { peer: RTCPeerConnection }).peer.getSenders().map(({ track }) => track?.readyState),
+    );
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  await button(page, 'Share Camera').click();
+  await expect.poll(sentTracks).toEqual([undefined, 'live']);
+  await button(page, 'Back').last().click();
+  await shareButton(page).click();
+  await expect.poll(sentTracks).toEqual(['live', 'live']);
+
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new Error('in use elsewhere'));
+  });
+  await button(page, 'Share Camera').click();
+  await expect(page.getByText(/^No available camera stream found/)).toBeVisible();
+  await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
 });
 
 test('in a split room a share takes one quarter, without sound', async ({ page, box }) => {

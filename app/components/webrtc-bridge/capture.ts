@@ -22,6 +22,8 @@ export function captureScreen({ session, stream }: WebrtcBridge) {
 /** The camera's picture; where it can't be had, that of the next one. */
 export async function captureCamera(bridge: WebrtcBridge, camera: MediaDeviceInfo): Promise<MediaStream> {
   const { logger, mediaDevices, notifications, stream } = bridge;
+  // A change of the source that fails leads back to the room's screen, and the reason has to come along.
+  const tell = (text: string) => notifications.show('video-off', text, [], { persistAfterTransition: true });
   logger.info('starting camera stream', { camera });
   try {
     const capture = await navigator.mediaDevices.getUserMedia({
@@ -39,10 +41,10 @@ export async function captureCamera(bridge: WebrtcBridge, camera: MediaDeviceInf
     logger.info('error fetching stream from camera', { camera });
     const another = mediaDevices.markCameraDefunct(camera) && mediaDevices.preferredCamera;
     if (!another) {
-      notifications.show('video-off', bridge.t('webrtc_bridge.no_available_camera'));
+      tell(bridge.t('webrtc_bridge.no_available_camera'));
       throw new Error('unable to access the stream of any available camera');
     }
-    notifications.show('video-off', bridge.t('webrtc_bridge.camera_stream_not_available'));
+    tell(bridge.t('webrtc_bridge.camera_stream_not_available'));
     return captureCamera(bridge, another);
   }
 }

@@ -8,6 +8,8 @@ import StreamTargets, { type ShareHandle, type StreamStats } from './targets.ts'
 
 export const NETWORK_STATS_INTERVAL = 1000;
 
+const ROOM = 'home.rooms.room';
+
 /** How a change of the captured picture ended: the new one runs, the old one still does, or none is left. */
 export type SwitchOutcome = 'switched' | 'unchanged' | 'ended';
 
@@ -61,14 +63,15 @@ export default class StreamService extends StreamTargets {
     const isShared = source === 'camera' ? socket.isSharingCamera : socket.isSharingScreen;
     if (!isShared) await socket.setStreamSource(source);
     if (this.streamer !== streamer) return true;
-    void this.finishSwitch(source, before);
-    if (navigate) this.router.transitionTo(this.#screenFor(source));
+    const screen = navigate ? this.#screenFor(source) : null;
+    void this.finishSwitch(source, before, screen);
+    if (screen) this.router.transitionTo(screen);
     return true;
   }
 
   #screenFor(source: Source) {
-    if (source === 'camera') return 'home.rooms.room.camera-preview';
-    return this.toolbarAfterSharing ? 'home.rooms.room.stream-toolbar' : 'home.rooms.room';
+    if (source === 'camera') return `${ROOM}.camera-preview`;
+    return this.toolbarAfterSharing ? `${ROOM}.stream-toolbar` : ROOM;
   }
 
   resetWebRTCSource(camera?: MediaDeviceInfo) {
@@ -114,10 +117,16 @@ export default class StreamService extends StreamTargets {
     this.trigger('startWebRTC', { camera });
   }
 
-  /** The box has been told of the new source already; where it failed, the display must not keep the wrong name. */
-  private async finishSwitch(source: Source, before: Source) {
+  /**
+   * The box has been told of the new source already; where it failed, the display must not keep the wrong name, nor the
+   * user the controls of what isn't shared.
+   */
+  private async finishSwitch(source: Source, before: Source, screen: string | null) {
     const camera = source === 'camera' ? (this.mediaDevices.preferredCamera ?? undefined) : undefined;
     const outcome = await this.resetWebRTCSource(camera);
+    if (outcome === 'switched') return;
+    const { currentRouteName } = this.router;
+    if (screen && [screen, `${ROOM}.index`].includes(currentRouteName ?? '')) this.router.transitionTo(ROOM);
     try {
       if (outcome === 'unchanged' && source !== before) await this.socket.setStreamSource(before);
       if (outcome === 'ended') await this.socket.stopMyDisplay();
