@@ -138,7 +138,12 @@ test('a school that can’t be looked up is told, and can be searched for', asyn
   backend.faults.set({ path: 'GET organisations', status: 500 });
   await page.goto('/');
   await expect(page.getByText('Failed to load organisations.')).toBeVisible();
-  await expect(page.getByRole('button', { name: 'Find My Organisation' })).toBeVisible();
+  backend.faults.set();
+  const code = page.getByLabel('Organisation Code');
+  await code.fill('harbourveiw');
+  await code.press('Enter');
+  await expect(page.getByText(/We couldn't find a matching organi[sz]ation/)).toBeVisible();
+  await expect(code).toHaveValue('harbourveiw');
 });
 
 test('a late answer for the last user reaches nobody', async ({ page, backend }) => {
