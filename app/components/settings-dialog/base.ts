@@ -1,3 +1,4 @@
+import { htmlSafe } from '@ember/template';
 import DuruComponent from '../../lib/bases/duru-component.ts';
 
 export interface SettingsSignature {
@@ -23,5 +24,10 @@ export default class SettingsDialog extends DuruComponent<SettingsSignature> {
       .split(' ')
       .map((word) => word.charAt(0).toUpperCase())
       .join('');
+  }
+
+  /** Many names make small letters. */
+  get avatarStyle() {
+    return htmlSafe(`--letters:${this.avatarInitials.length}`);
   }
 }
