@@ -48,4 +48,5 @@ Router.map(function () {
   this.route('update');
   this.route('get-native');
   this.route('use-desktop');
+  this.route('unknown', { path: '/*address' });
 });

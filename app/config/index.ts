@@ -35,11 +35,14 @@ export interface BuildConfiguration {
 
 const ELEMENT = 'duru/config/environment';
 
+const isConfiguration = (record: unknown): record is BuildConfiguration =>
+  Array.isArray((record as Partial<BuildConfiguration> | null)?.defaultBackends);
+
 export function readConfiguration(page: Document): BuildConfiguration {
   const content = page.querySelector<HTMLMetaElement>(`meta[name="${ELEMENT}"]`)?.content;
   try {
     const record: unknown = JSON.parse(decodeURIComponent(content ?? ''));
-    if (record && typeof record === 'object') return record as BuildConfiguration;
+    if (isConfiguration(record)) return record;
   } catch {
     // told below, together with the missing element
   }

@@ -1,4 +1,4 @@
-import { expect, test } from './client.ts';
+import { expect, signIn, test } from './client.ts';
 
 test('a second tab waits, and takes over without a reload', async ({ context }) => {
   const first = await context.newPage();
@@ -29,6 +29,29 @@ test('a page without its configuration says so, on the screen and in the log', a
   const reason = 'Could not read config from meta tag with name "duru/config/environment".';
   await expect(page.getByRole('alert')).toHaveText(reason);
   expect(told.some((line) => line.startsWith('[uncaught]') && line.includes(reason))).toBe(true);
+});
+
+test('an address that nobody knows leads to the start', async ({ page }) => {
+  await page.goto('/rooms/12?from=bookmark');
+  await expect(page).toHaveURL('/select-org');
+});
+
+test('a browser that lets nobody recognise it is registered all the same, always as the same client', async ({
+  page,
+  backend,
+}) => {
+  await page.route(/\/fp\./, (route) => route.abort('blockedbyclient'));
+  const blocked = page.waitForEvent('requestfailed');
+  await signIn(page);
+  await blocked;
+  const ids = () =>
+    backend.log.entries
+      .filter(({ path }) => path === 'events/update_client')
+      .map(({ body }) => (body as { client: { hardware_id: string } }).client.hardware_id);
+  await expect.poll(ids).toHaveLength(1);
+  await page.reload();
+  await expect.poll(ids).toHaveLength(2);
+  expect(new Set(ids()).size).toBe(1);
 });
 
 test('log lines carry the classes’ own names in the minified build', async ({ page }) => {

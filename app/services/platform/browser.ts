@@ -31,7 +31,7 @@ export function setUpBrowser(platform: PlatformService) {
   const { friendlyName, ...traits } = readUserAgent(platform.userAgent);
   Object.assign(platform, traits);
   platform.osVersionFriendly = Promise.resolve(friendlyName);
-  platform.hardwareId = hashHardwareId(getLocalStorageHardwareId());
+  platform.hardwareId = hashHardwareId(getLocalStorageHardwareId(platform.logger));
   platform.hardwareId.catch((error: unknown) => platform.logger.warn('no hardware id', { error }));
   platform.isPwa = platform.isHttpsContext || matchMedia('(display-mode: standalone)').matches;
 

@@ -2,6 +2,7 @@ import config from '../../config/index.ts';
 import Logger from '../../lib/logger/index.ts';
 import { firstScreen } from '../../lib/util/firstScreen.ts';
 import { sha256FromString } from '../../lib/util/sha256FromString.ts';
+import { uuid } from '../../lib/util/uuid.ts';
 
 /** The same for this browser whenever it is asked, and another one on other machines. It keeps the page busy. */
 async function getFingerprint() {
@@ -11,10 +12,15 @@ async function getFingerprint() {
   return visitorId;
 }
 
-export async function getLocalStorageHardwareId() {
+export async function getLocalStorageHardwareId(logger: Logger) {
   const known = localStorage.getItem(config.hardwareKey);
   if (known) return known;
-  const id = `browser-${await getFingerprint()}`;
+  const fingerprint = await getFingerprint().catch((error: unknown) => {
+    // Content blockers keep such libraries away. Any id will do, as long as it stays the same.
+    logger.warn('no fingerprint, taking a random id', { error });
+    return uuid();
+  });
+  const id = `browser-${fingerprint}`;
   localStorage.setItem(config.hardwareKey, id);
   return id;
 }
