@@ -169,10 +169,10 @@ test('a camera changes without a new stream, and a failed change leaves the old 
 
 test('the sound is back with the screen, and a camera that fails leaves the screen', async ({ page, box }) => {
   await page.addInitScript(() => {
-    const { setRemoteDescription } = RTCPeerConnection.prototype;
-    RTCPeerConnection.prototype.setRemoteDescription = function (answer: RTCSessionDescriptionInit) {
+    const { addTrack } = RTCPeerConnection.prototype;
+    RTCPeerConnection.prototype.addTrack = function (...args) {
       Object.assign(window, { peer: this });
-      return setRemoteDescription.call(this, answer);
+      return addTrack.apply(this, args);
     };
   });
   const sentTracks = () =>

@@ -23,12 +23,16 @@ test('whatever a box says, the room works on', async ({ page, box }) => {
   for (const value of WRONG) {
     for (const key of keys) socket.emit('state', { [key]: value });
     for (const key of Object.keys(display)) socket.emit('state', { display_list: [{ ...display, [key]: value }] });
-    for (const name of MESSAGES.split(' ')) socket.emit(name, value).emit(name, value, value);
+    for (const name of MESSAGES.split(' ')) {
+      socket.emit(name, value);
+      socket.emit(name, value, value);
+    }
   }
   socket.emit('state', { message: { message: 'x'.repeat(5_000_000) } });
   await new Promise<void>((confirm) => void socket.emit('stop_stream', confirm));
 
-  socket.emit('state', { ...box.room.fullState, display_list: 'none' }).emit('state', { display_list: [] });
+  socket.emit('state', { ...box.room.fullState, display_list: 'none' });
+  socket.emit('state', { display_list: [] });
   await shareButton(page).click();
   await expect.poll(() => [...box.room.receivers.values()][0]?.frames ?? 0).toBeGreaterThan(5);
   expect(errors).toEqual([]);
