@@ -38,6 +38,11 @@ export default class Room extends Model {
   @attr('date') declare visited_at: Date | null;
   @attr('string') declare wildcard_hostname: string | null;
 
+  /** What the backend has taken over. An assignment would outlast all that it says later, even to the next user. */
+  confirm(attributes: { default?: boolean; favourite?: boolean }) {
+    this.store.push({ data: { attributes, id: this.id, type: 'room' } } as never);
+  }
+
   get isInactive() {
     return !this.is_online;
   }

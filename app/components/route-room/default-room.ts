@@ -87,11 +87,11 @@ async function toggleDefaultRoom({ cache, cloud, currentUser, logger, notificati
       await cloud.setDefaultRoom(room_id);
       void cloud.sendEvent('default_room_set', { room_id, user_id });
       for (const other of cache.rooms.filter((candidate) => candidate.default)) {
-        other.default = false;
+        other.confirm({ default: false });
         void cloud.sendEvent('default_room_removed', { room_id: other.id, user_id });
       }
     }
-    room.default = !isDefault;
+    room.confirm({ default: !isDefault });
     cache.persistToStorage({ reason: 'user toggled default room' });
     await storage.setUnknownProperty('consecutive_room_join_count', undefined);
   } catch (error) {

@@ -324,7 +324,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     const { favourite: isFavourite, id } = room;
     try {
       await (isFavourite ? this.cloud.unfavouriteRoom(id) : this.cloud.favouriteRoom(id));
-      room.favourite = !isFavourite;
+      room.confirm({ favourite: !isFavourite });
       this.cache.persistToStorage({ reason: 'user toggled favourite room' });
     } catch (error) {
       this.logger.warn('error while toggling favourite', { error });
