@@ -1,0 +1,150 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from '@playwright/test';
+import { seed } from '../../peers/backend/seeds/index.ts';
+import { AMIRA, BEN, expect, PASSWORD, signIn, test } from './client.ts';
+
+type Catalogue = Record<string, Record<string, string>>;
+
+const textsOf = (locale: string) =>
+  JSON.parse(readFileSync(new URL(`../../translations/${locale}.json`, import.meta.url), 'utf8')) as Catalogue;
+
+/** What the page says, line by line. */
+const lines = async (page: Page) => (await page.locator('body').innerText()).split('\n').map((line) => line.trim());
+
+const foundRooms = (page: Page) => page.locator('[aria-label="Room Group Name"] + span');
+
+test('a search over 10,000 rooms lists the closest first, twenty at a time', async ({ page, backend }) => {
+  backend.state.data = seed({ groups: 1000, rooms: 10_000 });
+  const rename = (from: string, changes: object) =>
+    Object.assign(backend.state.data.rooms.find(({ name }) => name === from) ?? {}, changes);
+  // All of these stand in the same building as Lab 12.
+  rename('Lab 1012', { name: 'The Lab 12' });
+  rename('Lab 2012', { name: 'Lab 12 b', is_online: true });
+  rename('Lab 3012', { name: 'Lab 12 a', is_online: false });
+  rename('Lab 5012', { name: 'Lab 12 c', room_group_id: null });
+
+  await signIn(page);
+  await page.getByLabel('Room Filter').pressSequentially('lab 12');
+  const first = ['Lab 12', 'Lab 12 b', 'Lab 12 a', 'The Lab 12', 'Lab 122', 'Lab 127'];
+  const more = Array.from({ length: 20 }, (_, index) => `Lab ${1202 + 5 * index}`);
+  const all = [...first, ...more, 'Lab 12 c'];
+  await expect(foundRooms(page)).toHaveText(all.slice(0, 20));
+  await page.getByRole('button', { name: 'Load More' }).click();
+  await expect(foundRooms(page)).toHaveText(all);
+  await expect(page.getByRole('button', { name: 'Load More' })).toBeHidden();
+});
+
+test('a narrow page has tabs, and walks down the groups', async ({ page }) => {
+  await page.setViewportSize({ width: 879, height: 800 });
+  await signIn(page);
+  const tab = (name: string) => page.getByRole('main').getByRole('button', { exact: true, name });
+  await expect(tab('All Rooms')).toHaveAttribute('aria-current', 'true');
+  await tab('Favourites').click();
+  await expect(page.getByText('Science Wing')).toBeHidden();
+
+  await page.getByLabel('Room Filter').fill('lab');
+  await expect(tab('All Rooms')).toHaveAttribute('aria-current', 'true');
+  await expect(foundRooms(page)).toHaveText(['Both Labs', 'Biology Lab', 'Physics Lab', 'Chemistry Lab']);
+  await page.getByRole('button', { name: 'Clear Room Search' }).click();
+  await page.getByText('Main Building').click();
+  await page.getByText('Ground Floor').click();
+  await expect(page.getByText('Room 12')).toBeVisible();
+
+  await page.setViewportSize({ width: 880, height: 800 });
+  await expect(page.getByRole('heading', { exact: true, name: 'Rooms' })).toBeVisible();
+  await expect(tab('All Rooms')).toBeHidden();
+});
+
+test('another language changes every text at once', async ({ page, backend }) => {
+  const [english, german] = [textsOf('en-gb'), textsOf('de-de')];
+  const translated = Object.entries(english).flatMap(([namespace, texts]) =>
+    Object.entries(texts).flatMap(([key, text]) => (german[namespace]?.[key] === text ? [] : [text.trim()])),
+  );
+  const inEnglish = async () => (await lines(page)).filter((line) => translated.includes(line));
+
+  await signIn(page);
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  await page.evaluate(() => Object.assign(window, { sameDocument: true }));
+  await page.getByRole('button', { name: 'Settings' }).click();
+  expect((await inEnglish()).length).toBeGreaterThan(3);
+  await backend.change('organisations', '1', {
+    default_locale: 'de-DE',
+    enable_unreleased_locales: true,
+    selected_locales: ['de-DE'],
+  });
+  await expect.poll(inEnglish).toEqual([]);
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
+  expect(await inEnglish()).toEqual([]);
+  expect(await page.evaluate(() => 'sameDocument' in window)).toBe(true);
+});
+
+test('the next user finds nothing of the last one', async ({ page, backend }) => {
+  const amira = backend.state.data.accounts.find(({ user }) => user.email === AMIRA);
+  if (!amira) throw new Error('nobody is there');
+  amira.user.locale_preference = 'en-US';
+  await signIn(page);
+  await expect(page.getByRole('heading', { name: 'Favorite Rooms' })).toBeVisible();
+  await page.getByText('Science Wing').click();
+  await page.getByRole('button', { name: 'Favourite Room' }).first().click();
+  const favourites = page.getByRole('region', { name: 'Favourite Rooms' });
+  await expect(favourites).toContainText('Biology Lab');
+  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await page.getByRole('button', { name: 'Log In' }).click();
+  backend.log.clear();
+  await page.getByLabel('Email').fill(BEN);
+  await page.getByLabel('Password').fill(PASSWORD);
+  await page.getByLabel('Password').press('Enter');
+  await expect(page.getByRole('heading', { name: 'Favourite Rooms' })).toBeVisible();
+  await expect(page.getByText('Science Wing')).toBeVisible();
+  await expect(page.getByText('Biology Lab')).toBeHidden();
+  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+  const senders = backend.log.entries.map(({ headers }) => headers['x-user-email']);
+  expect(new Set(senders.filter(Boolean))).toEqual(new Set([BEN]));
+  expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('amira');
+});
+
+const failures: [what: string, fault: object, patience: number, words: string][] = [
+  ['refuses without a word', { status: 500 }, 0, 'Something went wrong. Please try again.'],
+  [
+    'says why',
+    { body: { error: 'This account is locked.' }, status: 423 },
+    0,
+    'This account is locked. Please try again.',
+  ],
+  ['never answers', { hang: true }, 30_000, 'Duru is currently offline, please try again later.'],
+];
+for (const [what, fault, patience, words] of failures) {
+  test(`a sign-in to which the backend ${what} is told, and can be tried again`, async ({ page, backend }) => {
+    backend.faults.set({ path: 'POST users/sign_in', ...fault });
+    await page.clock.install();
+    await signIn(page);
+    await expect.poll(() => backend.log.requests).toContain('POST users/sign_in');
+    await page.clock.runFor(patience);
+    await expect(page.getByText(words)).toBeVisible();
+    backend.faults.set();
+    await page.getByLabel('Password').press('Enter');
+    await expect(page.getByText('Science Wing')).toBeVisible();
+  });
+}
+
+test('a session that the backend has ended is told at the door', async ({ page, backend }) => {
+  backend.faults.set({ path: 'GET users/identity', status: 401 });
+  await signIn(page);
+  await expect(page.getByText('Sorry, your session has expired. Please log in again.')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Log In' })).toBeVisible();
+});
+
+test('a school that nobody knows is told, and the search goes on', async ({ page }) => {
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Manual Search' }).click();
+  await page.getByLabel('Organisation Code').fill('nowhere');
+  await page.getByRole('button', { name: 'Find My Organisation' }).click();
+  await expect(page.getByText("We couldn't find a matching organization")).toBeVisible();
+  await page.getByLabel('Organisation Code').fill('harbourview');
+  await page.getByRole('button', { name: 'Find My Organisation' }).click();
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+});
