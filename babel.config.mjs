@@ -2,7 +2,11 @@ import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { buildMacros } from '@embroider/macros/babel';
 import { setConfig } from '@warp-drive/core/build-config';
-const macros = buildMacros({ configure: (config) => setConfig(config, { compatWith: '5.8' }) });
+
+// Without the flag, records still have reload, save and destroyRecord, but none of them asks the backend.
+const store = { compatWith: '5.8', deprecations: { ENABLE_LEGACY_REQUEST_METHODS: true } };
+const macros = buildMacros({ configure: (config) => setConfig(config, store) });
+
 export default {
   plugins: [
     './keep-names.mjs',

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { startBox } from '../../peers/box/index.ts';
 import { enterRoom, expect, ROOM, shareButton, signIn, test } from './client.ts';
 
 const code = (page: Page) => page.getByLabel('Room Code', { exact: true });
@@ -75,32 +76,19 @@ test('what keeps somebody from a room is said in the words for it', async ({ pag
   await expect(shareButton(page)).toBeVisible({ timeout: 15_000 });
 });
 
-test('no push, however broken or hostile, stops the room', async ({ page, box }) => {
-  const warnings: string[] = [];
-  const errors: string[] = [];
-  page.on('console', (message) => message.type() === 'warning' && warnings.push(message.text()));
-  page.on('pageerror', (error) => errors.push(error.message));
+test('a box that comes back at another address is found there', async ({ page, box, backend }) => {
   await enterRoom(page);
   await expect(shareButton(page)).toBeVisible();
-  const [device] = [...box.room.devices.values()];
-  const wrong = [null, 7, -1, '', 'text', true, [], [null], {}, { id: 7 }, [{ id: {} }], 'x'.repeat(100_000)];
-  const polluting = JSON.parse('{"__proto__": {"frozen": true}, "constructor": 1}') as object;
-  const keys = Object.keys(box.room.fullState);
-  for (const value of [...wrong, polluting]) {
-    for (const key of keys) device?.socket.emit('state', { [key]: value });
-    for (const name of ['start_stream', 'notice', 'device_joined', 'device_left', 'webrtc_receive_message', 'input']) {
-      device?.socket.emit(name, value);
-    }
+  await box.close();
+  const host = new URL(box.url).hostname.replace('127.0.0.', '127.0.1.');
+  const moved = await startBox({ host });
+  const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
+  if (room) room.ip_address = host;
+  try {
+    await expect.poll(() => moved.room.devices.size, { timeout: 15_000 }).toBe(1);
+    await expect(shareButton(page)).toBeEnabled();
+  } finally {
+    await moved.close();
+    await box.start();
   }
-  const link = { id: 'x', link: 'javascript:document.title="owned"', name: '<img src=x onerror=alert(1)>' };
-  device?.socket.emit('state', { display_list: [{ id: 1 }], portrait_mode: 'yes', link_v2: link, student_lock: true });
-  device?.socket.emit('state', { ...box.room.fullState, link_v2: link });
-  await expect.poll(() => warnings.some((text) => text.includes('skipped a value'))).toBe(true);
-
-  await expect(shareButton(page)).toBeEnabled();
-  await shareButton(page).click();
-  await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
-  expect(errors).toEqual([]);
-  expect(await page.title()).not.toBe('owned');
-  expect(await page.evaluate(() => 'frozen' in {})).toBe(false);
 });

@@ -6,10 +6,12 @@ const PROTOTYPE: unknown = JSON.parse('{"__proto__":{"harmed":true},"constructor
 const WRONG = [-1, 1e308, '', SCRIPT, MARKUP, true, null, [], [null], {}, { id: null }, PROTOTYPE, [PROTOTYPE]];
 const MESSAGES =
   'applet_message_to_client device_cancelled_control device_joined device_left device_requested_control display get_list ' +
-  'input link livestream_config livestream_freeze notice state stop_stream stream_stats viewer_count webrtc_receive_message';
+  'input link livestream_config livestream_freeze notice start_stream state stop_stream stream_stats viewer_count webrtc_receive_message';
 
-test('whatever a box says, the room works on', async ({ page, box }) => {
+test('no push, however broken or hostile, stops the room', async ({ page, box }) => {
+  const warnings: string[] = [];
   const errors: string[] = [];
+  page.on('console', (message) => message.type() === 'warning' && warnings.push(message.text()));
   page.on('pageerror', ({ message }) => errors.push(message));
   await enterRoom(page);
   await expect(shareButton(page)).toBeEnabled();
@@ -36,5 +38,6 @@ test('whatever a box says, the room works on', async ({ page, box }) => {
   await shareButton(page).click();
   await expect.poll(() => [...box.room.receivers.values()][0]?.frames ?? 0).toBeGreaterThan(5);
   expect(errors).toEqual([]);
+  expect(warnings.join()).toContain('data.display_list.0.client is invalid');
   expect(await page.evaluate(() => 'harmed' in window || 'harmed' in {})).toBe(false);
 });
