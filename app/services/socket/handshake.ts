@@ -1,5 +1,9 @@
+import { sleep } from '../../lib/util/sleep.ts';
 import type SocketService from './index.ts';
 import { boxFeaturesP, type Reply } from './wire.ts';
+
+/** Before a box that didn't take a signature gets the next one. */
+const PAUSE = 1000;
 
 function storedToken({ room, storage }: SocketService) {
   const info = storage.get('room_code_token_info');
@@ -67,7 +71,7 @@ async function sign({ crypto, session }: SocketService, challenge: unknown) {
 
 /** Tells the box who is here, and answers what it wants to know before it lets anybody in. */
 export async function sendHandshake(link: SocketService, issueToken: boolean | undefined = false): Promise<void> {
-  const { linkCount } = link;
+  const { linkCount, signedChallenge } = link;
   const refusal = await link.framedSend(request(link, issueToken)).then(
     (reply) => accept(link, reply),
     (reply: Reply) => reply,
@@ -81,6 +85,7 @@ export async function sendHandshake(link: SocketService, issueToken: boolean | u
   let signature = link.signedChallenge;
   if (reason === 'room_code') trust = await askForRoomCode(link, refusal);
   else if (reason === 'challenge') {
+    if (signedChallenge) await sleep(PAUSE);
     try {
       signature = await sign(link, refusal.challenge);
     } catch (error) {

@@ -3,6 +3,7 @@ import {
   and2P,
   arrayP,
   booleanP,
+  defaultP,
   labelP,
   nullP,
   numberP,
@@ -33,7 +34,9 @@ const anyListP = arrayP(unknownP);
 export const accessModeP = orP(strLiteralP('normal'), strLiteralP('code'), strLiteralP('open'));
 export type AccessMode = Validated<typeof accessModeP>;
 
-export const boxFeaturesP = arrayP(objectP({ endpoint: stringP, versions: anyListP }));
+export const boxFeaturesP = arrayP(
+  objectP({ endpoint: stringP, versions: defaultP<unknown[], unknown[]>([], anyListP) }),
+);
 export type BoxFeature = Validated<typeof boxFeaturesP>[number];
 
 const personP = labelP('a device', fieldsP({ id: maybeP(stringP), name: maybeP(stringP) }));
