@@ -32,6 +32,9 @@ export class EncryptedStore implements SecretStore {
       },
       // The browser may close it at any time, for one when the user clears the data of this site.
       terminated: () => (this.#connection = undefined),
+    }).catch((error: unknown) => {
+      this.#connection = undefined;
+      throw error;
     }));
   }
 
