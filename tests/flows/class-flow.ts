@@ -224,4 +224,11 @@ test('the statistics of a stream are drawn while somebody looks', async ({ page,
   await expect.poll(lines, { timeout: 10_000 }).toBeGreaterThan(20);
   await button(page, 'Back').last().click();
   await expect.poll(() => box.requests.at(-1)).toBe('stream_stats_unsubscribe');
+
+  box.faults = { stream_stats_subscribe: { delay: 500 } };
+  await page.getByRole('button', { name: /stream stats/i }).click();
+  await expect.poll(() => box.requests.at(-1)).toBe('stream_stats_subscribe');
+  await button(page, 'Back').last().click();
+  await expect.poll(() => box.requests.at(-1)).toBe('stream_stats_unsubscribe');
+  await expect.poll(() => [...box.room.devices.values()].map(({ follows }) => follows.size)).toEqual([0]);
 });
