@@ -4,6 +4,7 @@ import { RESTAdapter } from '@warp-drive/legacy/adapter/rest';
 import { pluralize, underscore } from '@warp-drive/utilities/string';
 import config from '../config/index.ts';
 import { errorsHashToArray } from '../lib/util/errorsHashToArray.ts';
+import { PRIVATE } from '../services/cloud/request.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
 import type PlatformService from '../services/platform/index.ts';
 import type SessionService from '../services/session/index.ts';
@@ -31,6 +32,9 @@ export default class ApplicationAdapter extends RESTAdapter {
 
   namespace = config.apiNamespace;
 
+  /** The failures that say so of whoever asked. */
+  #unconfirmed = new WeakSet();
+
   // @ts-expect-error the same
   get headers(): Record<string, string> {
     return this.currentUser.authHeaders;
@@ -50,25 +54,32 @@ export default class ApplicationAdapter extends RESTAdapter {
 
   ajaxOptions(...[url, method, options]: Parameters<RESTAdapter['ajaxOptions']>) {
     const timeout = url.startsWith(`${this.host}/${this.namespace}/rooms/`) ? ONE_ROOM_TIMEOUT : TIMEOUT;
-    return { ...super.ajaxOptions(url, method, options), signal: AbortSignal.timeout(timeout) };
+    return { ...super.ajaxOptions(url, method, options), ...PRIVATE, signal: AbortSignal.timeout(timeout) };
   }
 
   async ajax(...request: Parameters<RESTAdapter['ajax']>) {
+    const { partyKey } = this.currentUser;
+    const isSameParty = () => this.currentUser.partyKey === partyKey;
     try {
-      return await super.ajax(...request);
+      const payload = await super.ajax(...request);
+      // In the store it would change what the next user sees: one's favourites are another's rooms.
+      if (!isSameParty()) throw new Error('somebody else is signed in now');
+      return payload;
     } catch (error) {
       if (error instanceof DOMException && error.name === 'TimeoutError') throw new TimeoutError();
+      if (this.#unconfirmed.has(error as object) && partyKey && isSameParty()) {
+        this.session.write('needsConfirmation', true);
+        void this.session.invalidate();
+      }
       throw error;
     }
   }
 
   handleResponse(...[status, headers, payload, request]: Parameters<RESTAdapter['handleResponse']>) {
     const { error, errors } = (payload ?? {}) as Payload;
-    if (status === 401 && error === UNCONFIRMED && this.session.isAuthenticated) {
-      this.session.write('needsConfirmation', true);
-      void this.session.invalidate();
-    }
     const readable = status === 422 && errors ? { errors: errorsHashToArray(errors) } : payload;
-    return super.handleResponse(status, headers, readable, request);
+    const result = super.handleResponse(status, headers, readable, request);
+    if (status === 401 && error === UNCONFIRMED) this.#unconfirmed.add(result as object);
+    return result;
   }
 }

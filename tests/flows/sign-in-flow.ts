@@ -163,6 +163,45 @@ test('a late answer for the last user reaches nobody', async ({ page, backend })
   await expect(page.getByText('Chemistry Lab')).toBeHidden();
 });
 
+test('a colleague’s late answer neither holds up the next user nor stars their rooms', async ({ page, backend }) => {
+  backend.state.data.accounts.find(({ user }) => user.email === AMIRA)?.favourites.add('9');
+  await signIn(page);
+  await expect(page.getByRole('region', { name: 'Favourite Rooms' })).toContainText('Library');
+  backend.faults.set({ path: 'GET rooms', delay: 4000 });
+  const late = page.waitForResponse(
+    (response) => response.url().includes('/rooms?') && response.request().headers()['x-user-email'] === AMIRA,
+  );
+  const before = backend.log.entries.length;
+  await page.getByRole('button', { name: 'Refresh Room List' }).click();
+  await expect.poll(() => backend.log.requests.slice(before)).toContain('GET rooms');
+  backend.faults.set();
+  let isLate = false;
+  void late.then(() => (isLate = true));
+  await logOut(page);
+  await logIn(page, BEN);
+  await page.getByLabel('Room Filter').fill('Library');
+  const star = page.getByRole('button', { name: 'Favourite Room' });
+  await expect(star).toHaveAttribute('aria-pressed', 'false');
+  expect(isLate).toBe(false);
+  await late;
+  await page.getByLabel('Room Filter').fill('Libr');
+  await expect(star).toHaveAttribute('aria-pressed', 'false');
+});
+
+test('whoever is signed out by the backend is told so', async ({ page, backend }) => {
+  const [school] = backend.state.data.organisations;
+  const [account] = backend.state.data.accounts;
+  Object.assign(school ?? {}, { enable_logout_on_unauthorized: true });
+  await signIn(page);
+  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+  Object.assign(account?.user ?? {}, { auth_token: 'renewed' });
+  await page.getByRole('button', { name: 'Refresh Room List' }).click();
+  // Long enough to be read, so also on the next screens.
+  await logIn(page, AMIRA);
+  await expect(page.getByLabel('Email')).toBeHidden();
+  expect(await page.getByText('You have been logged out').isVisible()).toBe(true);
+});
+
 for (const [answer, status] of [
   ['a yes', 200],
   ['a no', 503],

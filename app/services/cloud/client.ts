@@ -10,7 +10,7 @@ import type PlatformService from '../platform/index.ts';
 import type SessionService from '../session/index.ts';
 import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
-import { encode, type ApiRequest, type RequestFailure } from './request.ts';
+import { encode, PRIVATE, type ApiRequest, type RequestFailure } from './request.ts';
 
 const TIMEOUT = 15_000;
 
@@ -51,7 +51,12 @@ export default class CloudClient extends DuruService {
     const url = new URL(`${this.platform.backend}/${namespace}/${path}`);
     if (query) url.search = query;
 
-    const response = await this.send(url, { method, body, headers: { ...call.headers, ...headers } }, call, place);
+    const response = await this.send(
+      url,
+      { ...PRIVATE, method, body, headers: { ...call.headers, ...headers } },
+      call,
+      place,
+    );
     // eslint-disable-next-line @typescript-eslint/only-throw-error -- callers read it as a record
     if (!response.ok) throw await this.refused(response, call, place);
 
@@ -103,6 +108,6 @@ export default class CloudClient extends DuruService {
     const concernsParty = !ownCredentials && headers && JSON.stringify(headers) === JSON.stringify(authHeaders);
     if (!isAuthenticated || !enableLogoutOnUnauthorized || !concernsParty) return;
     void this.session.invalidate();
-    this.notifications.showWarning('You have been logged out');
+    this.notifications.showWarning('You have been logged out', [], { persistAfterTransition: true });
   }
 }

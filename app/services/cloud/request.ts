@@ -2,6 +2,12 @@ import { serializeQueryParams } from '../../lib/util/serializeQueryParams.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH';
 
+/**
+ * What the backend tells one user has no place in the browser's cache. There, an answer that doesn't come would also
+ * hold up the same question of the next user.
+ */
+export const PRIVATE = { cache: 'no-store' } as const satisfies RequestInit;
+
 /** How the data travel: as JSON, or as form text in the address and, except on GET, in the body too. */
 export type Kind = 'json' | 'query';
 

@@ -55,6 +55,7 @@ export default class IdentityCheck {
 
   stop() {
     cancel(this.#timer);
+    this.#backoff = FIRST_RETRY;
   }
 
   private async renew(isSameParty: () => boolean) {
@@ -74,7 +75,8 @@ export default class IdentityCheck {
     logger.warn('getting identity failed', { error });
     if (isFinal(error)) {
       void session.invalidate();
-      notifications.showWarning(intl.t('service_current_user.expired_session_error_notification'));
+      const words = intl.t('service_current_user.expired_session_error_notification');
+      notifications.showWarning(words, [], { persistAfterTransition: true });
       return;
     }
     logger.info('retrying identity later', { backoff: this.#backoff });

@@ -194,10 +194,16 @@ export default class CurrentUserService extends Party {
     this.boxSetupProfiles = [];
     this.displayActivationProfiles = [];
     if (!this.isAdmin && !this.isBoxSetupUser && !this.isTechnician) return;
+    const { partyKey } = this;
     try {
-      this.boxSetupProfiles = (await this.cloud.getBoxSetupProfiles()).profiles;
-      this.displayActivationProfiles = (await this.cloud.getDisplayActivationProfiles()).profiles;
+      const boxSetup = await this.cloud.getBoxSetupProfiles();
+      if (this.partyKey !== partyKey) return;
+      this.boxSetupProfiles = boxSetup.profiles;
+      const displayActivation = await this.cloud.getDisplayActivationProfiles();
+      if (this.partyKey !== partyKey) return;
+      this.displayActivationProfiles = displayActivation.profiles;
     } catch (error) {
+      if (this.partyKey !== partyKey) return;
       this.logger.warn('failed to fetch box setup and display activation profiles', { error });
       this.notifications.showWarning(this.intl.t('route_box_setup_stage_profile.profiles_error_message'));
     }

@@ -40,6 +40,10 @@ export async function contextObserver(user: CurrentUserService) {
     sync.disconnect();
     registration.stopAddressChecks();
   }
+  if (!partyKey) {
+    registration.stop();
+    user.identityCheck.stop();
+  }
   Logger.addContext('currentUser', user.user ?? user.guest);
 
   if (partyKey) {

@@ -152,13 +152,15 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   };
 
   private async renewToken() {
+    const socket = this.syncSocket;
     try {
       const { auth_token } = await this.currentUser.updateClientCache();
       await this.storage.setUnknownProperty('cached_client_auth_token', auth_token);
     } catch (error) {
       this.logger.error('failed to refresh client auth token', { error });
     }
-    if (!this.isDestroying) this.scheduleReconnection();
+    // Closed on purpose meanwhile, as at a sign-out, it stays closed.
+    if (socket === this.syncSocket) this.scheduleReconnection();
   }
 
   private scheduleReconnection() {

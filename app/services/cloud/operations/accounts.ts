@@ -18,13 +18,13 @@ export const accounts = {
     ownCredentials: true,
     timeout: 30_000,
   }),
-  verifyUser: (_cloud: CloudClient, email: string, token: string): ApiRequest => ({
+  verifyUser: ({ currentUser }: CloudClient, email: string, token: string): ApiRequest => ({
     method: 'GET',
     path: 'users/me',
     kind: 'query',
     data: { user_email: email, user_token: token },
     redact: true,
-    ownCredentials: true,
+    ownCredentials: token !== currentUser.user?.auth_token,
     timeout: 5000,
   }),
   signInGuest: (cloud: CloudClient, code: string): ApiRequest => ({
