@@ -31,6 +31,21 @@ test('a page without its configuration says so, on the screen and in the log', a
   expect(told.some((line) => line.startsWith('[uncaught]') && line.includes(reason))).toBe(true);
 });
 
+test('a language that can’t be fetched is stood in for by another, and without any there is still a word', async ({
+  page,
+}) => {
+  const missing = page.getByText('Missing translation');
+  await page.route(/\/en-us-/, (route) => route.abort());
+  await page.goto('/');
+  await expect(page.getByText('one of these organisations')).toBeVisible();
+  await expect(missing).toHaveCount(0);
+
+  await page.route(/\/en-gb-/, (route) => route.abort());
+  await page.reload();
+  await expect(page.getByText('Check your internet connection.')).toBeVisible();
+  await expect(missing).toHaveCount(0);
+});
+
 test('an address that nobody knows leads to the start', async ({ page }) => {
   await page.goto('/rooms/12?from=bookmark');
   await expect(page).toHaveURL('/select-org');

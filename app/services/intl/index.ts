@@ -2,6 +2,7 @@ import BaseIntlService from 'ember-intl/services/intl';
 import type Owner from '@ember/owner';
 import type { SafeString } from '@ember/template';
 import { tracked } from '@glimmer/tracking';
+import Logger from '../../lib/logger/index.ts';
 import type { TextArguments, TextKey } from '../../lib/texts.ts';
 
 type Catalogue = Record<string, Record<string, string>>;
@@ -16,6 +17,8 @@ const normalise = (locale: string) => locale.replaceAll('_', '-').toLowerCase();
  * the others follow, so that a change of language never waits for the network.
  */
 export default class IntlService extends BaseIntlService {
+  logger = Logger.create(this);
+
   @tracked private chain = ['en-us'];
 
   #loads = new Map<string, Promise<void>>();
@@ -26,6 +29,9 @@ export default class IntlService extends BaseIntlService {
   constructor(owner: Owner) {
     super(owner);
     super.setLocale(this.chain);
+    // All that can be said while no language is to be had.
+    const error_notification = 'Something went wrong. Check your internet connection.';
+    this.addTranslations('en-us', { routes_error: { error_notification } });
   }
 
   /** The languages in use, the preferred one first. */
@@ -44,10 +50,12 @@ export default class IntlService extends BaseIntlService {
   override setLocale(locale: string | string[]) {
     const chain = [locale].flat().map(normalise);
     if (chain.join() !== this.chain.join()) this.chain = chain;
-    this.ready = Promise.all(chain.map((id) => this.load(id))).then(() => {
+    this.ready = this.loadFor(chain).then(() => {
       // A later choice may have come in while the texts of this one were on their way.
       if (this.chain.join() === chain.join() && !this.isDestroying) super.setLocale(chain);
     });
+    // Who waits for it hears of a failure; for everybody else the texts stay as they are.
+    this.ready.catch(() => {});
   }
 
   async loadAll() {
@@ -60,13 +68,23 @@ export default class IntlService extends BaseIntlService {
     return super.t(key, this.formatNumbers(key, options) as Parameters<BaseIntlService['t']>[1]);
   }
 
+  /** Every language has every text: one that can't be had just now is stood in for by the next. */
+  private async loadFor(chain: string[]) {
+    const loads = chain.map((id) => this.load(id));
+    await Promise.allSettled(loads);
+    await Promise.any(loads);
+  }
+
   private load(id: string) {
     let load = this.#loads.get(id);
     if (!load) {
       const fetchCatalogue = catalogues.get(id);
       load = fetchCatalogue ? fetchCatalogue().then((texts) => this.addTranslations(id, texts)) : Promise.resolve();
       // A failed download may succeed when the language is asked for again.
-      load.catch(() => this.#loads.delete(id));
+      load.catch((error: unknown) => {
+        this.#loads.delete(id);
+        this.logger.warn('a language could not be loaded', { id, error });
+      });
       this.#loads.set(id, load);
     }
     return load;
@@ -76,7 +94,7 @@ export default class IntlService extends BaseIntlService {
   private formatNumbers(key: string, options: TextArguments): TextArguments {
     const numbers = Object.entries(options).filter((entry): entry is [string, number] => typeof entry[1] === 'number');
     if (numbers.length === 0) return options;
-    const text = this.getTranslation(key, this.chain[0] ?? 'en-gb') ?? '';
+    const text = this.chain.map((id) => this.getTranslation(key, id)).find(Boolean) ?? '';
     const plain = numbers.filter(([name]) => !new RegExp(`\\{\\s*${name}\\s*,`).test(text));
     return { ...options, ...Object.fromEntries(plain.map(([name, value]) => [name, this.formatNumber(value)])) };
   }
