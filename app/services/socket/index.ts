@@ -125,6 +125,8 @@ export default class SocketService extends RoomRequests {
     socket.disconnect();
     this.clearState();
     this.socket = null;
+    // One that runs without its panel stays behind in its room, too.
+    if (this.timer.timing) this.forgetTimer();
   }
 
   /** Tells the box how this client streams. */
@@ -181,12 +183,17 @@ export default class SocketService extends RoomRequests {
     this.logStatus('disconnected');
     this.status = 'disconnected';
     this.emptyRoom();
-    if (this.timer.showTimer) void this.timer.fullReset().catch(() => {});
+    if (this.timer.showTimer) this.forgetTimer();
   }
 
   /** Which address this device has is a question for boxes of its own network; nobody asks them yet. */
   reflectClientIp(_boxAddresses: string[]): Promise<string | undefined> {
     return Promise.resolve(undefined);
+  }
+
+  /** Only here: the box is out of reach by now, and the room keeps its timer. */
+  private forgetTimer() {
+    void this.timer.fullReset().catch(() => {});
   }
 
   private logStatus(status: string) {

@@ -242,6 +242,7 @@ export default class TimerService extends DuruService {
     this.timing = TIMING.includes(update.phase);
     this.paused = PAUSED.includes(update.phase);
     this.timerCompleted = update.phase === TimerPhase.END;
+    if (!this.timing || this.paused) this.stopTicking();
     if (wasCompleted && update.phase === TimerPhase.PRESTART) {
       this.stopTimerAudio();
       this.showTimer = false;

@@ -137,6 +137,25 @@ module('The link to a room', function (hooks) {
     await settled();
   });
 
+  test('the timer runs as long as the box says so, and stays behind in its room', async function (assert) {
+    const { box, socket } = link.call(this);
+    const { timer } = socket;
+    await settled();
+    const say = (phase: string) => {
+      box.say('state', { timer: { duration: 9000, phase, position: timer.position, remainingTime: 9000 } });
+    };
+    const ticked = () => new Promise((resolve) => setTimeout(() => resolve(timer.currentTimeRemaining < 9), 70));
+    const start = timer.startTimer();
+    say('start');
+    box.answer('timer_start', { success: true });
+    await start;
+    assert.true(await ticked());
+    say('pause');
+    assert.false(await ticked());
+    socket.disconnect();
+    assert.false(timer.timing);
+  });
+
   test('the versions of requests follow the box', async function (assert) {
     const { box, socket } = link.call(this);
     const version = async (features: SocketService['features'], send: () => Promise<unknown>, name: string) => {
