@@ -2,7 +2,7 @@ import type { Browser, Page } from '@playwright/test';
 import { startBox, type Box } from '../../peers/box/index.ts';
 import { Receiver } from '../../peers/box/receiver.ts';
 import { enterRoom, ROOM, shareButton } from '../../tests/flows/client.ts';
-import { inMs, median, newPage, serveBaseline, startClient, type Result } from './stage.ts';
+import { calmest, inMs, newPage, serveBaseline, startClient, type Result } from './stage.ts';
 
 const ROUNDS = 9;
 
@@ -110,12 +110,12 @@ export async function measureShare(browser: Browser): Promise<Result[]> {
   }
   await Promise.all([baseline.close(), client.close(), box.close()]);
 
-  const ratio = median(whole) / median(bare);
+  const ratio = calmest(whole) / calmest(bare);
   return [
     {
       what: 'Share pressed: the box decodes the first frame',
-      baseline: `${inMs(median(bare))}, a bare page`,
-      duru: `${inMs(median(whole))}, ${ratio.toFixed(2)}×`,
+      baseline: `${inMs(calmest(bare))}, a bare page`,
+      duru: `${inMs(calmest(whole))}, ${ratio.toFixed(2)}×`,
       aim: 'at most 1.3×',
       reached: ratio <= 1.3,
     },

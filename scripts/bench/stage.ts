@@ -4,7 +4,7 @@ import { build } from 'vite';
 import { startBackend, type BackendOptions } from '../../peers/backend/index.ts';
 import { serveClient } from '../serve.mjs';
 
-const CLIENT = 'dist-bench/client';
+export const CLIENT = 'dist-bench/client';
 const BASELINE = 'dist-bench/baseline';
 
 export interface Result {
@@ -63,9 +63,14 @@ export async function startClient(options?: BackendOptions) {
   return { backend, close, url: client.url };
 }
 
-export function median(values: number[]) {
-  const sorted = [...values].sort((a, b) => a - b);
-  return sorted[Math.floor(sorted.length / 2)] ?? NaN;
+function rank(times: number[], share: number) {
+  const sorted = [...times].sort((a, b) => a - b);
+  return sorted[Math.floor(sorted.length * share)] ?? NaN;
 }
+
+export const median = (times: number[]) => rank(times, 0.5);
+
+/** What else the machine does only ever adds to a long time, so the calmest quarter of the rounds tells. */
+export const calmest = (times: number[]) => rank(times, 0.25);
 
 export const inMs = (value: number) => `${value.toFixed(value < 10 ? 1 : 0)} ms`;

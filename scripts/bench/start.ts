@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { gzipSync } from 'node:zlib';
 import type { Browser, Page } from '@playwright/test';
 import { signIn } from '../../tests/flows/client.ts';
-import { inMs, median, newPage, serveBaseline, startClient, type Result } from './stage.ts';
+import { calmest, CLIENT, inMs, newPage, serveBaseline, startClient, type Result } from './stage.ts';
 
 const ROUNDS = 15;
 const MOST_SCRIPT = 350;
@@ -63,7 +63,7 @@ export async function measureStart(browser: Browser): Promise<Result[]> {
   for (let round = 0; round < ROUNDS; round += 1) times.rooms.push((await open(rooms)).time);
   await rooms.context().close();
 
-  const files = await Promise.all([...new Set(scripts)].map((path) => readFile(`dist-bench/client${path}`)));
+  const files = await Promise.all([...new Set(scripts)].map((path) => readFile(`${CLIENT}${path}`)));
   const size = files.reduce((sum, file) => sum + gzipSync(file).length, 0) / 1000;
   await baseline.close();
   await client.close();
@@ -76,8 +76,8 @@ export async function measureStart(browser: Browser): Promise<Result[]> {
     reached: duru <= 2 * empty,
   });
   return [
-    ratio('A new user sees the start screen', median(times.first), median(times.empty)),
-    ratio('A signed-in user sees the rooms', median(times.rooms), median(times.emptyAgain)),
+    ratio('A new user sees the start screen', calmest(times.first), calmest(times.empty)),
+    ratio('A signed-in user sees the rooms', calmest(times.rooms), calmest(times.emptyAgain)),
     {
       what: 'Compressed script of the start screen',
       duru: `${size.toFixed(0)} kB`,
