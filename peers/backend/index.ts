@@ -7,11 +7,12 @@ import type { AddressInfo } from 'node:net';
 import { control } from './control.ts';
 import { Faults } from './faults.ts';
 import { RequestLog } from './log.ts';
-import { FILES } from './pictures.ts';
+import { FILES, Picture } from './pictures.ts';
 import { Refusal, found } from './reply.ts';
 import { route } from './routes/index.ts';
+import { rootAnswer } from './routes/root.ts';
 import type { SeedOptions } from './seeds/index.ts';
-import { State } from './state.ts';
+import { organisationOf, State } from './state.ts';
 import { SyncLink } from './sync.ts';
 
 export { PASSWORD } from './seeds/index.ts';
@@ -44,12 +45,18 @@ const SYNC_TYPES: Record<string, string> = {
   users: 'sync:user',
 };
 
+/** The named texts of an upload; the file itself is of no interest here. */
+const formFields = (text: string) =>
+  [...text.matchAll(/name="([^"]+)"\r\n\r\n([^\r]*)/g)].map(([, name = '', value = '']) => [name, value] as const);
+
 async function readBody(request: IncomingMessage) {
   const chunks: Buffer[] = [];
   for await (const chunk of request) chunks.push(chunk as Buffer);
   const text = Buffer.concat(chunks).toString();
   if (!text) return {};
-  if (request.headers['content-type']?.includes('json')) return (JSON.parse(text) ?? {}) as Record<string, unknown>;
+  const type = request.headers['content-type'] ?? '';
+  if (type.includes('multipart')) return Object.fromEntries(formFields(text));
+  if (type.includes('json')) return (JSON.parse(text) ?? {}) as Record<string, unknown>;
   return Object.fromEntries(new URLSearchParams(text));
 }
 
@@ -93,7 +100,8 @@ export class Backend {
     const records: { id: string }[] =
       type === 'users' ? accounts.map(({ user }) => user) : ((lists as Record<string, { id: string }[]>)[type] ?? []);
     const record = Object.assign(found(records.find((one) => one.id === id)), changes);
-    await this.sync.push(SYNC_TYPES[type] ?? `sync:${type}`);
+    const { organisation_id } = record as { organisation_id?: string };
+    await this.sync.push(SYNC_TYPES[type] ?? `sync:${type}`, undefined, organisation_id);
     return record;
   }
 
@@ -110,9 +118,10 @@ export class Backend {
     if (method === 'OPTIONS') return void response.writeHead(204).end();
 
     const file = FILES[url.pathname];
-    if (file) return void response.writeHead(200, { 'Content-Type': file.type }).end(file.body);
+    if (file) return void response.writeHead(200, { 'Content-Type': file.type }).end(file.text);
 
     const { status, body } = await this.#reply(method, url, request).catch(failure);
+    if (body instanceof Picture) return void response.writeHead(status, { 'Content-Type': body.type }).end(body.text);
     response.statusCode = body === undefined ? 204 : status;
     if (body !== undefined) response.setHeader('Content-Type', 'application/json');
     response.end(body === undefined ? undefined : JSON.stringify(body));
@@ -135,15 +144,18 @@ export class Backend {
     try {
       await this.faults.apply(method, path);
       if (!inApi) {
-        const answer = this.#analytics(path);
-        entry.status = 200;
-        return { status: 200, body: answer };
+        const answer = rootAnswer(method, path, body);
+        entry.status = answer.status;
+        return answer;
       }
       const wrongPair = !party && (headers['x-user-token'] ?? headers['x-guest-token']) !== undefined;
       if (wrongPair) throw new Refusal(401, { error: 'You need to sign in again.' });
       const { handler, params } = route(method, path, party);
-      const push = (type: string) => void this.sync.push(SYNC_TYPES[type] ?? type);
-      const answer = await handler({ state: this.state, params, query: url.searchParams, body, party, push });
+      const organisation = party && organisationOf(party);
+      const push = (type: string, payload?: object) =>
+        void this.sync.push(SYNC_TYPES[type] ?? type, payload, organisation);
+      const base = `http://${headers.host}`;
+      const answer = await handler({ state: this.state, params, query: url.searchParams, body, party, base, push });
       entry.status = answer === undefined ? 204 : 200;
       return { status: 200, body: answer };
     } catch (error) {
@@ -151,12 +163,6 @@ export class Backend {
       entry.status = error.status;
       return { status: error.status, body: error.body };
     }
-  }
-
-  #analytics(path: string) {
-    if (path === 'proxy/mixpanel/client_token') return { client_token: 'development' };
-    if (path.startsWith('proxy/mixpanel/')) return 1;
-    throw new Refusal(404, { error: `No such endpoint: ${path}` });
   }
 }
 

@@ -29,6 +29,8 @@ export interface Account {
   organisation_id: string;
   confirmed: boolean;
   favourites: Set<string>;
+  /** The outside services that this user has connected. */
+  links: Set<string>;
 }
 
 export interface Guest {
@@ -84,7 +86,42 @@ export interface Message {
 export interface Client {
   id: string;
   auth_token: string;
-  party_id: string;
+  organisation_id: string;
+}
+
+export interface EmergencyType {
+  id: string;
+  name: string;
+  deliver_to_devices: boolean;
+  deliver_to_displays: boolean;
+  splash_url: string;
+}
+
+export interface Emergency {
+  id: string;
+  organisation_id: string;
+  emergency_type_id: string;
+  category: string;
+  message: string;
+  client_message: string;
+  created_at: string;
+  is_cancelled: boolean;
+  /** Null for the whole organisation. */
+  room_group_id: string | null;
+  splash_url: string;
+  user_id: string;
+  box_list: { id: unknown; ip_address: string; wildcard_hostname: unknown }[];
+  notifications: { is_active: boolean }[];
+  authentication_token: string;
+  is_device_alert: boolean;
+  is_display_alert: boolean;
+}
+
+export interface Playlist {
+  id: string;
+  user_id: string;
+  name: string;
+  video_playlist_items: object[];
 }
 
 export interface Data {
@@ -95,4 +132,7 @@ export interface Data {
   rooms: Room[];
   messages: Message[];
   clients: Client[];
+  emergency_types: EmergencyType[];
+  emergencies: Emergency[];
+  playlists: Playlist[];
 }

@@ -5,6 +5,9 @@ import { seed, type SeedOptions } from './seeds/index.ts';
 /** Who asks: a signed-in user or a guest. */
 export type Party = { kind: 'user'; id: string; account: Account } | { kind: 'guest'; id: string; guest: Guest };
 
+export const organisationOf = (party: Party) =>
+  party.kind === 'guest' ? party.guest.organisation_id : party.account.organisation_id;
+
 export type Headers = Record<string, string | string[] | undefined>;
 
 /** The backend's memory; everything is gone when it ends. */
@@ -44,7 +47,7 @@ export class State {
   /** A device stays the same client however often it registers, also when this backend has forgotten it. */
   registerClient(party: Party, hardwareId?: string): Client {
     const id = hardwareId ? String(createHash('sha256').update(hardwareId).digest().readUInt32BE()) : this.nextId();
-    const client = { id, auth_token: randomUUID(), party_id: party.id };
+    const client = { id, auth_token: randomUUID(), organisation_id: organisationOf(party) };
     this.data.clients.push(client);
     return client;
   }
@@ -54,7 +57,7 @@ export class State {
     const hours = (count: number) => new Date(Date.now() + count * 3_600_000).toISOString();
     const guest = party.kind === 'guest' ? party.guest : undefined;
     const identity = {
-      organisation_id: guest?.organisation_id ?? (party as { account: Account }).account.organisation_id,
+      organisation_id: organisationOf(party),
       ...(guest?.room_id ? { room_id: guest.room_id } : {}),
       client_public_key: publicKey,
       expires_at: hours(24 * 7),

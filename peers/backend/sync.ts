@@ -16,16 +16,18 @@ export class SyncLink {
     });
     this.#server.use((socket, next) => {
       const { authToken, clientId } = socket.handshake.auth as Record<string, string>;
-      const known = state.data.clients.some(({ id, auth_token }) => id === clientId && auth_token === authToken);
+      const known = state.data.clients.find(({ id, auth_token }) => id === clientId && auth_token === authToken);
+      socket.data = { organisation: known?.organisation_id };
       const { headers, auth: body } = socket.handshake;
       log.add({ method: 'GET', path: PATH, query: {}, headers, body, status: known ? 101 : 401 });
       next(known ? undefined : new Error('authentication_failed'));
     });
   }
 
-  /** Settles with the number of clients that have acknowledged it. */
-  async push(type: string, payload?: object) {
-    const sockets = await this.#server.fetchSockets();
+  /** Tells one organisation's clients, or all. Settles with the number of those that have acknowledged it. */
+  async push(type: string, payload?: object, organisation?: string) {
+    const all = await this.#server.fetchSockets();
+    const sockets = all.filter(({ data }) => organisation === undefined || data.organisation === organisation);
     const received = sockets.map((socket) => socket.timeout(2000).emitWithAck('sync', { type, payload }));
     return (await Promise.allSettled(received)).filter(({ status }) => status === 'fulfilled').length;
   }

@@ -36,7 +36,14 @@ function signUp({ state, body }: Call) {
 
   const [model] = state.data.accounts;
   const user = { ...found(model).user, id: state.nextId(), name, email, auth_token: randomUUID(), is_admin: false };
-  const account: Account = { user, password, organisation_id, confirmed: false, favourites: new Set() };
+  const account: Account = {
+    user,
+    password,
+    organisation_id,
+    confirmed: false,
+    favourites: new Set(),
+    links: new Set(),
+  };
   state.data.accounts.push(account);
   return { user: { id: user.id, name, email, organisation_id } };
 }
@@ -60,6 +67,13 @@ function guestVerify({ state, query }: Call) {
   return { guest };
 }
 
+/** A one-time token from a mail or another program; here it is the user's own. */
+function exchange({ state, body }: Call) {
+  const account = found(state.data.accounts.find(({ user }) => user.auth_token === body.token));
+  const { email, auth_token } = account.user;
+  return { email, auth_token, organisation_id: account.organisation_id };
+}
+
 const acceptEula = ({ party }: Call) => {
   const now = new Date().toISOString();
   if (party?.kind === 'user') party.account.user.eula = now;
@@ -77,6 +91,7 @@ export const openAccountRoutes: Routes = {
   'POST users/sign_in': signIn,
   'GET users/me': me,
   'POST users': signUp,
+  'POST users/exchange_auto_sign_in_token': exchange,
   'POST users/password': sendMail,
   'POST users/confirmation': sendMail,
   'GET guests/sign_in': guestSignIn,

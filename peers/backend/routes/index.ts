@@ -1,7 +1,10 @@
 import { Refusal } from '../reply.ts';
 import type { Party } from '../state.ts';
 import { accountRoutes, openAccountRoutes } from './accounts.ts';
+import { contentRoutes } from './content.ts';
+import { emergencyRoutes } from './emergencies.ts';
 import { everydayRoutes, openEverydayRoutes } from './everyday.ts';
+import { integrationRoutes } from './integrations.ts';
 import { organisationRoutes } from './organisations.ts';
 import { openRoomRoutes, roomRoutes } from './rooms.ts';
 import type { Handler, Routes } from './route.ts';
@@ -12,7 +15,14 @@ interface Match {
 }
 
 const open = { ...openAccountRoutes, ...organisationRoutes, ...openRoomRoutes, ...openEverydayRoutes };
-const signedIn = { ...accountRoutes, ...everydayRoutes, ...roomRoutes };
+const signedIn = {
+  ...accountRoutes,
+  ...contentRoutes,
+  ...emergencyRoutes,
+  ...everydayRoutes,
+  ...integrationRoutes,
+  ...roomRoutes,
+};
 
 const compile = (routes: Routes) =>
   Object.entries(routes).map(([route, handler]) => {

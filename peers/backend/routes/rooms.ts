@@ -56,6 +56,8 @@ export const roomRoutes: Routes = {
   'PUT rooms/:id/unfavourite': changeAccount(({ favourites }, id) => favourites.delete(id)),
   'PUT rooms/:id/set_default': changeAccount(({ user }, id) => (user.default_room_id = id)),
   'PUT rooms/:id/remove_default': changeAccount(({ user }) => (user.default_room_id = null)),
+  'PUT rooms/:id/visit': (call) => void (roomOf(call).visited_at = new Date().toISOString()),
+  'PUT rooms/:id/unvisit': (call) => void (roomOf(call).visited_at = null),
   'GET room_groups': (call) => {
     const groups = call.state.data.room_groups.filter((group) => group.organisation_id === organisationOf(call));
     const leaves = call.query.get('leaves_only') === 'true';

@@ -1,4 +1,4 @@
-import type { Party, State } from '../state.ts';
+import { organisationOf as organisationOfParty, type Party, type State } from '../state.ts';
 
 export interface Call {
   state: State;
@@ -8,8 +8,10 @@ export interface Call {
   body: Record<string, any>;
   /** Whoever the header pair stands for. */
   party?: Party;
+  /** Where this backend is reached: pictures and pages need whole addresses. */
+  base: string;
   /** Tells every client of the organisation that something has changed. */
-  push: (type: string) => void;
+  push: (type: string, payload?: object) => void;
 }
 
 export type Handler = (call: Call) => unknown;
@@ -17,5 +19,4 @@ export type Handler = (call: Call) => unknown;
 /** "GET rooms/:id" and what answers it. */
 export type Routes = Record<string, Handler>;
 
-export const organisationOf = ({ party }: Call) =>
-  party?.kind === 'guest' ? party.guest.organisation_id : party?.account.organisation_id;
+export const organisationOf = ({ party }: Call) => party && organisationOfParty(party);

@@ -1,4 +1,4 @@
-import type { Data, Message } from '../records.ts';
+import type { Data, EmergencyType, Message } from '../records.ts';
 import { organisations } from './organisations.ts';
 import { accounts, guests } from './people.ts';
 import { manyRooms, roomGroups, rooms } from './rooms.ts';
@@ -12,17 +12,34 @@ export interface SeedOptions {
   groups?: number;
 }
 
+/** Each with the page that it opens. */
+const MESSAGES: [organisation: string, subject: string, page: number][] = [
+  ['1', 'Parents’ evening on Thursday', 1],
+  ['1', 'New displays in the Science Wing', 2],
+  ['2', 'Parents’ evening on Thursday', 1],
+  ['3', 'New displays in the studios', 2],
+];
+
 const messages = (): Message[] =>
-  ['Parents’ evening on Thursday', 'New displays in the Science Wing'].map((subject, index) => ({
+  MESSAGES.map(([organisation_id, subject, page], index) => ({
     id: String(index + 1),
-    organisation_id: '1',
-    author: 'School Office',
+    organisation_id,
+    author: 'Front Office',
     avatar: '/pictures/office.svg',
-    content: `/messages/${index + 1}.html`,
+    content: `/messages/${page}.html`,
     subject,
     publish_at: `2026-12-0${index + 1}T08:00:00Z`,
     opened_at: null,
     deleted_at: null,
+  }));
+
+const emergencyTypes = (): EmergencyType[] =>
+  ['Lockdown', 'Evacuation', 'Medical'].map((name, index) => ({
+    id: String(index + 1),
+    name,
+    deliver_to_devices: true,
+    deliver_to_displays: name !== 'Medical',
+    splash_url: `/pictures/${name.toLowerCase()}.svg`,
   }));
 
 /** Three organisations as they might be, and twenty more to choose from. */
@@ -34,6 +51,9 @@ export function seed({ rooms: count, groups = 1000 }: SeedOptions = {}): Data {
     guests: guests(),
     messages: messages(),
     clients: [],
+    emergency_types: emergencyTypes(),
+    emergencies: [],
+    playlists: [],
     ...houses,
   };
 }

@@ -16,6 +16,9 @@ const ROWS: Row[] = [
   ['Farah Quist', 'farah@harbourview.example', '1', { ...presenter, is_technician: true }],
   ['Goran Vey', 'goran@stonefield.example', '2', presenter],
   ['Hana Birk', 'hana@larch.example', '3', { ...presenter, is_admin: true }],
+  ['Ines Calder', 'ines@stonefield.example', '2'],
+  ['Jonah Reed', 'jonah@stonefield.example', '2', { ...presenter, is_admin: true }],
+  ['Kaya Thorn', 'kaya@larch.example', '3', presenter],
 ];
 
 export const accounts = (): Account[] =>
@@ -24,6 +27,7 @@ export const accounts = (): Account[] =>
     password: PASSWORD,
     confirmed: true,
     favourites: new Set<string>(),
+    links: new Set<string>(),
     ...account,
     user: {
       id: String(100 + index),

@@ -15,6 +15,9 @@ const GROUPS: GroupRow[] = [
   { id: '5', organisation: '1', name: 'Sports Hall' },
   { id: '6', organisation: '2', name: 'Old House' },
   { id: '7', organisation: '3', name: 'Fourth Floor' },
+  { id: '8', organisation: '2', name: 'New Wing' },
+  { id: '9', organisation: '2', name: 'Upper Floor', parent: '8' },
+  { id: '10', organisation: '3', name: 'Studios' },
 ];
 
 /** The address counts up on the loopback range, where the simulated boxes listen. */
@@ -43,11 +46,16 @@ const ROOMS: Record<string, RoomRow[]> = {
     ['Hall', '6'],
     ['Room 1', '6'],
     ['Room 2', '6', { is_online: false }],
+    ['Art Room', '8', { screens: screens('Left', 'Right') }],
+    ['Reading Room', '9'],
+    ['Canteen', null],
   ],
   3: [
     ['Boardroom', '7'],
     ['Workshop', '7'],
     ['Reception', null],
+    ['Edit Suite', '10'],
+    ['Sound Stage', '10', { screens: screens('Stage', 'Control') }],
   ],
 };
 

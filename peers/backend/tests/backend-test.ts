@@ -27,6 +27,43 @@ test('a party is asked for where one is needed, and errors can be read across or
   }
 });
 
+test('an emergency reaches the devices of its organisation alone', async () => {
+  const raise = async (token: Record<string, string>, body: object) =>
+    ask('emergencies', {
+      method: 'POST',
+      headers: { ...headers, ...token, 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+  const listen = async (email: string, token: string) => {
+    const pair = { 'X-User-Email': email, 'X-User-Token': token };
+    const { client } = (await ask('events/update_client', { method: 'POST', headers: pair })).body;
+    const auth = { authToken: client.auth_token, clientId: client.id };
+    const socket = io(backend.url, { path: '/sync/client/v1/live', auth, reconnection: false });
+    const heard: string[] = [];
+    socket.on('sync', ({ type }: { type: string }, acknowledge: () => void) => {
+      heard.push(type);
+      acknowledge();
+    });
+    await new Promise<void>((resolve) => socket.on('connect', resolve));
+    return { socket, heard };
+  };
+  const school = await listen('ben@harbourview.example', 'token-101');
+  const company = await listen('hana@larch.example', 'token-107');
+
+  const student = { 'X-User-Email': 'ben@harbourview.example', 'X-User-Token': 'token-101' };
+  assert.equal((await raise(student, { emergency_type_id: '1' })).status, 403);
+  const { emergency } = (await raise({}, { emergency_type_id: '1', room_group_id: '1' })).body;
+  // Those of the floors below count too.
+  assert.deepEqual(
+    emergency.box_list.map(({ id }: { id: string }) => id),
+    ['502', '503', '504', '505', '506', '509'],
+  );
+  await backend.sync.push('sync:rooms');
+  assert.deepEqual([school.heard, company.heard], [['emergencies', 'sync:emergencies', 'sync:rooms'], ['sync:rooms']]);
+  school.socket.close();
+  company.socket.close();
+});
+
 test('signing in needs the right password at the right organisation', async () => {
   const signIn = (organisation_id: string, password: string) =>
     ask('users/sign_in', {
