@@ -39,8 +39,10 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
   }
 
   private handleStatusChanged = () => {
-    if (this.socket.isDisconnected || !this.currentUser.isPresenter) this.deviceInfo = [];
-    else if (this.socket.isConnected) void this.loadDevices();
+    const { isConnected, isConnecting } = this.socket;
+    // "disconnecting" is the last word from a room that the user leaves, and the next one may not list its devices.
+    if (!(isConnected || isConnecting) || !this.currentUser.isPresenter) this.deviceInfo = [];
+    else if (isConnected) void this.loadDevices();
   };
 
   private async loadDevices() {

@@ -111,7 +111,8 @@ export default class SocketService extends RoomRequests {
     cancel(this.#retry);
     this.cancelTimeout();
     this.#retry = undefined;
-    if (this.storage.fakeRoomConnection) return this.setStatus('disconnected');
+    // The setting may have come while a real link was up.
+    if (this.storage.fakeRoomConnection && !this.socket) return this.setStatus('disconnected');
     this.logger.info('disconnect');
     this._chainBroken = false;
     this._forceHttp = false;

@@ -1,6 +1,7 @@
 import { settled } from '@ember/test-helpers';
 import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
+import type ConnectedDevicesService from 'duru/services/connected-devices/index.ts';
 import type SocketService from 'duru/services/socket/index.ts';
 import { logCopy } from 'duru/services/socket/log-copy.ts';
 import { listenForPushes } from 'duru/services/socket/pushes.ts';
@@ -135,6 +136,20 @@ module('The link to a room', function (hooks) {
     await free;
     assert.verifySteps(['free']);
     await settled();
+  });
+
+  test('the devices of a room stay behind in it', function (assert) {
+    const { box, socket } = link.call(this);
+    Object.defineProperty(socket.currentUser, 'isPresenter', { value: true });
+    const devices = this.owner.lookup('service:connected-devices') as ConnectedDevicesService;
+    box.say('device_joined', { device: { id: 'ben', name: 'Ben' } });
+    box.say('device_joined', { device: { id: 'ben', name: 'Ben again' } });
+    assert.deepEqual(
+      devices.deviceInfo.map(({ name }) => name),
+      ['Ben'],
+    );
+    socket.disconnect();
+    assert.deepEqual(devices.deviceInfo, []);
   });
 
   test('the timer runs as long as the box says so, and stays behind in its room', async function (assert) {
