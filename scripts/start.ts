@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs';
 import { createServer } from 'vite';
 import { PASSWORD, startBackend } from '../peers/backend/index.ts';
 import { startBox } from '../peers/box/index.ts';
@@ -33,8 +34,12 @@ const boxes = await startBoxes();
 const client = await createServer({ server: { port: CLIENT_PORT, host: '127.0.0.1' }, logLevel: 'warn' });
 await client.listen();
 const address = client.resolvedUrls?.local[0] ?? `http://127.0.0.1:${CLIENT_PORT}/`;
-// The first visit waits for nothing then.
-await client.warmupRequest('/app/main.ts');
+// What isn't ready by now would keep the first visitor waiting before an empty page.
+console.log('Preparing the client …');
+const modules = readdirSync('app', { recursive: true, encoding: 'utf8' }).filter((file) => /\.g?ts$/.test(file));
+await Promise.all(modules.map((file) => client.warmupRequest(`/app/${file}`)));
+const { discovered = {} } = client.environments.client.depsOptimizer?.metadata ?? {};
+await Promise.all(Object.values(discovered).map(({ processing }) => processing));
 
 console.log(`
 Duru runs. Open the client, pick Harbourview School, sign in and enter ${boxes[0]?.room.name}.
