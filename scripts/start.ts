@@ -39,7 +39,7 @@ console.log('Preparing the client …');
 const modules = readdirSync('app', { recursive: true, encoding: 'utf8' }).filter((file) => /\.g?ts$/.test(file));
 await Promise.all(modules.map((file) => client.warmupRequest(`/app/${file}`)));
 const { discovered = {} } = client.environments.client.depsOptimizer?.metadata ?? {};
-await Promise.all(Object.values(discovered).map(({ processing }) => processing));
+for (const { processing } of Object.values(discovered)) await processing;
 
 console.log(`
 Duru runs. Open the client, pick Harbourview School, sign in and enter ${boxes[0]?.room.name}.
