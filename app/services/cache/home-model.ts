@@ -45,7 +45,11 @@ export default class HomeModel {
 
   refreshRoomGroups = () => this.refresh(this.loaders.fetchRoomGroups, (groups) => (this.cache.roomGroups = groups));
 
-  refreshRooms = () => this.refresh(this.loaders.fetchRooms, (rooms) => this.setRooms(rooms));
+  refreshRooms = async () => {
+    this.cache.isLoadingRooms = true;
+    await this.refresh(this.loaders.fetchRooms, (rooms) => this.setRooms(rooms));
+    this.cache.isLoadingRooms = false;
+  };
 
   refreshAuthenticatedUser = () => this.refresh(this.loaders.fetchAuthenticatedUser);
 

@@ -46,6 +46,8 @@ export default class CacheService extends DuruService {
   @service declare store: StoreService;
 
   @tracked private lists = EMPTY;
+  /** An empty list may only be a slow one. */
+  @tracked isLoadingRooms = false;
 
   get rooms() {
     return this.lists.rooms;
