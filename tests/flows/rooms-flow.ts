@@ -55,6 +55,16 @@ test('a narrow page has tabs, and walks down the groups', async ({ page }) => {
   await expect(tab('All Rooms')).toBeHidden();
 });
 
+test('rooms that could not be fetched leave no blank page', async ({ page, backend }) => {
+  backend.faults.set({ path: 'GET room', status: 500 });
+  await signIn(page);
+  await expect(page.getByText('No results')).toBeVisible();
+  backend.faults.set();
+  await page.getByRole('button', { name: 'Refresh Room List' }).click();
+  await expect(page.getByText('Science Wing')).toBeVisible();
+  await expect(page.getByText('No results')).toBeHidden();
+});
+
 test('another language changes every text at once', async ({ page, backend }) => {
   const [english, german] = [textsOf('en-gb'), textsOf('de-de')];
   const translated = Object.entries(english).flatMap(([namespace, texts]) =>
