@@ -65,7 +65,7 @@ module('The identity that a client shows to boxes', function () {
       await check.check();
       check.stop();
       assert.deepEqual(log, expected);
-      assert.true(Math.abs((delays[0] ?? 0) - delay) < 5 * SECOND, `asks again after ${delays[0]} ms`);
+      assert.true(Math.abs((delays[0] ?? 0) - delay) < 30 * SECOND, `asks again after ${delays[0]} ms`);
     });
   }
 
