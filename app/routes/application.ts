@@ -85,8 +85,8 @@ export default class Application extends Route {
     // The organisation was there first, and knew nothing yet of the language that the user has chosen.
     this.platform.refreshLocale();
     void this.versionRedirect.redirectIfNeeded();
-    await Promise.race([this.setupMixpanel(), sleep(PATIENCE)]);
-    await Promise.race([this.currentUser.reloadOrganisation(), sleep(PATIENCE)]);
+    const answers = Promise.all([this.setupMixpanel(), this.currentUser.reloadOrganisation()]);
+    await Promise.race([answers, sleep(PATIENCE)]);
     if (!this.session.read('config')?.profiling_mode && this.platform.hasProfiling) {
       this.platform.setConfig('profiling_mode', ProfilingModes.PM_DISABLED);
     }
