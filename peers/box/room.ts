@@ -156,6 +156,7 @@ export class Room {
   /** Clients count on the list before anything that follows from it. */
   pushDisplays(endedStreamers: string[] = []) {
     this.push({ display_list: this.displays });
+    if (this.displays.length === 0) this.timer.end();
     for (const id of endedStreamers) this.stopStream(id);
   }
 

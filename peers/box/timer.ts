@@ -75,6 +75,13 @@ export class RoomTimer {
     this.set({ position });
   }
 
+  /** It stands beside what is shown, and goes with the last of it. */
+  end() {
+    if (this.phase === 'prestart' && !this.visible) return;
+    this.visible = false;
+    this.reset();
+  }
+
   /** Stops the clock where it stands. */
   #hold() {
     this.#rest = this.remainingTime;

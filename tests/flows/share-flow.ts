@@ -246,6 +246,7 @@ test('the strip steers either of two shares, and shows what the box says', async
     expect(box.room.displays).toHaveLength(1);
     await page.getByRole('button', { name: 'Confirm Option' }).click();
     await expect.poll(() => box.room.displays).toEqual([]);
+    await expect(page.getByRole('group', { name: 'Timer Container' })).toBeHidden();
   } finally {
     box.room.screens = before;
   }
