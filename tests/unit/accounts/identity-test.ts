@@ -7,10 +7,15 @@ const MINUTE = 60 * SECOND;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
+/** Counted from the moment of reading: on a busy machine a test may begin long after this file has loaded. */
 const identityFor = (renewal: number, expiry: number, organisation_id = '1') => ({
-  expires_at: new Date(Date.now() + expiry).toISOString(),
+  get expires_at() {
+    return new Date(Date.now() + expiry).toISOString();
+  },
   organisation_id,
-  re_authenticate_at: new Date(Date.now() + renewal).toISOString(),
+  get re_authenticate_at() {
+    return new Date(Date.now() + renewal).toISOString();
+  },
 });
 const failure = (status?: number) => ({ body: '', error: 'response not ok', status });
 
