@@ -134,6 +134,15 @@ test('a backend that hangs on one request never leaves a page without words', as
   }
 });
 
+test('the filter finds a school far down the list', async ({ page }) => {
+  await page.goto('/');
+  const filter = page.getByLabel('Organisation Search');
+  await filter.fill('riverside');
+  await expect(page.getByRole('button', { name: 'Riverside Language School' })).toBeVisible();
+  await filter.fill('riverslide');
+  await expect(page.getByText('No results')).toBeVisible();
+});
+
 test('a school that can’t be looked up is told, and can be searched for', async ({ page, backend }) => {
   backend.faults.set({ path: 'GET organisations', status: 500 });
   await page.goto('/');
