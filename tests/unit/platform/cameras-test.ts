@@ -1,0 +1,61 @@
+import { setupTest } from 'ember-qunit';
+import { module, test } from 'qunit';
+import type MediaDevicesService from 'duru/services/media-devices/index';
+import type StorageService from 'duru/services/storage/index';
+
+const cameraOf = (deviceId: string, kind = 'videoinput') => ({ deviceId, kind, label: deviceId }) as MediaDeviceInfo;
+
+module('Cameras', function (hooks) {
+  setupTest(hooks);
+
+  const { mediaDevices } = navigator;
+  let devices: MediaDevicesService;
+  let sharing: boolean;
+  /** Plugs these in, and nothing else. */
+  const plugIn = async (...ids: string[]) => {
+    mediaDevices.enumerateDevices = () =>
+      Promise.resolve([cameraOf('mic', 'audioinput'), ...ids.map((id) => cameraOf(id))]);
+    await devices.updateVideoInputDevices();
+  };
+
+  hooks.beforeEach(function () {
+    devices = this.owner.lookup('service:media-devices') as MediaDevicesService;
+    sharing = false;
+    Object.defineProperty(devices.socket, 'isSharingCamera', { get: () => sharing });
+    devices.cameraAccessGranted = true;
+  });
+  hooks.afterEach(() => void Reflect.deleteProperty(mediaDevices, 'enumerateDevices'));
+
+  test('the last one is preferred until the user chooses, or until it is pulled out', async function (assert) {
+    const storage = this.owner.lookup('service:storage') as StorageService;
+    devices.on('activeCameraUpdated', ({ deviceId }) => assert.step(`now ${deviceId}`));
+    devices.on('activeCameraDisconnected', () => assert.step('gone'));
+
+    await plugIn('', 'front', 'desk');
+    assert.deepEqual([devices.availableCameras.length, devices.preferredCamera?.deviceId], [2, 'desk']);
+    await plugIn('front', 'desk', 'ceiling');
+    assert.strictEqual(devices.preferredCamera?.deviceId, 'desk');
+
+    sharing = true;
+    devices.selectCamera({ deviceId: 'front' });
+    await plugIn('desk', 'ceiling');
+    assert.strictEqual(devices.preferredCamera?.deviceId, 'ceiling');
+    await storage.restore();
+    assert.strictEqual(storage.preferredCameraDeviceId, 'ceiling');
+    assert.verifySteps(['now front', 'gone']);
+  });
+
+  test('one that can’t be opened gives way to the next, as long as there is one', async function (assert) {
+    await plugIn('front', 'desk');
+    assert.false(devices.markCameraDefunct(cameraOf('front')), 'nobody wanted that one');
+    assert.false(devices.markCameraDefunct(cameraOf('desk')), 'none is left');
+    await plugIn('front', 'desk', 'ceiling');
+    assert.true(devices.markCameraDefunct(cameraOf('desk')));
+    assert.strictEqual(devices.preferredCamera?.deviceId, 'ceiling');
+  });
+
+  test('their names lose only the code at the end', function (assert) {
+    const labels = ['Integrated Camera (04f2:b6d9)', 'Camera (front) HD', 'Webcam'];
+    assert.deepEqual(labels.map(devices.parseCameraLabel), ['Integrated Camera', 'Camera (front) HD', 'Webcam']);
+  });
+});
