@@ -98,6 +98,16 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   await Promise.all([ben.context().close(), cora.context().close()]);
 });
 
+test('however long a name is, its buttons stay in reach', async ({ page, box }) => {
+  await enterRoom(page);
+  await expect(button(page, 'Give Student Control')).toBeVisible();
+  box.enter({ name: 'Maximiliane Konstantinopoulou-Featherstonehaugh of Upper Harbourview', presenter: false });
+  await button(page, 'Give Student Control').click();
+  await expect(button(page, 'Remove')).toBeInViewport({ ratio: 1 });
+  await page.setViewportSize({ height: 844, width: 390 });
+  await expect(button(page, 'Remove')).toBeInViewport({ ratio: 1 });
+});
+
 test('a preview is for the teacher alone until it is shown', async ({ page, browser, baseURL, box }) => {
   const student = await enterClass(page, browser, baseURL);
   const dialog = page.getByRole('dialog', { name: 'Preview Stream Dialog' });
