@@ -92,3 +92,17 @@ test('a box that comes back at another address is found there', async ({ page, b
     await box.start();
   }
 });
+
+test('a part of the client that got lost on its way is fetched again', async ({ page, box }) => {
+  let isLost = false;
+  await page.route('**/assets/*.js', async (route) => {
+    const response = await route.fetch();
+    const isBoxLibrary = (await response.text()).includes('hasXDR');
+    if (!isBoxLibrary || isLost) return route.fulfill({ response });
+    isLost = true;
+    return route.abort();
+  });
+  await enterRoom(page);
+  await expect.poll(() => box.room.devices.size).toBe(1);
+  expect(isLost).toBe(true);
+});

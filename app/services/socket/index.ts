@@ -204,11 +204,21 @@ export default class SocketService extends RoomRequests {
   private async createConnection() {
     const attempt = (this.#attempt += 1);
     await this.reloadRoom();
-    const { default: open } = await import('socket.io-client-2');
-    const { room } = this;
-    if (attempt !== this.#attempt || !room || this.socket) return;
-    const query = { features: JSON.stringify(this.supportedFeatures) };
-    this.setUpSocket(open(this.getSocketAddress(room), { ...commonClientOptions, query }));
+    try {
+      const { default: open } = await import('socket.io-client-2');
+      const { room } = this;
+      if (attempt !== this.#attempt || !room || this.socket) return;
+      const query = { features: JSON.stringify(this.supportedFeatures) };
+      this.setUpSocket(open(this.getSocketAddress(room), { ...commonClientOptions, query }));
+    } catch (error) {
+      // The library comes over the network, too.
+      this.logger.warn('failed to open a socket', { error });
+      if (attempt === this.#attempt) this.createConnectionLater();
+    }
+  }
+
+  private createConnectionLater() {
+    this.retry('scheduling connection retry', () => void this.createConnection());
   }
 
   /** A box that has restarted may have another address. */
@@ -254,7 +264,7 @@ export default class SocketService extends RoomRequests {
   private handleConnectError = (error: unknown) => {
     this.logger.warn('socket connect_error', { error });
     this.incrementErrorCount();
-    this.retry('scheduling connection retry', () => void this.createConnection());
+    this.createConnectionLater();
   };
 
   private handleDrop = () => {
