@@ -42,9 +42,6 @@ export default class SocketService extends RoomRequests {
   _httpErrCount = 0;
   _httpsErrCount = 0;
 
-  /** Counts the links, also those that came back on the same socket. */
-  linkCount = 0;
-
   /** Counts the attempts: what an older one still waits for must open nothing. */
   #attempt = 0;
   #timeout?: Timer;

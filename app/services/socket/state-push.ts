@@ -150,7 +150,10 @@ const APPLY: Apply = {
     room.trigger('room_code', code);
   },
   control_id: applyControlId,
-  transferring: (room, value) => void (room.displayTransferring = value ?? false),
+  transferring: (room, value) => {
+    room.displayTransferring = value ?? false;
+    room.trigger('transferring');
+  },
   display_list: applyDisplayList,
   control_list: (room, list) => {
     room.controlList = list;

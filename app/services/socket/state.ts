@@ -70,6 +70,7 @@ export interface SocketEvents {
   stop_stream: [];
   stream_stats: [Push<'stream_stats'>];
   timer_update: [TimerUpdate | null];
+  transferring: [];
   usb_access_lost: [];
   webrtc_message: [Push<'webrtc_receive_message'>];
 }
@@ -169,6 +170,8 @@ export default class BoxState extends createTypedEvented<SocketEvents>() {
   @tracked roomCode: string | null = null;
   @tracked signedChallenge?: string;
   @tracked roomNeedsReload = false;
+  /** Counts the links, also those that came back on the same socket. */
+  linkCount = 0;
 
   // The displays and who controls them
 

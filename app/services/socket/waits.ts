@@ -55,17 +55,20 @@ export default class Waits extends RoomViews {
 
   /** What is put on a display while the box moves them would be lost. */
   readyToDisplay() {
+    const { linkCount } = this;
     return new Promise<void>((resolve, reject) => {
       const check = (isLate = false) => {
         if (this.displayTransferring && !isLate) return;
-        this.off('display_list', check);
+        this.off('transferring', check);
         cancel(timer);
+        // What was meant for one room must not appear in the next.
+        if (linkCount !== this.linkCount) return reject(new Error('the link has gone'));
         if (!this.displayTransferring) return resolve();
         this.logger.warn('timed out waiting for box to stop transferring');
         reject(new Error('the box is still transferring displays'));
       };
       const timer = later(() => check(true), TRANSFER_PATIENCE);
-      this.on('display_list', check);
+      this.on('transferring', check);
       check();
     });
   }

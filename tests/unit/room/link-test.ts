@@ -132,9 +132,15 @@ module('The link to a room', function (hooks) {
     const free = socket.readyToDisplay().then(() => assert.step('free'));
     await turn();
     assert.verifySteps([]);
-    box.say('state', { display_list: [], transferring: false });
+    box.say('state', { transferring: false });
     await free;
     assert.verifySteps(['free']);
+
+    box.say('state', { transferring: true });
+    const late = socket.readyToDisplay();
+    socket.clearState();
+    box.say('state', { transferring: false });
+    await assert.rejects(late, /the link has gone/, 'what was meant for one room does not appear in the next');
     await settled();
   });
 
