@@ -24,11 +24,11 @@ export function formatAnswers(question: Question | null | undefined, emojis: Pol
     case QuestionTypes.YES_NO:
       return labels(['Yes', 'No']);
     case QuestionTypes.EMOJI:
-      return answers.map((answer): AnswerLabel => {
-        const emojiId = answer.emoji_id as string | undefined;
+      return answers.map(({ emoji_id, label }): AnswerLabel => {
+        const emojiId = emoji_id?.toString();
         const emoji = emojiId !== undefined && emojis && Object.hasOwn(emojis, emojiId) ? emojis[emojiId] : undefined;
-        const label = (answer.label as string | undefined) ?? emoji?.name ?? '';
-        return { emojiId, emojiUrl: secure ? emoji?.secure_url : emoji?.url, label: label.trim() };
+        const text = label ?? emoji?.name ?? '';
+        return { emojiId, emojiUrl: secure ? emoji?.secure_url : emoji?.url, label: text.trim() };
       });
     default:
       return [];

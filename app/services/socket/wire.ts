@@ -28,6 +28,7 @@ const maybeP = <Value>(validator: Validator<Value>) => orP(undefinedP, nullP, va
 const oneOfP = <Value extends string>(values: Record<string, Value>): Validator<Value> =>
   orP<Validator<Value>[]>(...Object.values(values).map((value) => strLiteralP(value)));
 
+const numberOrTextP = orP(stringP, numberP);
 const anyRecordP = recordP(unknownP);
 const anyListP = arrayP(unknownP);
 
@@ -59,7 +60,6 @@ const displayP = fieldsP({
     hibernating: maybeP(booleanP),
     hidden: maybeP(booleanP),
     initialised: maybeP(booleanP),
-    local_video_type: maybeP(stringP),
     mute: maybeP(booleanP),
     port_check_results: maybeP(labelP('results by port', recordP(objectP({ value: maybeP(booleanP) })))),
     preview_secure_url: maybeP(stringP),
@@ -71,7 +71,6 @@ const displayP = fieldsP({
     source: maybeP(stringP),
     stream: maybeP(stringP),
     streamer: maybeP(personP),
-    video_id: maybeP(stringP),
     volume: maybeP(numberP),
     widget_config: maybeP(labelP('a widget', fieldsP({ type: maybeP(stringP), title: maybeP(stringP) }))),
   }),
@@ -98,7 +97,8 @@ const timerP = fieldsP({
 });
 export type TimerUpdate = Validated<typeof timerP>;
 
-const questionP = fieldsP({ type: stringP, answers: maybeP(labelP('a list of answers', arrayP(anyRecordP))) });
+const answerP = fieldsP({ emoji_id: maybeP(numberOrTextP), label: maybeP(stringP) });
+const questionP = fieldsP({ type: stringP, answers: maybeP(labelP('a list of answers', arrayP(answerP))) });
 export type Question = Validated<typeof questionP>;
 
 const pictureP = fieldsP({ secure_url: maybeP(stringP), url: maybeP(stringP) });
@@ -170,8 +170,6 @@ export const stateShape = {
 type StateShape = typeof stateShape;
 export type StateKey = keyof StateShape;
 export type StateValue<Key extends StateKey> = Validated<StateShape[Key]>;
-
-const numberOrTextP = orP(stringP, numberP);
 
 /** Older boxes send some settings as numbers. */
 const settingP: Validator<string> = (input) => {
