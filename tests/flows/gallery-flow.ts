@@ -106,3 +106,36 @@ test('a list of choices ends above the window’s bottom', async ({ page, galler
   await page.setViewportSize({ width: 1280, height: 1200 });
   await expect.poll(async () => (await place()).height, 'as high as it wants to be').toBe(280);
 });
+
+test('a question waits for a press of its own, and keeps the keyboard', async ({ page, gallery }) => {
+  await page.goto(gallery);
+  const question = page.getByRole('dialog');
+  await button(page, 'Ask on white').focus();
+  await page.keyboard.down('Enter');
+  await expect(question).toBeFocused();
+  await page.keyboard.down('Enter'); // still the same press
+  await page.keyboard.up('Enter');
+
+  await page.mouse.click(5, 5);
+  await expect(question, 'this one has to be answered').toBeVisible();
+  for (const name of ['Cancel Option', 'Confirm Option', 'Close Dialog', 'Cancel Option']) {
+    await page.keyboard.press('Tab');
+    await expect(button(page, name)).toBeFocused();
+  }
+  await page.keyboard.press('Enter');
+  await expect(question).toBeHidden();
+  await expect(button(page, 'Ask on white'), 'where the question came from').toBeFocused();
+});
+
+test('Escape closes what was opened last', async ({ page, gallery }) => {
+  await page.goto(gallery);
+  await button(page, 'Dialog').click();
+  const list = page.getByRole('listbox');
+  await page.getByRole('combobox', { name: 'Display' }).click();
+  await expect(list).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(list).toBeHidden();
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toBeHidden();
+});

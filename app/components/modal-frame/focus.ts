@@ -7,17 +7,20 @@ const REACHABLE = [
   '[tabindex]:not([tabindex="-1"])',
 ].join();
 
-/** The keyboard stays in a dialog: after its last control comes the first. */
-export function keepFocusInside(event: KeyboardEvent) {
+/**
+ * The keyboard stays in a dialog: after its last control comes the first. It comes back, too, when what had
+ * the focus is disabled or gone, or when a click beside the dialog took it away.
+ */
+export function keepFocusInside(frame: HTMLElement, event: KeyboardEvent) {
   if (event.key !== 'Tab') return;
-  const frame = event.currentTarget as HTMLElement;
   const controls = [...frame.querySelectorAll<HTMLElement>(REACHABLE)].filter((control) => control.offsetParent);
   const edge = event.shiftKey ? controls[0] : controls.at(-1);
   const wrapped = event.shiftKey ? controls.at(-1) : controls[0];
   const { activeElement } = document;
-  if (activeElement !== edge && !(event.shiftKey && activeElement === frame)) return;
+  const outside = !frame.contains(activeElement) || (event.shiftKey && activeElement === frame);
+  if (!outside && activeElement !== edge) return;
   event.preventDefault();
-  wrapped?.focus();
+  (wrapped ?? frame).focus();
 }
 
 /** The dialog that was opened last is the one that answers the keyboard. */
