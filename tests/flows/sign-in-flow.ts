@@ -246,6 +246,20 @@ test('a tab that has waited shows what belongs to whoever is signed in by then',
   await expect(second.getByText('Science Wing')).toBeHidden();
 });
 
+test('a link into another school asks to sign out first', async ({ page }) => {
+  await signIn(page);
+  await expect(rooms(page)).toBeVisible();
+  await page.goto(`/switch/join-room/${encodeURIComponent('Stonefield <i>Academy')}`);
+  await expect(page.getByText('you need to log in to "Stonefield <i>Academy" to join your room')).toBeVisible();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await expect(rooms(page)).toBeVisible();
+
+  await page.goto('/switch/select-org/Stonefield');
+  await expect(page.getByText('Please log out if you wish to continue and log in to "Stonefield".')).toBeVisible();
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
+});
+
 test('an address behind the sign-in waits for it', async ({ page }) => {
   await chooseOrganisation(page);
   await page.goto('/home/messages');
