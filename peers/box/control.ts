@@ -46,7 +46,7 @@ const CONTROLS: [route: RegExp, control: Control][] = [
     /^POST people\/(.+)\/(\w+)$/,
     (box, data, [who = '', name = '']) => box.act(deviceOf(box, decodeURIComponent(who)), name, data),
   ],
-  [/^POST drop$/, (box) => box.dropLinks()],
+  [/^POST drop$/, (box, { isMeant }) => box.dropLinks(isMeant)],
   [/^POST reset$/, (box, { profile }) => box.reset(profile)],
   [/^POST restart$/, (box, { pause }) => void setTimeout(() => void box.restart(pause), TIME_TO_ANSWER)],
 ];

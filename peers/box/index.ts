@@ -101,9 +101,12 @@ export class Box {
     this.log = [];
   }
 
-  /** The network fails for a moment; clients come back by themselves. */
-  dropLinks() {
-    for (const socket of this.#sockets) socket.conn.close(true);
+  /** The network fails for a moment, or the box itself ends the links; clients come back by themselves. */
+  dropLinks(isMeant = false) {
+    for (const socket of this.#sockets) {
+      if (isMeant) socket.disconnect(true);
+      else socket.conn.close(true);
+    }
   }
 
   /** Somebody without a client. What they do is done with `act`. */

@@ -5,6 +5,7 @@ export interface Socket {
   id: string;
   connected: boolean;
   conn: { close(atOnce: boolean): void };
+  disconnect(atOnce: boolean): void;
   on(name: string, handler: (...values: unknown[]) => void): this;
   emit(name: string, ...values: unknown[]): this;
   use(middleware: (packet: [name: string, ...values: unknown[]], next: () => void) => void): this;

@@ -106,3 +106,12 @@ test('a part of the client that got lost on its way is fetched again', async ({ 
   await expect.poll(() => box.room.devices.size).toBe(1);
   expect(isLost).toBe(true);
 });
+
+test('a box that ends the link is asked to let the user in again', async ({ page, box }) => {
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+  box.log = [];
+  box.dropLinks(true);
+  await expect.poll(() => box.requests).toContain('handshake');
+  await expect(shareButton(page)).toBeVisible();
+});

@@ -264,12 +264,13 @@ export default class SocketService extends RoomRequests {
     this.createConnectionLater();
   };
 
-  private handleDrop = () => {
+  private handleDrop = (reason: unknown) => {
     if (this.isConnected) {
-      // The socket comes back by itself.
       this.logger.info('socket disconnect');
       this.roomNeedsReload = true;
       this.clearState();
+      // The socket comes back by itself, but not where the box has ended the link.
+      if (reason === 'io server disconnect') this.connectAgain();
     } else if (this.isConnecting) {
       this.logger.info('socket disconnect while handshaking');
       this.connectAgain();
