@@ -205,6 +205,11 @@ test('the sound is back with the screen, and a camera that fails leaves the scre
   await expect(page.getByText(/^No available camera stream found/)).toBeVisible();
   await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
   await expect.poll(() => box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
+
+  // The page that comes back shares nothing, so it has nothing to steer.
+  await page.goto(`${page.url()}/camera-preview`);
+  await expect(page).toHaveURL(/\/room\/1$/);
+  await expect(shareButton(page)).toBeVisible();
 });
 
 test('in a split room a share takes one quarter, without sound', async ({ page, box }) => {

@@ -1,8 +1,10 @@
 import Route from '@ember/routing/route';
+import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import type Transition from '@ember/routing/transition';
 import type IntlService from '../../services/intl/index.ts';
 import type SessionService from '../../services/session/index.ts';
+import type SocketService from '../../services/socket/index.ts';
 import Logger from '../logger/index.ts';
 
 export default class DuruRoute<Model = unknown> extends Route<Model> {
@@ -22,6 +24,18 @@ export class AuthenticatedRoute<Model = unknown> extends DuruRoute<Model> {
 
   beforeModel(transition: Transition): unknown {
     return void this.session.requireAuthentication(transition, 'index');
+  }
+}
+
+/** For the controls of this client's own share. A page that was loaded anew shares nothing, and opens the room instead. */
+export class OwnShareRoute extends AuthenticatedRoute {
+  @service declare router: RouterService;
+  @service declare socket: SocketService;
+
+  redirect() {
+    if (this.socket.myDisplay) return;
+    const { room_id } = this.paramsFor('home.rooms.room') as { room_id: string };
+    this.router.replaceWith('home.rooms.room', room_id);
   }
 }
 

@@ -1,3 +1,3 @@
-import { AuthenticatedRoute } from '../../../../lib/bases/duru-route.ts';
+import { OwnShareRoute } from '../../../../lib/bases/duru-route.ts';
 
-export default class StreamToolbar extends AuthenticatedRoute {}
+export default class StreamToolbar extends OwnShareRoute {}

@@ -1,0 +1,3 @@
+import { OwnShareRoute } from '../../../../lib/bases/duru-route.ts';
+
+export default class CameraPreview extends OwnShareRoute {}
