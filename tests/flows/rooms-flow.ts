@@ -65,6 +65,15 @@ test('rooms that could not be fetched leave no blank page', async ({ page, backe
   await expect(page.getByText('No results')).toBeHidden();
 });
 
+test('the address of a room that is gone leads back to the others', async ({ page }) => {
+  await signIn(page);
+  await expect(page.getByText('Science Wing')).toBeVisible();
+  await page.goto('/home/rooms/room/999');
+  await expect(page.getByText('Something went wrong.')).toBeVisible();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await expect(page.getByText('Science Wing')).toBeVisible();
+});
+
 test('another language changes every text at once', async ({ page, backend }) => {
   const [english, german] = [textsOf('en-gb'), textsOf('de-de')];
   const translated = Object.entries(english).flatMap(([namespace, texts]) =>
