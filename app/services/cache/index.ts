@@ -46,7 +46,6 @@ export default class CacheService extends DuruService {
   @service declare store: StoreService;
 
   @tracked private lists = EMPTY;
-  /** An empty list may only be a slow one. */
   @tracked isLoadingRooms = false;
 
   get rooms() {
@@ -75,6 +74,11 @@ export default class CacheService extends DuruService {
   }
   set videoAnnouncementGroups(groups) {
     this.replace('videoAnnouncementGroups', groups);
+  }
+
+  /** An empty list may only be a slow one. */
+  get awaitsRooms() {
+    return this.isLoadingRooms && this.rooms.length === 0;
   }
 
   get defaultRoom() {
