@@ -34,9 +34,8 @@ export function sizeOf(strip: HTMLElement) {
   return { height: strip.scrollHeight, width: (strip.firstElementChild ?? strip).scrollWidth };
 }
 
-/** Keeps the window as large as its content. Gives the function that ends it. */
-export function fitWindow(floating: Window, strip: HTMLElement, logger: Logger) {
-  let fitted = sizeOf(strip);
+/** Keeps the window as large as its content, once that changes. Gives the function that ends it. */
+export function fitWindow(floating: Window, strip: HTMLElement, fitted: ReturnType<typeof sizeOf>, logger: Logger) {
   let hasFailed = false;
   const check = () => {
     const { height, width } = sizeOf(strip);
