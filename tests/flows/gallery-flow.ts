@@ -45,6 +45,7 @@ const OPENED: [name: string, close: string][] = [
   ['Ask', 'Cancel Option'],
   ['Ask on white', 'Close Dialog'],
   ['Dialog', 'Done'],
+  ['Bare dialog', 'Away'],
   ['Notify', 'Close'],
   ['Overlay', 'Close Overlay'],
 ];
