@@ -16,6 +16,15 @@ export default defineConfig(({ mode }) => ({
     minify: mode === 'production' ? 'oxc' : false,
     // The test page is built beside the client in every mode but production.
     rolldownOptions: {
+      output: {
+        // Browsers compile files side by side, and keep those that a new version leaves as they were.
+        codeSplitting: {
+          groups: [
+            { name: 'framework', test: /node_modules\/(ember-source|@glimmer|@ember|@embroider)\// },
+            { name: 'records', test: /node_modules\/@warp-drive\// },
+          ],
+        },
+      },
       // Only the record store's development checks use it; the bundler can't know that nothing else happens in it.
       treeshake: { moduleSideEffects: [{ test: /node_modules\/json-to-ast/, sideEffects: false }] },
       input:

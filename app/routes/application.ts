@@ -80,9 +80,10 @@ export default class Application extends Route {
   async start() {
     this.session.onAuthenticated = this.sessionAuthenticated;
     this.session.onInvalidated = this.sessionInvalidated;
-    await this.session.setup();
-    await this.storage.restore();
-    // The organisation was there first, and knew nothing yet of the language that the user has chosen.
+    const restored = Promise.all([this.session.setup(), this.storage.restore()]);
+    // The device's own language is a good guess: its texts are on their way while the settings are read.
+    this.platform.refreshLocale();
+    await restored;
     this.platform.refreshLocale();
     void this.versionRedirect.redirectIfNeeded();
     const answers = Promise.all([this.setupMixpanel(), this.currentUser.reloadOrganisation()]);

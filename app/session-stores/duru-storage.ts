@@ -57,7 +57,8 @@ export default abstract class DuruStorage extends BaseStore {
     this.#mayWrite = mayWrite;
     const stored: unknown = JSON.parse(text || '{}');
     if (!isPlainRecord(stored)) throw new Error('the stored text holds no record');
-    return this.#withSecrets(stored);
+    // A new user doesn't wait for secrets that can't be there.
+    return text ? this.#withSecrets(stored) : stored;
   }
 
   // The address of a stopped move, kept in the tab, would meet the next user there. Memory alone remembers it.
@@ -114,15 +115,13 @@ export default abstract class DuruStorage extends BaseStore {
   }
 
   async #withSecrets(stored: Entries) {
-    let record = stored;
-    let exposed = false;
-    for (const path of this.secretPaths) {
-      if (valueAt(stored, path) !== undefined) exposed = true;
-      else {
-        const text = await this.#reveal(path);
-        if (text !== undefined) record = withValue(record, path, JSON.parse(text));
-      }
-    }
+    const hidden = this.secretPaths.filter((path) => valueAt(stored, path) === undefined);
+    const exposed = hidden.length < this.secretPaths.length;
+    const texts = await Promise.all(hidden.map((path) => this.#reveal(path)));
+    const record = hidden.reduce((open, path, index) => {
+      const text = texts[index];
+      return text === undefined ? open : withValue(open, path, JSON.parse(text));
+    }, stored);
     if (exposed && this.secrets) void this.persist(record);
     return record;
   }
