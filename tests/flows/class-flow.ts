@@ -72,6 +72,22 @@ test('the toolbar floats in a window of its own, and its buttons follow the box'
   await context.close();
 });
 
+test('Stop All asks first, and then empties the displays', async ({ page, browser, baseURL, box }) => {
+  const ben = await enterClass(page, browser, baseURL);
+  await button(ben, 'Request Control').click();
+  await button(page, 'Grant Control').first().click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+
+  const stopAll = page.getByRole('region', { name: 'Give Student Control' }).getByRole('button', { name: 'Stop All' });
+  await stopAll.click();
+  expect(box.room.displays).toHaveLength(1);
+  await button(page, 'Confirm Option').click();
+  await expect.poll(() => box.room.displays).toEqual([]);
+  await expect(button(ben, 'Request Control')).toBeVisible();
+  await expect(stopAll).toBeHidden();
+  await ben.context().close();
+});
+
 test('a student asks for the display, gets it, and gives it back', async ({ page, browser, baseURL, box }) => {
   const ben = await enterClass(page, browser, baseURL);
   const cora = await anotherPage(browser, baseURL);
