@@ -78,6 +78,22 @@ test('signing out leaves the school and nothing of the user', async ({ page, bac
   await expect.poll(() => stored(page)).not.toMatch(/token-100|amira|"private"|BEGIN|room_codes|"keyPair"/);
 });
 
+test('the console of a shared computer tells no password and no token', async ({ page, backend }) => {
+  await page.addInitScript(() => {
+    const said: string[] = [];
+    for (const level of ['debug', 'error', 'info', 'log', 'warn'] as const) {
+      console[level] = (...values: unknown[]) => said.push(JSON.stringify(values));
+    }
+    Object.assign(window, { said });
+  });
+  await signIn(page);
+  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+  const said = await page.evaluate(() => (window as unknown as { said: string[] }).said.join('\n'));
+  expect(said).toContain('currentUser =');
+  expect(said).not.toContain(JSON.stringify(PASSWORD));
+  expect(said).not.toMatch(/token-100|auth_token":"(?!REDACTED)/);
+});
+
 test('the private key signs, but nobody can take it away', async ({ page, backend }) => {
   await signIn(page);
   await expect.poll(() => backend.log.requests).toContain('GET users/identity');

@@ -79,8 +79,9 @@ export default class Logger {
   }
 
   static addContext(key: string, value: unknown) {
-    this.context[key] = sanitise(value);
-    this.consoleAtLevel('info', `[${this.contextLogger.prefix}]`, `${key} =`, value);
+    const clean = sanitise(value);
+    this.context[key] = clean;
+    this.consoleAtLevel('info', `[${this.contextLogger.prefix}]`, `${key} =`, clean);
   }
 
   /** The live record; copy it to keep what it says now. */

@@ -82,7 +82,15 @@ export const rooms = {
       platform: platform.platform,
       sub_platform: platform.subPlatform,
     };
-    return { method: 'POST', path: 'events/update_client', kind: 'json', data: { client }, timeout: 8000 };
+    return {
+      method: 'POST',
+      path: 'events/update_client',
+      kind: 'json',
+      data: { client },
+      // The reply brings the token for the sync link.
+      redact: true,
+      timeout: 8000,
+    };
   },
   versionCheck: ({
     platform,
