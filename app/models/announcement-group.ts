@@ -1,7 +1,7 @@
 import Model, { attr } from '@warp-drive/legacy/model';
 import type { Type } from '@warp-drive/core/types/symbols';
 
-interface BoxEntry {
+export interface BoxEntry {
   id: string;
   supports_text_notifications?: boolean;
   supports_video_announcements?: boolean;

@@ -1,11 +1,6 @@
 import Model, { attr } from '@warp-drive/legacy/model';
 import type { Type } from '@warp-drive/core/types/symbols';
-
-interface BoxEntry {
-  id: string;
-  supports_text_notifications?: boolean;
-  supports_video_announcements?: boolean;
-}
+import type { BoxEntry } from './announcement-group.ts';
 
 /** A named set of boxes that live video announcements go to. */
 export default class VideoAnnouncementGroup extends Model {

@@ -8,6 +8,7 @@ import { StreamTypes } from '../../lib/enums/index.ts';
 import type DeviceInfo from '../../services/connected-devices/device-info.ts';
 import type { Source } from '../../services/socket/display-requests.ts';
 import type { StartStream } from '../../services/socket/wire.ts';
+import { toggleFavourite } from '../room-favourite-button/toggle-favourite.ts';
 import { checkCamera } from './camera.ts';
 import { offerDefaultRoom, showDefaultRoomDialog } from './default-room.ts';
 
@@ -294,6 +295,11 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
 
   // The room itself
 
+  get mayUncombine() {
+    const { canSeeMultipleRooms, isPresenter } = this.currentUser;
+    return this.socket.isRoomCombination && canSeeMultipleRooms && isPresenter;
+  }
+
   toggleUncombineRooms = () => {
     this.showUncombineDialog = !this.showUncombineDialog;
   };
@@ -320,16 +326,10 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
 
   toggleFavourite = async () => {
     const { room } = this.socket;
-    if (!room?.id) return;
-    const { favourite: isFavourite, id } = room;
-    try {
-      await (isFavourite ? this.cloud.unfavouriteRoom(id) : this.cloud.favouriteRoom(id));
-      room.confirm({ favourite: !isFavourite });
-      this.cache.persistToStorage({ reason: 'user toggled favourite room' });
-    } catch (error) {
-      this.logger.warn('error while toggling favourite', { error });
-      this.notifications.showWarning(this.t('route_room.toggle_favourite_error_icu', { isFavourite }));
-    }
+    if (!room) return;
+    await toggleFavourite(this, room, (isFavourite) =>
+      this.t('route_room.toggle_favourite_error_icu', { isFavourite }),
+    );
   };
 
   showDefaultRoomDialog = () => showDefaultRoomDialog(this);

@@ -1,9 +1,8 @@
-import { Heights, resolutionValues, Widths, type Resolution } from '../../lib/enums/index.ts';
+import { Heights, Widths } from '../../lib/enums/index.ts';
+import { capResolution } from '../../lib/util/capResolution.ts';
 import type WebrtcBridge from './index.gts';
 
 const AUDIO = { channelCount: 2, echoCancellation: false, noiseSuppression: false, sampleRate: 48_000 };
-
-const rank = (resolution: Resolution) => resolutionValues.indexOf(resolution);
 
 /** Asks the user what to show, and takes its picture and sound. */
 export function captureScreen({ session, stream }: WebrtcBridge) {
@@ -60,9 +59,10 @@ export async function fitCapture({ platform, session, stream }: WebrtcBridge, ca
     }
     if (displaySurface === 'monitor' || !resolution) continue;
     const limit = platform.getStreamResolutionLimit(stream.streamingMethod, 'unsupported')?.resolution;
-    if (!limit || rank(resolution) <= rank(limit)) continue;
-    resolution = limit;
-    await track.applyConstraints({ height: Heights[limit], width: Widths[limit] });
+    const allowed = capResolution(resolution, limit);
+    if (allowed === resolution) continue;
+    resolution = allowed;
+    await track.applyConstraints({ height: Heights[allowed], width: Widths[allowed] });
   }
   return resolution;
 }

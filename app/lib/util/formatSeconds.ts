@@ -1,4 +1,4 @@
-const twoDigits = (value: number) => String(value).padStart(2, '0');
+export const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** 01:02:03 */
 export function formatSeconds([seconds]: unknown[], { hideHoursIfZero = false } = {}) {

@@ -32,6 +32,11 @@ export default class CloudClient extends DuruService {
   @service declare socket: SocketService;
   @service declare storage: StorageService;
 
+  /** Some paths begin with the kind of whoever is signed in. */
+  get userController() {
+    return this.currentUser.isGuest ? 'guests' : 'users';
+  }
+
   /** Calls the API as whoever is signed in. */
   async doApiRequest<Reply>(request: ApiRequest<Reply>): Promise<Reply> {
     const headers = this.currentUser.authHeaders;

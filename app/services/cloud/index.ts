@@ -26,10 +26,6 @@ interface BroadcastOptions {
  * here stands what is more than one request, or reads its reply before others see it.
  */
 export default class CloudService extends ApiClient {
-  get userController() {
-    return this.currentUser.isGuest ? 'guests' : 'users';
-  }
-
   async fetchOrganisation(id: string): Promise<OrganisationData> {
     return organisationReply(await this.getOrganisation(id)).organisation;
   }

@@ -51,6 +51,11 @@ export default class Capabilities extends StreamingChoices {
     return forced ? forced === 'mobile' : this.isPhone;
   }
 
+  /** The screen of a room has the shape that it has on phones, also in a narrow window. */
+  get isCompact() {
+    return this.isMobile || this.isNarrow;
+  }
+
   get isPackaged() {
     return this.isDesktopShell ? this.#desktopInfo?.packaged === true : this.platform !== 'browser';
   }

@@ -1,7 +1,7 @@
 import { cancel, later, next, type Timer } from '@ember/runloop';
 import { tracked } from '@glimmer/tracking';
 import type Owner from '@ember/owner';
-import { resolutionValues, type Resolution } from '../../lib/enums/index.ts';
+import { capResolution } from '../../lib/util/capResolution.ts';
 import { sendHandshake } from './handshake.ts';
 import { listenForPushes } from './pushes.ts';
 import RoomRequests from './room-requests.ts';
@@ -24,11 +24,6 @@ export const commonClientOptions = {
 };
 
 type Address = { ip_address: string | null; wildcard_hostname: string | null };
-
-function withinLimit(resolution: string, limit: string | undefined) {
-  const rank = (value = '') => resolutionValues.indexOf(value as Resolution);
-  return limit && rank(resolution) > rank(limit) ? limit : resolution;
-}
 
 /**
  * The link to the room that the user is in. Here is how it opens, is kept and ends; the modules beside this one
@@ -135,7 +130,7 @@ export default class SocketService extends RoomRequests {
     if (!this.hasMultipleResolutionFeature) requestData.full_hd = resolution === '1080';
     if (typeof resolution === 'string') {
       const limit = this.platform.getStreamResolutionLimit(this.stream.streamingMethod);
-      requestData.resolution = withinLimit(resolution, limit?.resolution);
+      requestData.resolution = capResolution(resolution, limit?.resolution);
     }
     return this.framedSend({ eventName: 'set_config', requestData });
   }

@@ -19,7 +19,6 @@ import {
   Toggles,
   WebrtcCodecs,
   Widths,
-  resolutionValues,
   type FrameRate,
   type Quality,
   type Resolution,
@@ -28,6 +27,7 @@ import {
   type WebRtcSmoothness,
   type WebrtcCodec,
 } from '../../lib/enums/index.ts';
+import { capResolution } from '../../lib/util/capResolution.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type MediaDevicesService from '../media-devices/index.ts';
 import type PlatformService from '../platform/index.ts';
@@ -65,8 +65,6 @@ export interface StreamEvents {
 const UPRIGHT = 9 / 16;
 const WIDE = 16 / 9;
 
-const rank = (resolution: string) => resolutionValues.indexOf(resolution as Resolution);
-
 /** What a share should look like: the box decides, then the user, then the organisation. Read anew at each use. */
 export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @service declare currentUser: CurrentUserService;
@@ -102,7 +100,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   get resolution() {
     const wanted = this.socket.resolution ?? this.chosen('resolution');
     const limit = this.platform.getStreamResolutionLimit(this.streamingMethod)?.resolution;
-    return (wanted && limit && rank(wanted) > rank(limit) ? limit : wanted) as Resolution | undefined;
+    return capResolution(wanted, limit) as Resolution | undefined;
   }
 
   get targetWidth() {

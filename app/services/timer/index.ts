@@ -6,6 +6,7 @@ import type RouterService from '@ember/routing/router-service';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { TimerPhase, TimerPosition } from '../../lib/enums/index.ts';
+import { twoDigits } from '../../lib/util/formatSeconds.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type PlatformService from '../platform/index.ts';
@@ -21,8 +22,6 @@ const ALERT = `${import.meta.env.BASE_URL}audio/timer-alert.mp3`;
 
 const PAUSED: TimerPhase[] = [TimerPhase.PAUSE, TimerPhase.PAUSE_LOW];
 const TIMING: TimerPhase[] = [TimerPhase.START, TimerPhase.LOW, ...PAUSED];
-
-const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** The countdown that the box shows beside what is shared. The box keeps it; here is its mirror. Times are seconds. */
 export default class TimerService extends DuruService {

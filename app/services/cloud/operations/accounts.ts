@@ -1,7 +1,6 @@
 import Logger from '../../../lib/logger/index.ts';
 import type CloudClient from '../client.ts';
 import type { ApiRequest, Data } from '../request.ts';
-import { userController } from './party.ts';
 
 type Errors = { errors: Record<string, string[]> };
 
@@ -62,7 +61,7 @@ export const accounts = {
   }),
   acceptEula: (cloud: CloudClient): ApiRequest => ({
     method: 'POST',
-    path: `${userController(cloud)}/accept_eula`,
+    path: `${cloud.userController}/accept_eula`,
     kind: 'json',
     data: {},
     timeout: 8000,
@@ -90,7 +89,7 @@ export const accounts = {
   deleteAccount: (): ApiRequest => ({ method: 'POST', path: 'users/delete_account' }),
   getIdentity: (cloud: CloudClient, publicKey: string): ApiRequest => ({
     method: 'GET',
-    path: `${userController(cloud)}/identity`,
+    path: `${cloud.userController}/identity`,
     kind: 'query',
     data: { client_public_key: publicKey },
   }),

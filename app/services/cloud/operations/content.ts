@@ -1,7 +1,6 @@
 import config from '../../../config/index.ts';
 import type CloudClient from '../client.ts';
 import { path, type ApiRequest, type Data } from '../request.ts';
-import { userController } from './party.ts';
 
 /** A form with which the backend lets a client put one file into its storage. */
 export interface Presign {
@@ -54,7 +53,7 @@ export const content = {
     file: { prefix: string; extension: string; requested: boolean; platform: string },
   ): ApiRequest<Presign | undefined> => ({
     method: 'POST',
-    path: `${userController(cloud)}/logs`,
+    path: `${cloud.userController}/logs`,
     kind: 'query',
     data: file,
   }),

@@ -1,0 +1,74 @@
+import type { DisplayRecord } from '../../services/socket/wire.ts';
+import DuruComponent from './duru-component.ts';
+
+/** What every screen with buttons over a running stream asks and does. The buttons follow the box, not the press. */
+export default abstract class StreamControls extends DuruComponent {
+  abstract get display(): DisplayRecord | null;
+
+  get cannotPause() {
+    return !this.display || !this.socket.canPauseStream(this.display);
+  }
+
+  get cannotSetVolume() {
+    return !this.display || !this.socket.canSetVolume(this.display);
+  }
+
+  get cannotSetSmoothness() {
+    return !this.display || !this.socket.canSetMovieMode(this.display);
+  }
+
+  get cannotSetPrivacyMode() {
+    return !this.display || !this.socket.canSetPrivacyMode(this.display);
+  }
+
+  get isSmooth() {
+    return Boolean(this.display?.data.smoothness);
+  }
+
+  get isPrivacyModeEnabled() {
+    return this.display?.data.privacy_mode ?? false;
+  }
+
+  get timerText() {
+    return this.timer.showButtonTimerText ? this.timer.formattedTimeButtonText : undefined;
+  }
+
+  get timerTextColour() {
+    return this.timer.styleTimerButtonText ? this.timer.timerButtonTextColour : undefined;
+  }
+
+  get camera() {
+    return this.mediaDevices.preferredCamera ?? undefined;
+  }
+
+  get hasOneCamera() {
+    return this.mediaDevices.availableCameras.length === 1;
+  }
+
+  labelOf = (camera: MediaDeviceInfo) => this.mediaDevices.parseCameraLabel(camera.label);
+
+  handleCameraChange = (camera?: MediaDeviceInfo) => {
+    if (camera) this.mediaDevices.selectCamera(camera);
+  };
+
+  pauseIcon = (paused: boolean) => (paused ? 'play' : 'pause');
+  countdownText = (countdown: number) => (countdown ? String(countdown) : undefined);
+
+  toggleMovieMode = async () => {
+    if (!this.display) return;
+    try {
+      await this.socket.toggleMovieMode(this.display);
+    } catch (error) {
+      this.logger.warn('failed to toggle smoothness', { error });
+    }
+  };
+
+  togglePrivacyMode = async () => {
+    if (!this.display) return;
+    try {
+      await this.socket.togglePrivacyMode(this.display);
+    } catch (error) {
+      this.logger.warn('failed to toggle privacy mode', { error });
+    }
+  };
+}
