@@ -93,6 +93,8 @@ export default class CacheService extends DuruService {
     return this.rooms.some((room) => !room.room_group_id);
   }
 
+  /** Sorted once for all groups that show some of them. */
+  @cached
   get sortedRooms() {
     return [...this.rooms].sort(compareRooms);
   }
