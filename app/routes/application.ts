@@ -81,10 +81,10 @@ export default class Application extends Route {
     this.session.onAuthenticated = this.sessionAuthenticated;
     this.session.onInvalidated = this.sessionInvalidated;
     const restored = Promise.all([this.session.setup(), this.storage.restore()]);
-    // The device's own language is a good guess: its texts are on their way while the settings are read.
-    this.platform.refreshLocale();
+    // Created now, this service fetches the texts of the device's language while the settings are read.
+    const { platform } = this;
     await restored;
-    this.platform.refreshLocale();
+    platform.refreshLocale();
     void this.versionRedirect.redirectIfNeeded();
     const answers = Promise.all([this.setupMixpanel(), this.currentUser.reloadOrganisation()]);
     await Promise.race([answers, sleep(PATIENCE)]);
