@@ -73,7 +73,8 @@ export default abstract class DuruStorage extends BaseStore {
       return await this.texts.read(this.key);
     } catch (error) {
       this.logger.error('restore failed', { error });
-      return null;
+      // Unlike a missing record, one that can't be read may still have its secrets.
+      return '{}';
     }
   }
 

@@ -160,6 +160,22 @@ module('Settings and session data on the device', function (hooks) {
     });
   }
 
+  test('a record that can’t be read at one start keeps its secrets for the next', async function (assert) {
+    const { session, platform } = await startTab();
+    platform.setConfig('proxy_password', 'proxy-secret', { sensitive: true });
+    await session.store.lastWrite;
+    await closeTabs();
+
+    const { session: unlucky } = await openTab();
+    unlucky.store.texts = { ...unlucky.store.texts, read: () => Promise.reject(new Error('the disk is busy')) };
+    await unlucky.setup();
+    unlucky.write('authType', 'saml');
+    await unlucky.store.lastWrite;
+    await closeTabs();
+
+    assert.deepEqual((await startTab()).session.read('config'), { proxy_password: 'proxy-secret' });
+  });
+
   test('a page that can protect nothing keeps its secrets in the record', async function (assert) {
     const { session, platform } = await startTab();
     session.store.secrets = undefined;
