@@ -63,9 +63,11 @@ test('a browser that lets nobody recognise it is registered all the same, always
     backend.log.entries
       .filter(({ path }) => path === 'events/update_client')
       .map(({ body }) => (body as { client: { hardware_id: string } }).client.hardware_id);
-  await expect.poll(ids).toHaveLength(1);
+  await expect.poll(() => ids().length).toBeGreaterThan(0);
+  // The sync link may have brought a second registration.
   await page.reload();
-  await expect.poll(ids).toHaveLength(2);
+  const before = ids().length;
+  await expect.poll(() => ids().length).toBeGreaterThan(before);
   expect(new Set(ids()).size).toBe(1);
 });
 
