@@ -61,7 +61,7 @@ export default abstract class DuruStorage extends BaseStore {
     return text ? this.#withSecrets(stored) : stored;
   }
 
-  // The address of a stopped move, kept in the tab, would meet the next user there. Memory alone remembers it.
+  // The session remembers a stopped move in memory alone.
   override setRedirectTarget() {}
   override getRedirectTarget() {
     return null;

@@ -276,10 +276,14 @@ test('a link into another school asks to sign out first', async ({ page }) => {
   await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
 });
 
-test('an address behind the sign-in waits for it', async ({ page }) => {
+test('an address behind the sign-in waits for it, but not for the next user', async ({ page }) => {
   await chooseOrganisation(page);
   await page.goto('/home/messages');
   await expect(page.getByRole('button', { name: 'Log In' })).toBeVisible();
   await logIn(page, AMIRA);
   await expect(page).toHaveURL(/\/home\/messages$/);
+  await page.goto('/');
+  await logOut(page);
+  await logIn(page, BEN);
+  await expect(rooms(page)).toBeVisible();
 });

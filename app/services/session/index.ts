@@ -45,6 +45,11 @@ export default class SessionService extends BaseSessionService<SessionData, Duru
     this.cleanUp = this.onInvalidated?.() ?? Promise.resolve();
   }
 
+  /** The library would also keep the address of a stopped move in the tab, where the next user would meet it. */
+  override get redirectTargetKey() {
+    return null;
+  }
+
   override createConfiguration() {
     return Configuration.load({ useResolver: false });
   }
