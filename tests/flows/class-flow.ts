@@ -234,7 +234,18 @@ test('in a split room a share takes one quarter, without sound', async ({ page, 
   await page.mouse.down();
   await page.waitForTimeout(700);
   await page.mouse.up();
-  await button(page, 'Bottom Right').click();
+  await expect(button(page, 'Bottom Right')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(shareButton(page), 'where the long press was').toBeFocused();
+
+  // The same without a mouse.
+  await page.keyboard.down('Space');
+  await page.waitForTimeout(700);
+  await page.keyboard.up('Space');
+  await expect(button(page, 'Bottom Right')).toBeVisible();
+  for (let step = 0; step < 5; step++) await page.keyboard.press('Tab');
+  await expect(button(page, 'Bottom Right')).toBeFocused();
+  await page.keyboard.press('Enter');
   await expect(page.getByText('You are sharing on:')).toBeVisible();
   expect(box.room.displays.map(({ data, screens }) => [screens, data.mute])).toEqual([[[4], true]]);
 });
