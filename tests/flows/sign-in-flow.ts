@@ -140,6 +140,24 @@ test('the list follows the backend, and a star tells the truth', async ({ page, 
   await expect(page.getByRole('region', { name: 'Favourite Rooms' })).toContainText('Alchemy Lab');
 });
 
+test('a device that could not be registered at its first sign-in is so later, and then hears of changes', async ({
+  page,
+  backend,
+}) => {
+  backend.faults.set({ path: 'POST events/update_client', status: 503 });
+  await page.clock.install();
+  await signIn(page);
+  await expect.poll(() => backend.log.requests).toContain('POST events/update_client');
+  await expect(rooms(page)).toBeVisible();
+  backend.faults.set();
+  await page.clock.runFor(60_000);
+  const link = async () => {
+    await page.clock.runFor(5000);
+    return backend.sync.connections();
+  };
+  await expect.poll(link).toBe(1);
+});
+
 test('a backend that hangs on one request never leaves a page without words', async ({ page, backend }) => {
   test.slow();
   for (const path of ['proxy/mixpanel', 'organisations/1', 'room_groups', 'events/update_client', 'users/identity']) {

@@ -2,6 +2,8 @@ import { cancel, later, type Timer } from '@ember/runloop';
 import type CurrentUserService from './index.ts';
 
 const REFRESH_EVERY = 12 * 3_600_000;
+/** Sooner where nothing is known yet: a client without an id hears of no alarm. */
+const REGISTER_AFTER = 60_000;
 const ADDRESS_EVERY = 15 * 60_000;
 
 /** Keeps the backend's picture of this client fresh: where it is, and what runs on it. */
@@ -18,6 +20,7 @@ export default class Registration {
     const client = await cloud.registerClient();
     // An answer for a party that has left would hand its token to the next one.
     if (this.user.partyKey !== partyKey) throw new Error('somebody else is signed in now');
+    this.user.clientId = client.id;
     void storage.setUnknownProperty('cached_client_id', client.id);
     void storage.setUnknownProperty('cached_client_auth_token', client.auth_token);
     this.scheduleRefresh();
@@ -26,10 +29,14 @@ export default class Registration {
 
   scheduleRefresh() {
     cancel(this.#refresh);
-    this.#refresh = later(() => {
+    const refresh = () => {
       if (!this.user.session.isAuthenticated) return;
-      this.update().catch((error: unknown) => this.user.logger.error('client refresh failed', { error }));
-    }, REFRESH_EVERY);
+      this.update().catch((error: unknown) => {
+        this.user.logger.error('client refresh failed', { error });
+        if (!this.user.clientId) this.scheduleRefresh();
+      });
+    };
+    this.#refresh = later(refresh, this.user.clientId ? REFRESH_EVERY : REGISTER_AFTER);
   }
 
   /** Several changes of the network in a row need one refresh. */
