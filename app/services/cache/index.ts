@@ -36,6 +36,8 @@ const EMPTY: Lists = { rooms: [], roomGroups: [], announcementGroups: [], videoA
 
 interface PersistOptions {
   cache?: CachedLists;
+  /** The lists that aren't as they are stored; all, unless somebody knows better. */
+  changed?: readonly ListName[];
   notifyObservers?: boolean;
   reason?: string;
 }
@@ -121,10 +123,15 @@ export default class CacheService extends DuruService {
   }
 
   /** Writes the four lists; what else is stored beside them stays. */
-  persistToStorage({ cache, notifyObservers = false, reason }: PersistOptions = {}) {
+  persistToStorage({ cache, changed = NAMES, notifyObservers = false, reason }: PersistOptions = {}) {
     this.logger.debug('persisting caches to storage', { notifyObservers, reason });
     const target = cache ?? this.session.read('cache') ?? {};
-    for (const name of NAMES) target[LISTS[name][1]] = this.lists[name].map((record) => this.serialize(record));
+    for (const name of NAMES) {
+      const [, key] = LISTS[name];
+      // Records serialise slowly, and thousands of rooms needn't do so for a change of their groups.
+      if (changed.includes(name) || !target[key])
+        target[key] = this.lists[name].map((record) => this.serialize(record));
+    }
     this.session.write('cache', target);
     void this.dropIfRefused();
     if (notifyObservers) this.notifyObservers();
@@ -135,7 +142,7 @@ export default class CacheService extends DuruService {
     const cache = this.session.read('cache') ?? {};
     const oldCount = cache[key]?.length ?? 0;
     cache[key] = list;
-    this.persistToStorage({ cache, notifyObservers: true, reason: `setCache '${key}'` });
+    this.persistToStorage({ cache, changed: [], notifyObservers: true, reason: `setCache '${key}'` });
     this.logger.info('cache was set', { key, newCount: list.length, oldCount });
   }
 
@@ -170,7 +177,7 @@ export default class CacheService extends DuruService {
 
   private replace<Name extends ListName>(name: Name, list: Lists[Name]) {
     this.lists = { ...this.lists, [name]: list };
-    this.persistToStorage({ reason: `set ${name}` });
+    this.persistToStorage({ changed: [name], reason: `set ${name}` });
   }
 
   private toRecord(type: (typeof LISTS)[ListName][0], plain: Plain) {
