@@ -1,6 +1,7 @@
 import { next } from '@ember/runloop';
 import { service } from '@ember/service';
 import { AuthenticatedRoute } from '../lib/bases/duru-route.ts';
+import { oneAtATime } from '../lib/util/oneAtATime.ts';
 import { sleep } from '../lib/util/sleep.ts';
 import type AnnouncementGroup from '../models/announcement-group.ts';
 import type RoomGroup from '../models/room-group.ts';
@@ -92,9 +93,9 @@ export default class Home extends AuthenticatedRoute<Model> {
   private subscribe() {
     if (this.#subscribed) return;
     this.#subscribed = true;
-    const refresh = (list: 'AnnouncementGroups' | 'RoomGroups' | 'Rooms' | 'VideoAnnouncementGroups') => () => {
-      void this.getCurrentModel()?.[`refresh${list}`]();
-    };
+    // Who imports a hundred rooms sends a hundred of these, to every client of the school.
+    const refresh = (list: 'AnnouncementGroups' | 'RoomGroups' | 'Rooms' | 'VideoAnnouncementGroups') =>
+      oneAtATime(async () => this.getCurrentModel()?.[`refresh${list}`]());
     next(() => {
       this.sync.on('sync_announcement_groups', refresh('AnnouncementGroups'));
       this.sync.on('sync_room_groups', refresh('RoomGroups'));

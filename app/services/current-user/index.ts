@@ -6,6 +6,7 @@ import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { DefaultAnnouncementsConfig, DefaultLiveBroadcastConfig } from '../../lib/enums/index.ts';
+import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 import type AnalyticsService from '../analytics/index.ts';
 import type BluetoothService from '../bluetooth/index.ts';
@@ -105,8 +106,8 @@ export default class CurrentUserService extends Party {
     this.network.on('network_change', this.handleNetworkChange);
     this.platform.on('resume', this.handleResume);
     this.platform.on('window_show', this.reloadOrganisation);
-    this.sync.on('sync_organisations', this.reloadOrganisation);
-    this.sync.on('sync_user', this.handleSyncUser);
+    this.sync.on('sync_organisations', oneAtATime(this.reloadOrganisation));
+    this.sync.on('sync_user', oneAtATime(this.handleSyncUser));
   }
 
   /** Every write of the session wakes this; only another party is news. */
