@@ -8,6 +8,7 @@ import { PRIVATE } from '../services/cloud/request.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
 import type PlatformService from '../services/platform/index.ts';
 import type SessionService from '../services/session/index.ts';
+import type StoreService from '../services/store/index.ts';
 
 const UNCONFIRMED = 'You have to confirm your email address before continuing.';
 const TIMEOUT = 15_000;
@@ -24,6 +25,7 @@ export default class ApplicationAdapter extends RESTAdapter {
   @service declare currentUser: CurrentUserService;
   @service declare platform: PlatformService;
   @service declare session: SessionService;
+  @service declare store: StoreService;
 
   // @ts-expect-error the adapter declares a field, but reads it anew for every request
   get host() {
@@ -32,6 +34,8 @@ export default class ApplicationAdapter extends RESTAdapter {
 
   namespace = config.apiNamespace;
 
+  /** When the newest answer from each address was asked for. */
+  #newest = new Map<string, number>();
   /** The failures that say so of whoever asked. */
   #unconfirmed = new WeakSet();
 
@@ -57,7 +61,18 @@ export default class ApplicationAdapter extends RESTAdapter {
     return { ...super.ajaxOptions(url, method, options), ...PRIVATE, signal: AbortSignal.timeout(timeout) };
   }
 
-  async ajax(...request: Parameters<RESTAdapter['ajax']>) {
+  /** An answer that was overtaken, by a newer one or by a star set meanwhile, would undo what the user sees. */
+  async ajax(...request: Parameters<RESTAdapter['ajax']>): ReturnType<RESTAdapter['ajax']> {
+    const [url, method] = request;
+    const askedAt = performance.now();
+    const payload = await this.ask(...request);
+    if (method !== 'GET') return payload;
+    if (askedAt < Math.max(this.store.changedAt, this.#newest.get(url) ?? 0)) return this.ajax(...request);
+    this.#newest.set(url, askedAt);
+    return payload;
+  }
+
+  private async ask(...request: Parameters<RESTAdapter['ajax']>) {
     const { partyKey } = this.currentUser;
     const isSameParty = () => this.currentUser.partyKey === partyKey;
     try {

@@ -2,6 +2,7 @@ import { service } from '@ember/service';
 import Model, { attr } from '@warp-drive/legacy/model';
 import type { Type } from '@warp-drive/core/types/symbols';
 import type PlatformService from '../services/platform/index.ts';
+import type StoreService from '../services/store/index.ts';
 
 export interface Screen {
   /** From 1. */
@@ -12,6 +13,7 @@ export interface Screen {
 
 export default class Room extends Model {
   declare [Type]: 'room';
+  declare store: StoreService;
 
   @service declare platform: PlatformService;
 
@@ -40,6 +42,7 @@ export default class Room extends Model {
 
   /** What the backend has taken over. An assignment would outlast all that it says later, even to the next user. */
   confirm(attributes: { default?: boolean; favourite?: boolean }) {
+    this.store.changedAt = performance.now();
     this.store.push({ data: { attributes, id: this.id, type: 'room' } } as never);
   }
 
