@@ -39,7 +39,8 @@ export function editDistance(a: string, b: string) {
 function matches<Item extends Named>(items: Item[], query: string) {
   const wanted = query.toLowerCase();
   return items.flatMap((item) => {
-    const name = item.name.toLowerCase();
+    // One record without a name must not end the search.
+    const name = (item.name || '').toLowerCase();
     if (!name.includes(wanted)) return [];
     return { item, distance: editDistance(name.replace(/[^a-z0-9]/g, ''), wanted) };
   });

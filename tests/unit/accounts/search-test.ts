@@ -60,6 +60,7 @@ module('Finding rooms', function () {
       ['Lab 3', 'Lab 1', 'Lab 2', 'Lab 0'],
     ],
     ['nothing holds it', [room('Lab')], 'labs', []],
+    ['one that lost its name hides no other', [room(null as unknown as string), room('Lab')], 'lab', ['Lab']],
   ];
   for (const [rule, rooms, query, found] of cases) {
     test(rule, (assert) => assert.deepEqual(names(searchRooms(rooms, groups, query)), found));
