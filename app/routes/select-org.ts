@@ -2,6 +2,7 @@ import { action } from '@ember/object';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { UnauthenticatedRoute } from '../lib/bases/duru-route.ts';
+import { sleep } from '../lib/util/sleep.ts';
 import type Organisation from '../models/organisation.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
 import type InfinityService from '../services/infinity/index.ts';
@@ -10,6 +11,9 @@ import type NotificationsService from '../services/notifications/index.ts';
 
 type Fetch = (query: Record<string, unknown>) => Promise<PagedList<Organisation>>;
 export type SearchKind = 'username' | 'subdomain';
+
+/** Then the screen itself says what it waits for. */
+const PATIENCE = 1000;
 
 /** One search for an organisation after another. */
 export class Model {
@@ -63,7 +67,7 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
   }
 
   async afterModel(model: Model) {
-    await model.refreshOrganisations();
+    await Promise.race([model.refreshOrganisations(), sleep(PATIENCE)]);
   }
 
   fetchOrganisations: Fetch = async (query) => {

@@ -158,6 +158,32 @@ test('a device that could not be registered at its first sign-in is so later, an
   await expect.poll(link).toBe(1);
 });
 
+test('a hundred changes at once are two questions to the backend', async ({ page, backend }) => {
+  await signIn(page);
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  await page.getByText('Science Wing').click();
+  backend.log.clear();
+  await Promise.all(Array.from({ length: 100 }, (_, index) => backend.change('rooms', '1', { name: `Lab ${index}` })));
+  await expect(page.getByText('Lab 99')).toBeVisible();
+  expect(backend.log.requests.filter((request) => request === 'GET rooms').length).toBeLessThan(10);
+});
+
+test('nobody waits long at a door for a backend that hangs', async ({ page, backend }) => {
+  backend.faults.set({ path: 'GET organisations', hang: true });
+  await page.goto('/');
+  await expect(page.getByText('Finding your organization...')).toBeVisible();
+  backend.faults.set();
+  await signIn(page);
+
+  backend.faults.set({ path: 'GET rooms/', hang: true });
+  let isGivenUp = false;
+  page.on('requestfailed', (request) => (isGivenUp ||= request.url().endsWith('/rooms/1')));
+  await page.getByLabel('Room Filter').fill('Chemistry Lab');
+  await page.getByRole('button', { name: 'Chemistry Lab' }).first().dblclick();
+  await expect(page).toHaveURL(/room\/1$/);
+  expect(isGivenUp).toBe(false);
+});
+
 test('a backend that hangs on one request never leaves a page without words', async ({ page, backend }) => {
   test.slow();
   for (const path of ['proxy/mixpanel', 'organisations/1', 'room_groups', 'events/update_client', 'users/identity']) {

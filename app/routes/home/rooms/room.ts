@@ -27,6 +27,8 @@ import type UsbService from '../../../services/usb/index.ts';
 
 const ROOM = 'home.rooms.room';
 const STEP = 500;
+/** Somebody stands before the class: without a fresh record the known one has to do. */
+const PATIENCE = 1000;
 /** Those that go on without control of the displays. */
 const INDEPENDENT_SCREENS = [`${ROOM}.whiteboard`, `${ROOM}.applets`];
 
@@ -66,11 +68,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     // The store may still hold rooms of somebody who was signed in before; only those of this user's list count.
     const room = this.cache.rooms.find(({ id }) => id === room_id);
     if (!room) return new Visit(await this.store.findRecord<Room>('room', room_id, { reload: true }));
-    try {
-      await room.reload();
-    } catch (error) {
-      this.logger.warn('failed to reload room', { error });
-    }
+    const reloaded = room.reload().catch((error: unknown) => this.logger.warn('failed to reload room', { error }));
+    await Promise.race([reloaded, sleep(PATIENCE)]);
     return new Visit(room);
   }
 
