@@ -1,6 +1,6 @@
 import type { Browser, Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
-import { AMIRA, anotherPage, BEN, enterRoom, expect, shareButton, test } from './client.ts';
+import { AMIRA, anotherPage, BEN, enterRoom, expect, ROOM, shareButton, test } from './client.ts';
 
 const CORA = 'cora@harbourview.example';
 
@@ -226,6 +226,41 @@ test('the sound is back with the screen, and a camera that fails leaves the scre
   await page.goto(`${page.url()}/camera-preview`);
   await expect(page).toHaveURL(/\/room\/1$/);
   await expect(shareButton(page)).toBeVisible();
+});
+
+test('a camera that may no longer be used leaves the display', async ({ page, box }) => {
+  await enterRoom(page);
+  await button(page, 'Share Camera').click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(5);
+  await page.locator('video').evaluate((video: HTMLVideoElement) => {
+    navigator.mediaDevices.enumerateDevices = () => Promise.resolve([]);
+    const [track] = (video.srcObject as MediaStream).getTracks();
+    track?.stop();
+    track?.dispatchEvent(new Event('ended'));
+  });
+  await expect.poll(() => box.room.displays).toEqual([]);
+});
+
+test('a camera that is allowed late shows nothing in the next room', async ({ page, box }) => {
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const ask = mediaDevices.getUserMedia.bind(mediaDevices);
+    mediaDevices.getUserMedia = async (wishes) => {
+      await new Promise<void>((resolve) => Object.assign(window, { allow: resolve }));
+      return ask(wishes);
+    };
+  });
+  await button(page, 'Share Camera').click();
+  await page.goBack();
+  await page.getByLabel('Room Filter').fill(ROOM.name);
+  await page.getByRole('button', { name: ROOM.name }).first().dblclick();
+  await expect(shareButton(page)).toBeEnabled();
+  await page.evaluate(() => (window as unknown as { allow: () => void }).allow());
+  await shareButton(page).click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  expect(box.log.filter(({ name }) => name === 'display_stream').map(({ data }) => data.source)).toEqual(['screen']);
 });
 
 test('in a split room a share takes one quarter, without sound', async ({ page, box }) => {

@@ -130,6 +130,43 @@ test('a share that is given up while the browser still asks never captures', asy
   expect(box.log.filter(({ name }) => name === 'webrtc_message')).toEqual([]);
 });
 
+test('a browser that opens its picker only after a click gets one', async ({ page, box }) => {
+  await pickScreen(page, 'green');
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const ask = mediaDevices.getDisplayMedia;
+    mediaDevices.getDisplayMedia = () => {
+      mediaDevices.getDisplayMedia = ask;
+      return Promise.reject(new DOMException('a click is long ago', 'InvalidStateError'));
+    };
+  });
+  await shareButton(page).click();
+  const dialog = page.getByRole('dialog', { name: 'Share Screen' });
+  await dialog.getByRole('button', { name: 'Share Screen' }).click();
+  await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(5);
+  await expect(dialog).toBeHidden();
+});
+
+test('a share that ends while the link is down leaves the display once it is back', async ({ page, box }) => {
+  await pickScreen(page, 'green');
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(5);
+  box.dropLinks();
+  await expect(shareButton(page)).toBeHidden();
+  await page.evaluate(() => {
+    for (const track of (window as unknown as { tracks: MediaStreamTrack[] }).tracks) {
+      track.stop();
+      track.dispatchEvent(new Event('ended'));
+    }
+  });
+  await expect(shareButton(page)).toBeEnabled();
+  expect(box.room.displays).toEqual([]);
+  expect(box.requests).toContain('display_none');
+});
+
 test('another room in the history ends the share and the link of this one first', async ({ page, box, backend }) => {
   await pickScreen(page, 'green');
   await enterRoom(page);

@@ -217,6 +217,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
         await socket.hibernateStream(myDisplay.id);
       }
       if (source === 'camera' && !(await checkCamera(this))) return;
+      // The browser's question may stay open for long. By now the user may be in another room, or share something else.
+      if (this.isDestroying || source !== this.selectedSource) return;
       const staysInPlace = !screens || !myDisplay || isSameList(screens, myDisplay.screens);
       const mayChange = socket.isSharing && this.stream.streamer?.streamType === StreamTypes.WEBRTC;
       const isRtc = source === 'camera' || this.stream.sourceId || this.platform.streamType === StreamTypes.WEBRTC;
@@ -224,6 +226,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       await socket.shareMyScreen(screens, source);
     } catch (error) {
       this.logger.warn('failed to share', { error });
+      if (this.isDestroying) return;
       this.notifications.showWarning(this.t('route_room.share_error_notification'));
     } finally {
       if (!this.isDestroying) {

@@ -4,18 +4,29 @@ import type WebrtcBridge from './index.gts';
 
 const AUDIO = { channelCount: 2, echoCancellation: false, noiseSuppression: false, sampleRate: 48_000 };
 
+/** How browsers say that they open their picker only soon after a click. */
+const NEEDS_CLICK = ['InvalidAccessError', 'InvalidStateError'];
+
 /** Asks the user what to show, and takes its picture and sound. */
-export function captureScreen({ session, stream }: WebrtcBridge) {
+export async function captureScreen({ session, stream }: WebrtcBridge) {
   const { targetFrameRate, targetHeight, targetWidth } = stream;
-  return navigator.mediaDevices.getDisplayMedia({
-    audio: AUDIO,
-    video: {
-      displaySurface: session.read('config')?.webrtc_display_surface,
-      frameRate: { max: targetFrameRate },
-      height: { max: targetHeight },
-      width: { max: targetWidth },
-    },
-  });
+  const capture = () =>
+    navigator.mediaDevices.getDisplayMedia({
+      audio: AUDIO,
+      video: {
+        displaySurface: session.read('config')?.webrtc_display_surface,
+        frameRate: { max: targetFrameRate },
+        height: { max: targetHeight },
+        width: { max: targetWidth },
+      },
+    });
+  try {
+    return await capture();
+  } catch (error) {
+    if (!(error instanceof DOMException && NEEDS_CLICK.includes(error.name))) throw error;
+    // A student who gets control has often asked for it long ago.
+    return stream.afterClick(capture);
+  }
 }
 
 /** The camera's picture; where it can't be had, that of the next one. */

@@ -51,6 +51,7 @@ export default class StreamService extends StreamTargets {
     this.stopMonitoring();
     const { streamer } = this;
     if (!streamer) return;
+    this.awaitedClick = null;
     this.streamer = null;
     streamer.stop();
   }
@@ -76,6 +77,16 @@ export default class StreamService extends StreamTargets {
 
   resetWebRTCSource(camera?: MediaDeviceInfo) {
     return new Promise<SwitchOutcome>((resolve) => this.trigger('resetWebRTCSource', camera, resolve));
+  }
+
+  /** Does what a browser allows only in answer to a click, unless the share ends before. */
+  afterClick<Value>(action: () => Promise<Value>) {
+    return new Promise<Value>((resolve, reject) => {
+      this.awaitedClick = () => {
+        this.awaitedClick = null;
+        action().then(resolve, reject);
+      };
+    });
   }
 
   getWebRTCStreamNetworkStats = () =>

@@ -76,6 +76,8 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @service declare storage: StorageService;
 
   @tracked streamer: ShareHandle | null = null;
+  /** Goes on with the share; the browser wants a click for it. */
+  @tracked awaitedClick: (() => void) | null = null;
   /** Where the streaming toolbar leads back to. */
   @tracked toolbarSourceRoute: string | null = null;
   /** The window to share in place of the whole screen. Only the desktop shell can tell windows apart. */
