@@ -92,12 +92,15 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   const ben = await enterClass(page, browser, baseURL);
   const cora = await anotherPage(browser, baseURL);
   await enterRoom(cora, CORA);
-  await button(ben, 'Request Control').click();
+  await button(ben, 'Request Control').press('Enter');
+  await expect(button(ben, 'Cancel Request')).toBeFocused();
   const requests = column(page, 'Student Request Column');
   await expect(requests.getByText('Control Requests (1)')).toBeVisible();
   await expect(requests.getByText('Students in Room (2)')).toBeVisible();
 
-  await button(page, 'Grant Control').first().click();
+  const grant = button(page, 'Grant Control').first();
+  await expect(grant, 'heard by those who see no card around it').toHaveAccessibleDescription(/Ben Okafor/);
+  await grant.click();
   await expect(column(page, 'Student In Control Column').getByText('Ben Okafor')).toBeVisible();
   await expect.poll(() => frames(box)).toBeGreaterThan(5);
   await expect(button(ben, 'Give Up Control')).toBeVisible();

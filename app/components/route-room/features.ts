@@ -2,6 +2,7 @@ import type { TextKey } from '../../lib/texts.ts';
 import type RouteRoom from './index.ts';
 
 export interface Feature {
+  /** Features that take each other's place share a name: the button stays, and the keyboard's focus with it. */
   name: string;
   label: string;
   icon: string;
@@ -127,7 +128,7 @@ export function featuresOf(screen: RouteRoom): Feature[] {
       action: () => screen.router.transitionTo('home.rooms.room.give-control'),
     },
     {
-      name: 'cancel-request',
+      name: 'control',
       label: text('route_room_main.cancel_control_request_button'),
       icon: 'give-control',
       colour: 'var(--control)',
@@ -136,7 +137,7 @@ export function featuresOf(screen: RouteRoom): Feature[] {
       action: screen.cancelRequest,
     },
     {
-      name: 'give-up-control',
+      name: 'control',
       label: text('route_room_main.stop_control_button'),
       icon: 'give-control',
       colour: 'var(--control)',
@@ -145,7 +146,7 @@ export function featuresOf(screen: RouteRoom): Feature[] {
       action: screen.giveUpControl,
     },
     {
-      name: 'request-control',
+      name: 'control',
       label: text('route_room_main.request_control_button'),
       icon: 'give-control',
       colour: 'var(--control)',
