@@ -237,25 +237,33 @@ test('a colleague’s late answer neither holds up the next user nor stars their
   backend.state.data.accounts.find(({ user }) => user.email === AMIRA)?.favourites.add('9');
   await signIn(page);
   await expect(page.getByRole('region', { name: 'Favourite Rooms' })).toContainText('Library');
-  backend.faults.set({ path: 'GET rooms', delay: 4000 });
-  const late = page.waitForResponse(
-    (response) => response.url().includes('/rooms?') && response.request().headers()['x-user-email'] === AMIRA,
-  );
+  backend.faults.set({ path: 'GET rooms', delay: 4000 }, { path: 'PUT rooms', delay: 4000 });
+  const answerTo = (part: string) =>
+    page.waitForResponse(
+      (response) => response.url().includes(part) && response.request().headers()['x-user-email'] === AMIRA,
+    );
+  const late = Promise.all([answerTo('/rooms?'), answerTo('/favourite')]);
   const before = backend.log.entries.length;
   await page.getByRole('button', { name: 'Refresh Room List' }).click();
-  await expect.poll(() => backend.log.requests.slice(before)).toContain('GET rooms');
+  await page.getByLabel('Room Filter').fill('Chemistry Lab');
+  const star = page.getByRole('button', { name: 'Favourite Room' });
+  await star.click();
+  await expect
+    .poll(() => backend.log.requests.slice(before))
+    .toEqual(expect.arrayContaining(['GET rooms', 'PUT rooms/1/favourite']));
   backend.faults.set();
   let isLate = false;
   void late.then(() => (isLate = true));
   await logOut(page);
   await logIn(page, BEN);
   await page.getByLabel('Room Filter').fill('Library');
-  const star = page.getByRole('button', { name: 'Favourite Room' });
   await expect(star).toHaveAttribute('aria-pressed', 'false');
   expect(isLate).toBe(false);
   await late;
-  await page.getByLabel('Room Filter').fill('Libr');
-  await expect(star).toHaveAttribute('aria-pressed', 'false');
+  for (const name of ['Libr', 'Chemistry']) {
+    await page.getByLabel('Room Filter').fill(name);
+    await expect(star).toHaveAttribute('aria-pressed', 'false');
+  }
 });
 
 test('whoever is signed out by the backend is told so', async ({ page, backend }) => {

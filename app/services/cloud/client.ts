@@ -39,8 +39,13 @@ export default class CloudClient extends DuruService {
 
   /** Calls the API as whoever is signed in. */
   async doApiRequest<Reply>(request: ApiRequest<Reply>): Promise<Reply> {
-    const headers = this.currentUser.authHeaders;
-    return (await this.doRequest({ timeout: TIMEOUT, ...request, namespace: config.apiNamespace, headers })) as Reply;
+    const { authHeaders: headers, partyKey } = this.currentUser;
+    const answer = this.doRequest({ timeout: TIMEOUT, ...request, namespace: config.apiNamespace, headers });
+    if (request.personal) {
+      await Promise.allSettled([answer]);
+      if (this.currentUser.partyKey !== partyKey) await new Promise(() => {});
+    }
+    return (await answer) as Reply;
   }
 
   /** The reply's JSON, or nothing when it has none. Rejects with a `RequestFailure`. */

@@ -26,6 +26,8 @@ export interface ApiRequest<_Reply = unknown> {
   log?: boolean;
   /** It brings credentials of its own, so a refusal says nothing about who is signed in. */
   ownCredentials?: boolean;
+  /** It changes what its user sees. Once somebody else is signed in, its answer never comes, be it a yes or a no. */
+  personal?: boolean;
 }
 
 /** Why a call failed. A plain record: callers read the body for the backend's own words. */

@@ -16,6 +16,7 @@ const changeRoom =
     path: path`rooms/${id}/${change}`,
     kind: 'json',
     data: {},
+    personal: true,
   });
 
 /** The organisation, its rooms, and this client's place among them. */
