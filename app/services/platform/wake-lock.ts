@@ -4,23 +4,40 @@ export interface WakeLock {
   release(): Promise<void>;
 }
 
-/** Keeps the screen on, or gives null where the browser refuses. */
+/** Keeps the screen on until the lock is released, or gives null where the browser refuses. */
 export async function requestWakeLock(logger: Logger): Promise<WakeLock | null> {
+  let lock = acquire(logger);
+  if (!(await lock)) return null;
+  const ending = new AbortController();
+  // The browser takes the lock from a page that is hidden, as by the slides that somebody shares.
+  const renew = () => {
+    if (document.visibilityState === 'visible') lock = acquire(logger);
+  };
+  document.addEventListener('visibilitychange', renew, { signal: ending.signal });
+  return {
+    release: async () => {
+      ending.abort();
+      await release(await lock, logger);
+    },
+  };
+}
+
+async function acquire(logger: Logger) {
   logger.info('requesting wake lock');
   try {
     const lock = await navigator.wakeLock.request('screen');
     logger.info('acquired wake lock');
-    return { release: () => release(lock, logger) };
+    return lock;
   } catch (error) {
     logger.warn('failed to acquire wake lock', { error });
     return null;
   }
 }
 
-async function release(lock: WakeLockSentinel, logger: Logger) {
+async function release(lock: WakeLockSentinel | null, logger: Logger) {
   logger.info('releasing wake lock');
   try {
-    await lock.release();
+    await lock?.release();
     logger.info('released wake lock');
   } catch (error) {
     logger.warn('failed to release wake lock', { error });
