@@ -167,6 +167,19 @@ test('a share that ends while the link is down leaves the display once it is bac
   expect(box.requests).toContain('display_none');
 });
 
+test('a box that goes while the browser still asks leaves no question in the way', async ({ page, box }) => {
+  await pickScreen(page, 'green');
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  await page.evaluate(() => ((window as unknown as { hold: boolean }).hold = true));
+  await shareButton(page).click();
+  const cancel = page.getByRole('button', { name: 'Cancel Screen Share' });
+  await expect(cancel).toBeVisible();
+  await box.close();
+  await expect(cancel).toBeHidden();
+  await box.restart();
+});
+
 test('another room in the history ends the share and the link of this one first', async ({ page, box, backend }) => {
   await pickScreen(page, 'green');
   await enterRoom(page);

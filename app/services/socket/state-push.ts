@@ -11,7 +11,7 @@ type State = Values<typeof stateShape>;
 /** What a push says of the given keys. One that is wrong is left out, so that the others still count. */
 export function readPush<Of extends Shape>(room: Room, push: unknown, shape: Of) {
   const values: Record<string, unknown> = {};
-  if (!isPlainRecord(push)) return values as never;
+  if (!isPlainRecord(push)) return values as Values<Of>;
   for (const [key, validator] of Object.entries(shape)) {
     if (!Object.hasOwn(push, key)) continue;
     const value = push[key];
@@ -19,7 +19,7 @@ export function readPush<Of extends Shape>(room: Room, push: unknown, shape: Of)
     if (result.success) values[key] = result.value;
     else room.logger.warn('skipped a value of the wrong shape', { error: result.error.prefix(key).display() });
   }
-  return values as { [Key in keyof Of]?: Validated<Of[Key]> };
+  return values as Values<Of>;
 }
 
 const name = <Field extends string, Suffix extends string>(field: Field, suffix: Suffix) =>

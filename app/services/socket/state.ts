@@ -79,9 +79,9 @@ export interface SocketEvents {
 export type ServedFile = { displayId: string } & ({ type: 'local'; file: unknown } | { type: 'image'; url: string });
 
 /** What holds while no box has said otherwise. */
-const emptyRoom = () => ({
-  accessMode: 'normal' as AccessMode,
-  accessModeDefault: 'normal' as AccessMode,
+const emptyRoom = (): Partial<BoxState> => ({
+  accessMode: 'normal',
+  accessModeDefault: 'normal',
   accessModeTimeout: null,
   activeApplet: null,
   airplayEventPort: null,
@@ -133,6 +133,7 @@ const emptyRoom = () => ({
   sharedLinkv1: null,
   sharedLinkv2: null,
   sharedMessage: null,
+  showShareInstructions: false,
   signageDisable: false,
   signageDisableDefault: false,
   signageDisableTimeout: null,

@@ -211,7 +211,7 @@ export const startStreamShape = {
 } satisfies Record<string, Validator<unknown>>;
 
 export type StartStream = {
-  [Key in keyof typeof startStreamShape]?: Validated<(typeof startStreamShape)[Key]>;
+  [Key in keyof typeof startStreamShape]?: Validated<(typeof startStreamShape)[Key]> | null;
 };
 
 export const deviceP = fieldsP({

@@ -93,7 +93,7 @@ export default class StreamService extends StreamTargets {
     new Promise<StreamStats | undefined>((resolve) => this.trigger('getWebRTCStats', resolve));
 
   /** Which of the box's media ports are reached: a plain page can open none of them. */
-  startPortCheck(_tcpPorts?: number[], _udpPorts?: number[]) {
+  startPortCheck(_tcpPorts?: number[] | null, _udpPorts?: number[] | null) {
     this.stopSharing();
     this.logger.info(`starting port check ${this.platform.wrapper}`);
   }
