@@ -115,6 +115,19 @@ test('after a restart of the box the client is back by itself, and shares anew',
   await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(5);
 });
 
+test('a picture that is granted while the link is away still reaches the display', async ({ page, box }) => {
+  await pickScreen(page, 'green');
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  await page.evaluate(() => ((window as unknown as { hold: boolean }).hold = true));
+  await shareButton(page).click();
+  await expect.poll(() => page.evaluate(() => (window as unknown as { asked: number }).asked)).toBe(1);
+  box.dropLinks();
+  await expect(page.getByRole('heading', { name: /Unable to connect/ })).toBeVisible();
+  await page.evaluate(() => (window as unknown as { grant: () => void }).grant());
+  await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(5);
+});
+
 test('a share that is given up while the browser still asks never captures', async ({ page, box }) => {
   await pickScreen(page, 'green');
   await enterRoom(page);

@@ -48,8 +48,10 @@ module('The link to a room', function (hooks) {
   test('nothing is stored for a box that comes back, and nobody waits for one that has gone', async function (assert) {
     const { box, socket } = link.call(this);
     const waiting = socket.getDevices();
+    socket.showShareInstructions = true;
     socket.clearState();
     await assert.rejects(waiting, () => true);
+    assert.false(socket.showShareInstructions, 'nobody is told how to share in a room that is out of reach');
     const sent = box.sent.length;
     box.connected = false;
     await assert.rejects(socket.getDevices(), () => true);
