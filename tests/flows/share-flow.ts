@@ -180,16 +180,16 @@ test('a share that ends while the link is down leaves the display once it is bac
   expect(box.requests).toContain('display_none');
 });
 
-test('a box that goes while the browser still asks leaves no question in the way', async ({ page, box }) => {
-  await pickScreen(page, 'green');
+test('a box that goes while the share still needs a click leaves no question in the way', async ({ page, box }) => {
+  await page.addInitScript(() => {
+    navigator.mediaDevices.getDisplayMedia = () => Promise.reject(new DOMException('no click', 'InvalidStateError'));
+  });
   await enterRoom(page);
-  await expect(shareButton(page)).toBeEnabled();
-  await page.evaluate(() => ((window as unknown as { hold: boolean }).hold = true));
   await shareButton(page).click();
-  const cancel = page.getByRole('button', { name: 'Cancel Screen Share' });
-  await expect(cancel).toBeVisible();
+  const dialog = page.getByRole('dialog', { name: 'Share Screen' });
+  await expect(dialog.getByRole('button', { name: 'Share Screen' })).toBeVisible();
   await box.close();
-  await expect(cancel).toBeHidden();
+  await expect(dialog).toBeHidden();
   await box.restart();
 });
 
