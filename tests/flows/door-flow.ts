@@ -115,3 +115,14 @@ test('a box that ends the link is asked to let the user in again', async ({ page
   await expect.poll(() => box.requests).toContain('handshake');
   await expect(shareButton(page)).toBeVisible();
 });
+
+test('a question about the room goes with it', async ({ page, box }) => {
+  await enterRoom(page);
+  await expect.poll(() => box.room.devices.size).toBe(1);
+  await page.getByRole('button', { name: 'Toggle Default Room' }).click();
+  const question = page.getByRole('dialog', { name: 'Set as default room?' });
+  await expect(question).toBeVisible();
+  await page.goBack();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await expect(question).toBeHidden();
+});

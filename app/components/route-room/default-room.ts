@@ -1,3 +1,4 @@
+import { registerDestructor } from '@ember/destroyable';
 import type RouteRoom from './index.ts';
 
 /** So many entries in a row make a habit. */
@@ -66,11 +67,15 @@ function question({ currentUser, socket, t }: RouteRoom) {
 }
 
 export function showDefaultRoomDialog(screen: RouteRoom) {
-  return screen.dialog.confirm(
+  const answer = screen.dialog.confirm(
     () => toggleDefaultRoom(screen),
     () => Promise.resolve(),
     question(screen),
   );
+  // Whoever leaves the room has said no. Left standing, the question would meet the next user at the sign-in.
+  const asked = screen.dialog.confirmDialogs.at(-1);
+  registerDestructor(screen, () => void asked?.onCancel());
+  return answer;
 }
 
 async function toggleDefaultRoom({ cache, cloud, currentUser, logger, notifications, socket, storage, t }: RouteRoom) {
