@@ -204,6 +204,18 @@ test('the filter finds a school far down the list', async ({ page }) => {
   await expect(page.getByText('No results')).toBeVisible();
 });
 
+test('schools that could not be fetched join the list a little later', async ({ page, backend }) => {
+  await page.goto('/');
+  const schools = page.getByRole('button', { name: /School|Academy|College|Studios|Institute|Nursery|Sixth Form/ });
+  await expect(schools).toHaveCount(10);
+  backend.log.clear();
+  backend.faults.set({ path: 'GET organisations', status: 503 });
+  await schools.last().scrollIntoViewIfNeeded();
+  await expect.poll(() => backend.log.requests).toContain('GET organisations');
+  backend.faults.set();
+  await expect(schools).toHaveCount(20);
+});
+
 test('a school that can’t be looked up is told, and can be searched for', async ({ page, backend }) => {
   backend.faults.set({ path: 'GET organisations', status: 500 });
   await page.goto('/');

@@ -28,9 +28,6 @@ export default class PagedList<Item> {
       this.items = [...this.items, ...items];
       const pages = meta?.total_pages ?? Math.ceil((meta?.count ?? 0) / this.perPage);
       this.hasMore = this.#page < pages;
-    } catch (error) {
-      this.hasMore = false;
-      throw error;
     } finally {
       this.isLoading = false;
     }
