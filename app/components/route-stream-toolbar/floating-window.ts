@@ -26,6 +26,7 @@ export function copyStyles(to: Document) {
     }
   }
   to.documentElement.lang = document.documentElement.lang;
+  to.title = document.title;
   to.body.dataset.on = 'ink';
 }
 
