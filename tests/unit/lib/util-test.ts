@@ -5,6 +5,7 @@ import { errorsHashToArray } from 'duru/lib/util/errorsHashToArray';
 import { formatBytes } from 'duru/lib/util/formatBytes';
 import { formatDate } from 'duru/lib/util/formatDate';
 import { formatSeconds } from 'duru/lib/util/formatSeconds';
+import { oneAtATime } from 'duru/lib/util/oneAtATime';
 import { parseFilePath } from 'duru/lib/util/parseFilePath';
 import { serializeQueryParams } from 'duru/lib/util/serializeQueryParams';
 import { waitUntil } from 'duru/lib/util/waitUntil';
@@ -63,5 +64,12 @@ module('Utilities', function () {
     assert.strictEqual(asked, 2);
     const failure: unknown = await waitUntil(() => false, 5, 20).catch((error: unknown) => error);
     assert.strictEqual(failure, 'waitUntil timed out');
+  });
+
+  test('what is asked for during a run happens once more, also after a failure', async function (assert) {
+    let runs = 0;
+    const run = oneAtATime(() => Promise.reject(new Error(`run ${++runs}`)));
+    const errors = await Promise.all([run(), run(), run()].map((asked) => asked.catch(String)));
+    assert.deepEqual(errors, ['Error: run 1', 'Error: run 2', 'Error: run 2']);
   });
 });
