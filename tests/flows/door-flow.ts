@@ -55,6 +55,14 @@ test('a code that was right before is tried once, without a question', async ({ 
   await page.goBack();
   await expect(code(page)).toHaveValue('');
   await expect(wrongCode(page)).toBeHidden();
+
+  // The next one comes while the link is away.
+  await submit(page, '9999');
+  await expect(shareButton(page)).toBeVisible();
+  box.dropLinks();
+  box.door.roomCode = '1111';
+  await expect(code(page)).toHaveValue('');
+  await expect(wrongCode(page)).toBeHidden();
 });
 
 test('what keeps somebody from a room is said in the words for it', async ({ page, box }) => {
@@ -74,6 +82,22 @@ test('what keeps somebody from a room is said in the words for it', async ({ pag
   box.door.refusal = null;
   await box.start();
   await expect(shareButton(page)).toBeVisible({ timeout: 15_000 });
+});
+
+test('where a firewall swallows the secure link, the plain one is there soon', async ({ page, box }) => {
+  // Before the client reads its configuration.
+  await page.addInitScript(() =>
+    document.addEventListener('readystatechange', () => {
+      for (const meta of document.querySelectorAll('meta')) {
+        meta.content = meta.content.replace('%22wildcardCert%22%3Afalse', '%22wildcardCert%22%3Atrue');
+      }
+    }),
+  );
+  let attempts = 0;
+  await page.route('https://*.boxes.example:12800/**', () => void (attempts += 1));
+  await enterRoom(page);
+  await expect.poll(() => box.room.devices.size, { timeout: 15_000 }).toBe(1);
+  expect(attempts).toBe(1);
 });
 
 test('a box that comes back at another address is found there', async ({ page, box, backend }) => {

@@ -276,8 +276,9 @@ export default class SocketService extends RoomRequests {
     this.#timeout = undefined;
     this.setStatus('disconnected');
     this.logger.warn('connection timeout');
-    if (!this.socket) return this.logger.warn('socket unavailable (connection timeout)');
+    // Also when the socket has just given up by itself, as it does where a firewall swallows everything.
     if (this.shouldUseHttps()) this._forceHttp = true;
+    if (!this.socket) return this.logger.warn('socket unavailable (connection timeout)');
     this.incrementErrorCount();
     this.cleanUp();
     this.connect();

@@ -49,7 +49,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
 
   /** The visit whose link should be up. */
   visit: Visit | null = null;
-  /** A code that was sent has been refused before in this visit. */
+  /** A code that was sent has been refused before, since the user was last let in. */
   roomCodeChecked = false;
   storedRoomCode = '';
 
@@ -139,6 +139,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (!visit) return;
     if (this.socket.isConnected) {
       visit.wasConnected = true;
+      // When the room has another code by the time the link comes back, nobody has typed a wrong one.
+      this.roomCodeChecked = false;
       this.sendConfig();
     } else if (visit.wasConnected) {
       visit.wasConnected = false;
