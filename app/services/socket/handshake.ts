@@ -70,33 +70,32 @@ async function sign({ crypto, session }: SocketService, challenge: unknown) {
 }
 
 /** Tells the box who is here, and answers what it wants to know before it lets anybody in. */
-export async function sendHandshake(link: SocketService, issueToken: boolean | undefined = false): Promise<void> {
+export async function sendHandshake(link: SocketService, issueToken = false): Promise<void> {
   const { linkCount, signedChallenge } = link;
+  const sendAgain = async (signature: string | undefined, trust?: boolean) => {
+    // While the user typed the link may have gone; the next one starts with a handshake of its own.
+    if (linkCount !== link.linkCount) return;
+    link.signedChallenge = signature;
+    await sendHandshake(link, trust);
+  };
+
   const refusal = await link.framedSend(request(link, issueToken)).then(
     (reply) => accept(link, reply),
     (reply: Reply) => reply,
   );
   if (!refusal) return;
   const { reason } = refusal;
-  if (reason !== 'room_code') link.signedChallenge = undefined;
   link._chainBroken = reason === 'chain_broken';
+  // The signature that a box has taken before it asked for its code counts for the next handshake, too.
+  if (reason === 'room_code') return sendAgain(link.signedChallenge, await askForRoomCode(link, refusal));
 
-  let trust: boolean | undefined = false;
-  let signature = link.signedChallenge;
-  if (reason === 'room_code') trust = await askForRoomCode(link, refusal);
-  else if (reason === 'challenge') {
-    if (signedChallenge) await sleep(PAUSE);
-    try {
-      signature = await sign(link, refusal.challenge);
-    } catch (error) {
-      const party = link.currentUser.isGuest ? 'guest' : 'user';
-      link.logger.error(`challenge signing error while processing ${party} handshake`, { error });
-      if (linkCount === link.linkCount) link.connectAgain();
-      return;
-    }
-  } else return;
-  // While the user typed the link may have gone; the next one starts with a handshake of its own.
-  if (linkCount !== link.linkCount) return;
-  link.signedChallenge = signature;
-  await sendHandshake(link, trust);
+  link.signedChallenge = undefined;
+  if (reason !== 'challenge') return;
+  if (signedChallenge) await sleep(PAUSE);
+  const signature = await sign(link, refusal.challenge).catch((error: unknown) => {
+    const party = link.currentUser.isGuest ? 'guest' : 'user';
+    link.logger.error(`challenge signing error while processing ${party} handshake`, { error });
+    if (linkCount === link.linkCount) link.connectAgain();
+  });
+  if (signature) await sendAgain(signature);
 }
