@@ -7,7 +7,7 @@ import { valueAt, withValue } from '../lib/device-storage/paths.ts';
 import type { Entries } from '../lib/device-storage/paths.ts';
 import { secretStore } from '../lib/device-storage/secret-store.ts';
 import Logger from '../lib/logger/index.ts';
-import { isPlainRecord } from '../lib/logger/sanitise.ts';
+import { isPlainRecord } from '../lib/util/isPlainRecord.ts';
 import type TabLockService from '../services/tab-lock/index.ts';
 
 /** Keeps one record as one text on the device, and the secrets in it apart from that text. */

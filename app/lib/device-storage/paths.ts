@@ -1,4 +1,4 @@
-import { isPlainRecord } from '../logger/sanitise.ts';
+import { isPlainRecord } from '../util/isPlainRecord.ts';
 
 export type Entries = Record<string, unknown>;
 

@@ -1,5 +1,6 @@
 /** What a log may say: secrets are blotted out by the name of their key, long texts are cut, repeats are marked. */
 import { getOwner } from '@ember/owner';
+import { isPlainRecord } from '../util/isPlainRecord.ts';
 
 const LONGEST_TEXT = 1000;
 const SENSITIVE = /email|token|password|username/;
@@ -7,12 +8,6 @@ const NAMES_A_PERSON = /token|email/;
 const REPEAT = 'CIRCULAR';
 
 type Entries = Record<string, unknown>;
-
-export function isPlainRecord(value: unknown): value is Entries {
-  if (typeof value !== 'object' || value === null) return false;
-  const prototype: unknown = Object.getPrototypeOf(value);
-  return prototype === null || prototype === Object.prototype;
-}
 
 const isText = (value: unknown) => typeof value === 'string';
 export const shorten = (text: string) => (text.length > LONGEST_TEXT ? 'TRUNCATED' : text);

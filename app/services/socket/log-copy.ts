@@ -1,4 +1,5 @@
-import { isPlainRecord, shorten } from '../../lib/logger/sanitise.ts';
+import { shorten } from '../../lib/logger/sanitise.ts';
+import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 
 /** Anybody who reads a code in the log could enter the room. */
 const SECRET = /^(room_)?code$|password|token/;

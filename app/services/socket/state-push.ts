@@ -1,4 +1,4 @@
-import { isPlainRecord } from '../../lib/logger/sanitise.ts';
+import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import type { Validated, Validator } from '../../lib/validation/index.ts';
 import type RoomRequests from './room-requests.ts';
 import { stateShape, type DisplayRecord, type InstantPoll, type StateKey, type StateValue } from './wire.ts';

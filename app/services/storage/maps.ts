@@ -1,4 +1,4 @@
-import { isPlainRecord } from '../../lib/logger/sanitise.ts';
+import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 
 const isPair = (entry: unknown): entry is [unknown, unknown] => Array.isArray(entry) && entry.length === 2;
 

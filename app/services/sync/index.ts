@@ -5,7 +5,7 @@ import { tracked } from '@glimmer/tracking';
 import type { Socket } from 'socket.io-client';
 import config from '../../config/index.ts';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
-import { isPlainRecord } from '../../lib/logger/sanitise.ts';
+import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type NetworkService from '../network/index.ts';
 import type PlatformService from '../platform/index.ts';
@@ -154,8 +154,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   private async renewToken() {
     const socket = this.syncSocket;
     try {
-      const { auth_token } = await this.currentUser.updateClientCache();
-      await this.storage.setUnknownProperty('cached_client_auth_token', auth_token);
+      await this.currentUser.updateClientCache(); // which stores the new token
     } catch (error) {
       this.logger.error('failed to refresh client auth token', { error });
     }
