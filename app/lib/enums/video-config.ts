@@ -88,6 +88,7 @@ export const QualityLabels: ByQuality<string> = {
   maximum: 'Maximum',
 };
 export const QualityCrfs: ByQuality<number> = { minimum: 40, basic: 35, standard: 30, high: 25, maximum: 20 };
+/** In bit/s, like those of the sound. */
 export const QualityBitrates: ByQuality<number> = {
   minimum: 500_000,
   basic: 1_250_000,
@@ -102,6 +103,7 @@ export const QualityAudioBitrates: ByQuality<number> = {
   high: 112_000,
   maximum: 128_000,
 };
+/** In kbit/s, like those for Macs. */
 export const QualityStartingAdaptiveBitrates: ByQuality<number> = {
   minimum: 750,
   basic: 1500,

@@ -1,4 +1,6 @@
-const hex = (bytes: Uint8Array) => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+import { toHex } from './toHex.ts';
+
+const hex = (bytes: Uint8Array) => Array.from(bytes, toHex).join('');
 
 /** 64 lower-case hexadecimal digits. */
 export async function sha256FromString(text: string): Promise<string> {

@@ -11,10 +11,6 @@ function modelNumbers(model: string) {
 
 /** Screens and services ask what they may offer here, never which shell or system it is. */
 export default class Capabilities extends StreamingChoices {
-  get #osMajor() {
-    return this.osVersion[0] ?? 0;
-  }
-
   get #osMinor() {
     return this.osVersion[1] ?? 0;
   }
@@ -61,11 +57,11 @@ export default class Capabilities extends StreamingChoices {
   }
 
   get isWindows7() {
-    return this.platform === 'windows' && this.#osMajor === 6 && this.#osMinor <= 1;
+    return this.platform === 'windows' && this.osMajor === 6 && this.#osMinor <= 1;
   }
 
   get isWindows8Plus() {
-    return this.platform === 'windows' && (this.#osMajor > 6 || (this.#osMajor === 6 && this.#osMinor > 1));
+    return this.platform === 'windows' && (this.osMajor > 6 || (this.osMajor === 6 && this.#osMinor > 1));
   }
 
   get isWindowsArm() {
@@ -80,7 +76,7 @@ export default class Capabilities extends StreamingChoices {
   }
 
   get extendModuleUnsupported() {
-    return this.platform === 'mac' ? this.#osMajor <= 13 : this.platform !== 'windows';
+    return this.platform === 'mac' ? this.osMajor <= 13 : this.platform !== 'windows';
   }
 
   get nativeStreamingExtendUnupported() {
@@ -97,7 +93,7 @@ export default class Capabilities extends StreamingChoices {
   }
 
   get hasOfflineMode() {
-    return this.platform !== 'ios' || this.#osMajor >= 11;
+    return this.platform !== 'ios' || this.osMajor >= 11;
   }
 
   get hasToolbar() {
@@ -150,7 +146,7 @@ export default class Capabilities extends StreamingChoices {
   }
 
   get requiresLocalNetworkPermissions() {
-    return this.platform === 'mac' && this.#osMajor >= 15;
+    return this.platform === 'mac' && this.osMajor >= 15;
   }
 
   get hasBoxSetup() {
@@ -168,7 +164,7 @@ export default class Capabilities extends StreamingChoices {
   /** The control centre, from which AirPlay starts, opens from the top right corner. */
   get hasTopRightControlCentre() {
     if (this.platform !== 'ios') return false;
-    if (this.iosType === 'ipad') return this.#osMajor >= 12;
+    if (this.iosType === 'ipad') return this.osMajor >= 12;
     const { major, minor } = modelNumbers(this.iosModel);
     return (
       major >= 13 ||
@@ -179,20 +175,20 @@ export default class Capabilities extends StreamingChoices {
   }
 
   get hasNewAirPlayTerminology() {
-    if (this.platform === 'mac') return this.#osMajor >= 11;
-    return this.platform === 'ios' && (this.#osMajor >= 13 || (this.#osMajor === 12 && this.#osMinor >= 2));
+    if (this.platform === 'mac') return this.osMajor >= 11;
+    return this.platform === 'ios' && (this.osMajor >= 13 || (this.osMajor === 12 && this.#osMinor >= 2));
   }
 
   get hasChromebookAudioDriftBug() {
-    return this.#chromebookX86 && this.#osMajor >= 72 && this.#osMajor <= 75;
+    return this.#chromebookX86 && this.osMajor >= 72 && this.osMajor <= 75;
   }
 
   get hasChromebookAudioPauseBug() {
-    return this.#chromebookX86 && this.#osMajor >= 85;
+    return this.#chromebookX86 && this.osMajor >= 85;
   }
 
   get hasChromebookAudioTimestampBug() {
-    return this.#osMajor >= 84;
+    return this.osMajor >= 84;
   }
 
   get blocksThirdPartyCookies() {

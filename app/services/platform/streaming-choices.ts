@@ -35,14 +35,18 @@ export default class StreamingChoices extends PlatformState {
   }
 
   get chromeOSNaclDisabled() {
-    return this.platform === 'chrome' && (this.osVersion[0] ?? 0) >= ENGINE_WITHOUT_NATIVE_CLIENT;
+    return this.platform === 'chrome' && this.osMajor >= ENGINE_WITHOUT_NATIVE_CLIENT;
+  }
+
+  protected get osMajor() {
+    return this.osVersion[0] ?? 0;
   }
 
   private get streamingSituation(): StreamingSituation {
     const { isConnected, hasWebRTCFeature, room } = this.socket;
     return {
       platform: this.platform,
-      osMajor: this.osVersion[0] ?? 0,
+      osMajor: this.osMajor,
       isChromeOS: this.chromeNativePlatform === 'chrome',
       nativeClientDisabled: this.chromeOSNaclDisabled,
       containerised: room?.containerised ?? false,
@@ -58,7 +62,7 @@ export default class StreamingChoices extends PlatformState {
     return {
       platform: this.platform,
       browserNativePlatform: this.browserNativePlatform,
-      osMajor: this.osVersion[0] ?? 0,
+      osMajor: this.osMajor,
       inRoom: isConnected,
       boxTakesHighResolutions: hasHighResStreamingFeature,
       boxTakesSources: hasStreamSourceFeature,

@@ -193,7 +193,7 @@ export default class BoxState extends createTypedEvented<SocketEvents>() {
   @tracked signageLock = false;
   @tracked thumbnailUrls: Record<string, unknown> | null = null;
 
-  // Settings that fall back to a default when their time is up
+  // Settings that fall back to a default when their time, in seconds, is up
 
   @tracked accessMode: AccessMode = 'normal';
   @tracked accessModeDefault: AccessMode = 'normal';

@@ -3,7 +3,6 @@ import type { Screen } from '../../models/room.ts';
 import BoxFeatures from './features.ts';
 import type { DisplayRecord } from './wire.ts';
 
-type MaybeDisplay = DisplayRecord | null | undefined;
 type MaybeId = string | null | undefined;
 
 const QUADRANTS = ['Top Left', 'Top Right', 'Bottom Left', 'Bottom Right'];
@@ -409,7 +408,7 @@ export default class RoomViews extends BoxFeatures {
   }
 
   /** A hidden stream is a presenter's preview of a student. */
-  private maySee(display: MaybeDisplay) {
-    return !display || !this.displayHidden(display) || this.currentUser.isPresenter;
+  private maySee(display: DisplayRecord) {
+    return !this.displayHidden(display) || this.currentUser.isPresenter;
   }
 }
