@@ -15,11 +15,8 @@ async function startAnyBackend() {
 
 /** One for each of the first rooms, as far as the system has more than one loopback address. */
 async function startBoxes() {
-  const people = (email: string) => {
-    const user = backend.state.data.accounts.find((account) => account.user.email === email)?.user;
-    return user && { name: user.name, presenter: user.is_presenter };
-  };
   const rooms = backend.state.data.rooms.filter((room) => room.is_online).slice(0, 3);
+  const { personOf: people } = backend;
   const starting = rooms.map(({ ip_address: host, name, screens }) => startBox({ host, name, people, screens }));
   const [first, ...others] = await Promise.allSettled(starting);
   if (first?.status !== 'fulfilled') {

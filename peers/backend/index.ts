@@ -94,6 +94,14 @@ export class Backend {
     await this.sync.close();
   }
 
+  /** Whom a token belongs to. Rooms' boxes ask before they let somebody in. */
+  personOf = (email: string, token: string) => {
+    const party = this.state.partyOf({ 'x-user-email': email, 'x-user-token': token });
+    if (party?.kind !== 'user') return undefined;
+    const { is_presenter: presenter, name } = party.account.user;
+    return { name, presenter };
+  };
+
   /** Changes a record as somebody else would, and tells the clients. */
   async change(type: string, id: string, changes: object) {
     const { accounts, ...lists } = this.state.data;

@@ -14,3 +14,15 @@ export function found<Item>(item: Item | undefined): Item {
   if (item === undefined) throw notFound();
   return item;
 }
+
+const PAGE = 25;
+
+/** Whoever wants longer pages has to ask for them. */
+export function paged<Item>(items: Item[], query: URLSearchParams) {
+  const size = Number(query.get('per_page')) || PAGE;
+  const page = Number(query.get('page')) || 1;
+  return {
+    items: items.slice((page - 1) * size, page * size),
+    meta: { total_pages: Math.ceil(items.length / size), count: items.length },
+  };
+}

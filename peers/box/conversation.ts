@@ -3,6 +3,7 @@ import { featuresOf, understands } from './features.ts';
 import type { Box } from './index.ts';
 import type { Socket } from './link.ts';
 import { displayRequests } from './requests/displays.ts';
+import { checkFields } from './requests/fields.ts';
 import { presenterRequests, roomRequests } from './requests/room.ts';
 import { steeringRequests } from './requests/steering.ts';
 import { Refusal, type Device, type Fields } from './types.ts';
@@ -29,12 +30,14 @@ export async function obey({ room }: Box, device: Device, name: string, data: Fi
   const handler = Object.hasOwn(HANDLERS, name) ? HANDLERS[name] : undefined;
   if (room.devices.get(device.id) !== device) throw new Refusal('unauthenticated');
   if (!handler || !understands(room.profile, name, data.version)) throw new Refusal('parameters');
+  checkFields(name, data);
   if (name in presenterRequests && !device.presenter) throw new Refusal('permission');
   const answer = await handler(room, { afterReply: (task) => later.push(task), data, device });
   return { answer: answer ?? {}, finish: () => later.forEach((task) => task()) };
 }
 
 function enter({ door }: Box, socket: Socket, name: string, data: Fields) {
+  checkFields(name, data);
   const isGuest = name === 'handshake_guest';
   const { person, room_code_token } = door.enter(data, isGuest);
   const device: Device = {

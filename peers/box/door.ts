@@ -2,6 +2,9 @@ import { randomUUID, verify } from 'node:crypto';
 import type { Room } from './room.ts';
 import { Refusal, type Fields, type Person } from './types.ts';
 
+/** Who may enter, by e-mail and the token of their session: boxes ask the backend. */
+export type People = (email: string, token: string) => Person | undefined;
+
 /** What a client has to show before it may enter. Each can be set at any time, for the next one who comes. */
 export class Door {
   /** Clients sign a text with the key that their identity names. */
@@ -14,7 +17,7 @@ export class Door {
 
   constructor(
     private room: Room,
-    private people: (email: string) => Person | undefined,
+    private people: People,
   ) {}
 
   /** The code that the displays show. Who is in the room hears of a new one. */
@@ -40,7 +43,7 @@ export class Door {
     if (this.roomCode !== null) this.#checkCode(handshake, isGuest);
     const person = isGuest
       ? { name: typeof handshake.name === 'string' ? handshake.name : 'Guest', presenter: false }
-      : this.people(String(handshake.email));
+      : this.people(String(handshake.email), String(handshake.token));
     if (!person) throw new Refusal('unauthenticated');
     if (isGuest || handshake.issue_room_code_token !== true) return { person };
     const room_code_token = randomUUID();

@@ -8,7 +8,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { converse, obey, type Fault } from './conversation.ts';
-import { Door } from './door.ts';
+import { Door, type People } from './door.ts';
 import type { Profile } from './features.ts';
 import listen, { type Socket } from './link.ts';
 import { DisplayPage } from './page/index.ts';
@@ -26,8 +26,7 @@ const PORT = 12_800;
 export interface BoxOptions extends RoomOptions {
   host?: string;
   port?: number;
-  /** Who may enter, by e-mail. */
-  people?: (email: string) => Person | undefined;
+  people?: People;
 }
 
 const teacher = (email: string): Person => ({ name: email.split('@')[0] ?? email, presenter: true });

@@ -1,5 +1,5 @@
 import type { Room } from './room.ts';
-import { Refusal, type Call } from './types.ts';
+import type { Call } from './types.ts';
 
 const MINUTE = 60;
 const SECOND = 1000;
@@ -45,6 +45,5 @@ function apply(room: Room, key: Setting, value: unknown, seconds: number | null)
 export const setting =
   (key: Setting) =>
   (room: Room, { data }: Call) => {
-    if (typeof data[key] !== typeof room.state[key]) throw new Refusal('parameters');
     apply(room, key, data[key], typeof data.timeout === 'number' ? data.timeout * MINUTE : null);
   };

@@ -32,13 +32,9 @@ export const test = base.extend<{ backend: Backend; box: Box }, { client: Served
   ],
   device: [
     async ({ server }, use) => {
-      const people = (email: string) => {
-        const user = server.state.data.accounts.find((account) => account.user.email === email)?.user;
-        return user && { name: user.name, presenter: user.is_presenter };
-      };
       // All boxes share one port, so each needs an address of its own, also beside another run of the tests.
       const host = ['127', ...[16, 8, 0].map((bits) => (process.pid >> bits) & 255)].join('.');
-      const device = await startBox({ host, name: ROOM.name, people });
+      const device = await startBox({ host, name: ROOM.name, people: server.personOf });
       await use(device);
       await device.close();
     },

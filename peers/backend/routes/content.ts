@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { FILES } from '../pictures.ts';
-import { found } from '../reply.ts';
+import { found, paged } from '../reply.ts';
 import type { Call, Routes } from './route.ts';
 
 /** A form with which a client puts one file into the storage, through the proxy beside the API. */
@@ -22,8 +22,8 @@ const WELLNESS = [
 /** What people play, send and keep. */
 export const contentRoutes: Routes = {
   'GET video_playlists': (call) => {
-    const count = playlists(call).length;
-    return { video_playlists: playlists(call), meta: { total_pages: Math.min(1, count), count } };
+    const { items, meta } = paged(playlists(call), call.query);
+    return { video_playlists: items, meta };
   },
   'POST video_playlists': ({ state, party, body }) => {
     const playlist = { video_playlist_items: [], ...body.video_playlist, id: state.nextId(), user_id: found(party).id };

@@ -15,6 +15,16 @@ function info(call: Call, service: string) {
   return { email: has_scopes ? user.email : null, has_scopes, has_signage: false };
 }
 
+/** Profiles are for those who set boxes up. */
+function profiles({ party }: Call, profile: object) {
+  const maySetUp =
+    party?.kind === 'user'
+      ? party.account.user.is_admin || party.account.user.is_technician
+      : party?.guest.is_box_setup_user;
+  if (!maySetUp) throw new Refusal(403, { error: 'You may not set boxes up.' });
+  return { profiles: [{ ...PROFILE, ...profile }] };
+}
+
 /** Other services that people use with this one, and the setting up of boxes. */
 export const integrationRoutes: Routes = {
   'GET users/google/integration/info': (call) => ({ ...info(call, 'google'), has_video_playlist_items: false }),
@@ -40,23 +50,18 @@ export const integrationRoutes: Routes = {
   'GET users/microsoft/integration/onenote_notebooks': () => ({
     notebooks: { 1: { name: 'Science', sections: { 1: { name: 'Chemistry', pages: { 1: { name: 'Acids' } } } } } },
   }),
-  'GET box_setup/profiles': () => ({
-    profiles: [
-      {
-        ...PROFILE,
-        profile_type: 'box_setup',
-        locate_mode: false,
-        available_mac_addresses: [],
-        webconsole_passwords: [],
-        overrides: [],
-        proxy_settings: { auth: false },
-        enable_manual_iface_selection: false,
-      },
-    ],
-  }),
-  'GET display_activation/profiles': () => ({
-    profiles: [{ ...PROFILE, profile_type: 'display_activation', room_configuration: null }],
-  }),
+  'GET box_setup/profiles': (call) =>
+    profiles(call, {
+      profile_type: 'box_setup',
+      locate_mode: false,
+      available_mac_addresses: [],
+      webconsole_passwords: [],
+      overrides: [],
+      proxy_settings: { auth: false },
+      enable_manual_iface_selection: false,
+    }),
+  'GET display_activation/profiles': (call) =>
+    profiles(call, { profile_type: 'display_activation', room_configuration: null }),
   'GET boxes/activation_status': () => ({ status: 'activated' }),
   'POST boxes/setup_audit': () => undefined,
   'POST boxes/activation_audit': ({ body }) => ({ mac_address: body.mac_address ?? '02:00:00:00:00:01' }),

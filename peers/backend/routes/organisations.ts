@@ -1,14 +1,5 @@
-import { found } from '../reply.ts';
+import { found, paged } from '../reply.ts';
 import type { Call, Routes } from './route.ts';
-
-function paged<Item>(items: Item[], query: URLSearchParams) {
-  const size = Number(query.get('per_page') ?? items.length) || 1;
-  const page = Number(query.get('page') ?? 1);
-  return {
-    items: items.slice((page - 1) * size, page * size),
-    meta: { total_pages: Math.ceil(items.length / size), count: items.length },
-  };
-}
 
 /** By what the user knows: the school's short name, or an address or name that signs in there. */
 function search({ state, query }: Call) {
@@ -20,7 +11,7 @@ function search({ state, query }: Call) {
       .map((one) => one.organisation_id),
   );
   const matches = organisations.filter((organisation) => {
-    if (subdomain) return organisation.subdomain.includes(subdomain.toLowerCase());
+    if (subdomain) return organisation.subdomain === subdomain.toLowerCase();
     if (username)
       return byAccount.has(organisation.id) || organisation.name.toLowerCase().includes(username.toLowerCase());
     return district ? organisation.auth_type === 'clever' : true;

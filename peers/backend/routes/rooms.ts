@@ -1,4 +1,4 @@
-import { Refusal, found } from '../reply.ts';
+import { Refusal, found, paged } from '../reply.ts';
 import type { Room } from '../records.ts';
 import { organisationOf, type Call, type Routes } from './route.ts';
 
@@ -45,7 +45,7 @@ const changeAccount =
   };
 
 export const roomRoutes: Routes = {
-  'GET rooms': (call) => ({ rooms: visibleRooms(call).map((room) => asSeenBy(room, call)) }),
+  'GET rooms': (call) => ({ rooms: paged(visibleRooms(call), call.query).items.map((room) => asSeenBy(room, call)) }),
   'GET rooms/assignable': (call) => ({
     rooms: visibleRooms(call)
       .filter(({ room_group_id }) => (room_group_id ?? '') === (call.query.get('room_group_id') ?? ''))

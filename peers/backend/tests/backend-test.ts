@@ -74,6 +74,8 @@ test('signing in needs the right password at the right organisation', async () =
   assert.equal((await signIn('1', PASSWORD)).body.user.name, 'Amira Stone');
   assert.equal((await signIn('1', 'wrong')).body.error, 'Invalid email or password.');
   assert.equal((await signIn('2', PASSWORD)).status, 401);
+  assert.equal(backend.personOf('amira@harbourview.example', 'token-100')?.name, 'Amira Stone');
+  assert.equal(backend.personOf('amira@harbourview.example', 'guessed'), undefined);
   assert.ok(!JSON.stringify(backend.log.entries).includes(PASSWORD));
 });
 

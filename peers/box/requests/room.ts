@@ -53,11 +53,6 @@ function kick(room: Room, call: Call) {
   }
 }
 
-function adjustTimer(room: Room, { data }: Call) {
-  if (typeof data.adjust_ms !== 'number') throw new Refusal('parameters');
-  room.timer.adjust(data.adjust_ms);
-}
-
 export const roomRequests: Handlers<Room> = {
   set_config: (_room, { data, device }) => void (device.config = data),
   control_request: requestControl,
@@ -88,7 +83,7 @@ export const presenterRequests: Handlers<Room> = {
   timer_pause: (room) => room.timer.pause(),
   timer_reset: (room, { data }) => room.timer.reset(Number(data.duration_ms), String(data.position)),
   timer_position: (room, { data }) => room.timer.set({ position: String(data.position) }),
-  timer_adjust: adjustTimer,
+  timer_adjust: (room, { data }) => room.timer.adjust(Number(data.adjust_ms)),
 
   set_message: (room, { data: { message }, device: { id, name } }) => {
     room.set({ message: typeof message === 'string' && message ? { id, message, name } : null });

@@ -19,11 +19,8 @@ function ownDisplay(room: Room, call: Call) {
 }
 
 /** The quickest form of most wishes: the display takes over a value that the request names. */
-const takes = (key: string, type: 'boolean' | 'number' | 'string') => (room: Room, call: Call) => {
-  const value = call.data[key];
-  if (typeof value !== type) throw new Refusal('parameters');
-  room.change(ownDisplay(room, call), { [key]: value });
-};
+const takes = (key: string) => (room: Room, call: Call) =>
+  room.change(ownDisplay(room, call), { [key]: call.data[key] });
 
 /** Changes where or whether a display is seen. What people see has its screens for itself. */
 function place(room: Room, call: Call, change: (display: Display) => Partial<Display>) {
@@ -91,9 +88,9 @@ export const steeringRequests: Handlers<Room> = {
   stream_hibernate: (room, call) => hibernate(room, ownDisplay(room, call)),
   stream_hide: hide,
   stream_move: move,
-  stream_smoothness: takes('smoothness', 'number'),
-  set_stream_source: takes('source', 'string'),
-  set_privacy_mode: takes('privacy_mode', 'boolean'),
-  set_volume: takes('volume', 'number'),
-  set_mute: takes('mute', 'boolean'),
+  stream_smoothness: takes('smoothness'),
+  set_stream_source: takes('source'),
+  set_privacy_mode: takes('privacy_mode'),
+  set_volume: takes('volume'),
+  set_mute: takes('mute'),
 };

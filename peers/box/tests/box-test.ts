@@ -101,11 +101,11 @@ test('a paused picture stands still, also in a screenshot, and privacy keeps it 
   await until(() => (receiver?.frames ?? 0) > before);
   assert.equal(box.room.pictures.get(display_id), picture);
 
-  const { data_uri } = await teacher.ask('get_screenshot', { display_id, version: 4 });
+  const { data_uri } = await teacher.ask('get_screenshot', { delay: 0, display_id, version: 4 });
   assert.match(data_uri as string, /^data:image\/png;base64,iVBOR/);
   await teacher.ask('set_privacy_mode', { display_id, privacy_mode: true, version: 2 });
   const colleague = await enter('colleague');
-  assert.equal((await colleague.ask('get_screenshot', { display_id, version: 4 })).reason, 'private');
+  assert.equal((await colleague.ask('get_screenshot', { delay: 0, display_id, version: 4 })).reason, 'private');
 });
 
 test('a preview takes no screen from the class until it is accepted', async () => {
@@ -203,6 +203,15 @@ test('a port check counts the ports that a device reaches', async () => {
   assert.equal(results()[port]?.value, false);
   connect(port, new URL(box.url).hostname).resume();
   await until(() => results()[port]?.value);
+});
+
+test('a request that isn’t written as agreed is refused', async () => {
+  assert.equal((await client('teacher').enter({ token: undefined })).remark, 'token: string expected');
+  const teacher = await enter('teacher');
+  const remark = async (data: object) => (await teacher.ask('display_none', data)).remark as string;
+  assert.equal(await remark({}), 'version: number expected');
+  assert.equal(await remark({ screens: null, version: 2 }), 'screens: list expected');
+  assert.equal(await remark({ screen: 1, version: 2 }), 'screen: nothing expected');
 });
 
 test('trouble comes on demand, and an old box knows less', async () => {

@@ -60,6 +60,8 @@ export class Client {
       platform: 'browser',
       room_code: '',
       session_id: this.id,
+      stream: 'webrtc',
+      token: 'secret',
       ...more,
     });
   }
