@@ -117,6 +117,15 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   await Promise.all([ben.context().close(), cora.context().close()]);
 });
 
+test('whoever is sent to another room goes there', async ({ page, box }) => {
+  await enterRoom(page, BEN);
+  await expect(button(page, 'Request Control')).toBeVisible();
+  box.room.tellAll('kicked', { room_id: '3' });
+  await expect(page.getByRole('heading', { name: /Room 12/ })).toBeVisible();
+  await expect(page).toHaveURL(/\/room\/3$/);
+  await expect.poll(() => box.room.devices.size).toBe(0);
+});
+
 test('however long a name is, its buttons stay in reach', async ({ page, box }) => {
   await enterRoom(page);
   await expect(button(page, 'Give Student Control')).toBeVisible();
@@ -301,7 +310,7 @@ test('the statistics of a stream are drawn while somebody looks', async ({ page,
       for (let at = 0; at < data.length; at += 4) if ((data[at] ?? 0) > 200 && (data[at + 2] ?? 0) < 90) yellow += 1;
       return yellow;
     });
-  await expect.poll(lines, { timeout: 10_000 }).toBeGreaterThan(20);
+  await expect.poll(lines).toBeGreaterThan(20);
   await button(page, 'Back').last().click();
   await expect.poll(() => box.requests.at(-1)).toBe('stream_stats_unsubscribe');
 

@@ -81,7 +81,7 @@ test('what keeps somebody from a room is said in the words for it', async ({ pag
   await expect(page.getByText("Please check that you're connected to the correct wireless network.")).toBeVisible();
   box.door.refusal = null;
   await box.start();
-  await expect(shareButton(page)).toBeVisible({ timeout: 15_000 });
+  await expect(shareButton(page)).toBeVisible();
 });
 
 test('where a firewall swallows the secure link, the plain one is there soon', async ({ page, box }) => {
@@ -109,7 +109,7 @@ test('a box that comes back at another address is found there', async ({ page, b
   const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
   if (room) room.ip_address = host;
   try {
-    await expect.poll(() => moved.room.devices.size, { timeout: 15_000 }).toBe(1);
+    await expect.poll(() => moved.room.devices.size).toBe(1);
     await expect(shareButton(page)).toBeEnabled();
   } finally {
     await moved.close();

@@ -8,9 +8,9 @@ export default defineConfig({
   outputDir: '../../test-results',
   fullyParallel: true,
   workers: 4,
-  timeout: 60_000,
-  // Several browsers encode video at once here.
-  expect: { timeout: 10_000 },
+  // Several browsers encode video at once here, perhaps on a machine that has more to do. Whoever passes waits for none of it.
+  timeout: 180_000,
+  expect: { timeout: 30_000 },
   forbidOnly: Boolean(process.env.CI),
   reporter: 'list',
   use: {

@@ -23,18 +23,18 @@ async function pickScreen(page: Page, colour: string) {
       if (state.hold) await new Promise<void>((resolve) => (state.grant = resolve));
       setInterval(paint, 33);
       const stream = canvas.captureStream(30);
+      // A captured screen keeps its size however busy the computer is; a canvas has to be told.
+      for (const track of stream.getTracks()) track.contentHint = 'detail';
       state.tracks.push(...stream.getTracks());
       return stream;
     };
   }, colour);
 }
 
-const liveTracks = (page: Page) =>
-  page.evaluate(
-    () =>
-      (window as unknown as { tracks: MediaStreamTrack[] }).tracks.filter((track) => track.readyState === 'live')
-        .length,
-  );
+const trackStates = (page: Page) =>
+  page.evaluate(() => (window as unknown as { tracks: MediaStreamTrack[] }).tracks.map((track) => track.readyState));
+
+const liveTracks = async (page: Page) => (await trackStates(page)).filter((state) => state === 'live').length;
 
 const receiver = (box: Box) => [...box.room.receivers.values()][0];
 
@@ -47,9 +47,9 @@ test('a press on Share brings the screen to the display, and Stop takes it off',
     await page.waitForTimeout(1000);
     return (receiver(box)?.frames ?? 0) - begin;
   };
-  await expect.poll(framesInASecond, { timeout: 15_000 }).toBeGreaterThanOrEqual(10);
+  await expect.poll(framesInASecond).toBeGreaterThanOrEqual(10);
 
-  await expect.poll(() => receiver(box)?.lastFrame?.height, { timeout: 15_000 }).toBe(1080);
+  await expect.poll(() => receiver(box)?.lastFrame?.height).toBe(1080);
   const frame = receiver(box)?.lastFrame;
   const [red, green, blue] = frame ? colourOf(frame) : [0, 0, 0];
   expect([red, green, blue].map((value, index) => Math.abs(value - ([200, 40, 90][index] ?? 0)) < 12)).toEqual([
@@ -108,7 +108,7 @@ test('after a restart of the box the client is back by itself, and shares anew',
   await expect(status(page, 'You are sharing')).toBeVisible();
   box.log = [];
   await box.restart(1000);
-  await expect(shareButton(page)).toBeEnabled({ timeout: 20_000 });
+  await expect(shareButton(page)).toBeEnabled();
   expect(box.log[0]?.name).toBe('handshake');
   expect(await liveTracks(page)).toBe(0);
   await shareButton(page).click();
@@ -138,8 +138,7 @@ test('a share that is given up while the browser still asks never captures', asy
   await page.getByRole('button', { name: 'Cancel Screen Share' }).click();
   await expect.poll(() => box.room.displays).toEqual([]);
   await page.evaluate(() => (window as unknown as { grant: () => void }).grant());
-  await page.waitForTimeout(500);
-  expect(await liveTracks(page)).toBe(0);
+  await expect.poll(() => trackStates(page)).toEqual(['ended']);
   expect(box.log.filter(({ name }) => name === 'webrtc_message')).toEqual([]);
 });
 

@@ -67,7 +67,7 @@ test('a new user finds the school, signs in and is still signed in tomorrow', as
   await expect(rooms(page)).toBeVisible();
   backend.faults.set({ path: '', hang: true });
   await page.reload();
-  await expect(page.getByRole('button', { name: 'Room List' }).first()).toBeVisible({ timeout: 20_000 });
+  await expect(page.getByRole('button', { name: 'Room List' }).first()).toBeVisible();
 });
 
 test('signing out leaves the school and nothing of the user', async ({ page, backend }) => {
@@ -184,12 +184,25 @@ test('nobody waits long at a door for a backend that hangs', async ({ page, back
   expect(isGivenUp).toBe(false);
 });
 
+test('a backend that has forgotten this device gets to know it again', async ({ page, backend }) => {
+  await signIn(page);
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  const { data } = backend.state;
+  data.clients = [];
+  backend.sync.drop();
+  await expect.poll(() => data.clients.length).toBeGreaterThan(0);
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  await page.getByText('Science Wing').click();
+  await backend.change('rooms', '1', { name: 'Alchemy Lab' });
+  await expect(page.getByText('Alchemy Lab')).toBeVisible();
+});
+
 test('a backend that hangs on one request never leaves a page without words', async ({ page, backend }) => {
   test.slow();
   for (const path of ['proxy/mixpanel', 'organisations/1', 'room_groups', 'events/update_client', 'users/identity']) {
     backend.faults.set({ path: `GET ${path}`, hang: true }, { path: `POST ${path}`, hang: true });
     await signIn(page);
-    await expect(rooms(page), path).toBeVisible({ timeout: 15_000 });
+    await expect(rooms(page), path).toBeVisible();
     await logOut(page);
     await page.getByRole('button', { name: 'Switch Organi' }).click();
   }
@@ -231,7 +244,7 @@ test('a school that can’t be looked up is told, and can be searched for', asyn
 test('a late answer for the last user reaches nobody', async ({ page, backend }) => {
   backend.faults.set({ path: 'GET rooms', delay: 2000 });
   await signIn(page);
-  await expect(rooms(page)).toBeVisible({ timeout: 10_000 });
+  await expect(rooms(page)).toBeVisible();
   await page.getByRole('button', { name: 'Refresh Room List' }).click();
   await handOver(page);
   await expect(page.getByText('Science Wing')).toBeHidden();
