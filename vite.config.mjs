@@ -16,6 +16,7 @@ export default defineConfig(({ mode }) => ({
     minify: mode === 'production' ? 'oxc' : false,
     // The test page is built beside the client in every mode but production.
     rolldownOptions: {
+      checks: { pluginTimings: false }, // compiling the templates is most of the work, as it should be
       output: {
         // Browsers compile files side by side, and keep those that a new version leaves as they were.
         codeSplitting: {

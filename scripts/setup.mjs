@@ -4,15 +4,16 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { delimiter, dirname, join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-export const root = dirname(dirname(fileURLToPath(import.meta.url)));
+// Wherever a command was called from, paths begin at the project's own folder.
+process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 
 const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
 export function run(command, args, options = {}) {
-  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options });
+  const { status, error } = spawnSync(command, args, { stdio: 'inherit', ...options });
   if (error) throw error;
   return status === 0;
 }
@@ -30,13 +31,12 @@ export function checkNode() {
 
 /** The packages of the lock file, installed again only when that file has changed. */
 export function installPackages() {
-  const stamp = join(root, 'node_modules', '.duru-lock');
-  const wanted = createHash('sha256')
-    .update(readFileSync(join(root, 'package-lock.json')))
-    .digest('hex');
+  const stamp = 'node_modules/.duru-lock';
+  const wanted = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
-  console.log('Installing packages …');
-  if (!run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' })) {
+  console.log('Installing packages, which takes a minute or two …');
+  const command = ['ci', '--include=dev', '--prefer-offline', '--no-audit', '--no-fund'];
+  if (!run('npm', command, { shell: process.platform === 'win32' })) {
     stop('The packages could not be installed. Is the package registry within reach?');
   }
   writeFileSync(stamp, wanted);

@@ -3,9 +3,9 @@
  * `npm run check` leaves the flows out.
  */
 import { spawn } from 'node:child_process';
-import { existsSync, readdirSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { checkNode, installPackages, needChromium, root } from './setup.mjs';
+import { checkNode, installPackages, needChromium } from './setup.mjs';
 
 checkNode();
 installPackages();
@@ -17,7 +17,6 @@ function step(name, [program, ...args], { quiet = true, env = {} } = {}) {
     const begin = Date.now();
     const output = [];
     const child = spawn(join('node_modules', '.bin', program), args, {
-      cwd: root,
       env: { ...process.env, ...env },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
@@ -48,10 +47,8 @@ const build = (mode, folder) => [
   '--logLevel',
   'warn',
 ];
-const nodeProjects = ['peers', 'scripts', 'tests/flows'].filter((folder) =>
-  existsSync(join(root, folder, 'tsconfig.json')),
-);
-const nodeTests = readdirSync(join(root, 'peers'), { recursive: true })
+const nodeProjects = ['peers', 'scripts', 'tests/flows'];
+const nodeTests = readdirSync('peers', { recursive: true })
   .filter((file) => file.endsWith('-test.ts'))
   .map((file) => join('peers', file));
 
@@ -64,7 +61,7 @@ await sideBySide(
 );
 await sideBySide(
   step('tests in the browser', ['testem', 'ci'], { quiet: false, env: { DURU_DIST: 'dist-test' } }),
-  step('tests of the peers', ['tsx', '--test', ...nodeTests], { quiet: false }),
+  step('tests of the peers', ['tsx', '--test', '--test-reporter=spec', ...nodeTests], { quiet: false }),
 );
 if (process.argv[2] === 'check') process.exit(0);
 
