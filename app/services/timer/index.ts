@@ -184,6 +184,7 @@ export default class TimerService extends DuruService {
     this.timing = false;
     this.didStartTimer = false;
     this.showTimer = false;
+    this.showStopSharingModal = false;
     this.currentTimeRemaining = DEFAULT_DURATION;
     this.resetTimerInput();
     await this.socket.resetTimer(DEFAULT_DURATION * 1000, this.position);

@@ -175,8 +175,10 @@ module('The link to a room', function (hooks) {
     assert.true(await ticked());
     say('pause');
     assert.false(await ticked());
+    timer.showStopSharingModal = true;
     socket.disconnect();
     assert.false(timer.timing);
+    assert.false(timer.showStopSharingModal, 'a yes in the next room would stop what is shown there');
   });
 
   test('the versions of requests follow the box', async function (assert) {
