@@ -57,7 +57,8 @@ await sideBySide(
   ...nodeProjects.map((folder) => step(`types in ${folder}`, ['tsc', '--noEmit', '--project', folder])),
   step('lint', ['eslint', '.']),
   step('format', ['prettier', '--check', '--log-level', 'warn', '.']),
-  step('test build', build('test', 'dist-test')),
+  // With the framework's own checks, which would otherwise strike on the development server only.
+  step('test build', build('test', 'dist-test'), { env: { NODE_ENV: 'development' } }),
 );
 await sideBySide(
   step('tests in the browser', ['testem', 'ci'], { quiet: false, env: { DURU_DIST: 'dist-test' } }),
