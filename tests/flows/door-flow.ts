@@ -50,6 +50,9 @@ test('a code that was right before is tried once, without a question', async ({ 
   await leave();
   await page.goBack();
   await expect(shareButton(page)).toBeVisible();
+  const silent = box.log.findLast(({ name }) => name === 'handshake')?.data;
+  expect(silent).toMatchObject({ room_code: '4711' });
+  expect(silent).not.toHaveProperty('issue_room_code_token');
   await leave();
   box.door.roomCode = '9999';
   await page.goBack();

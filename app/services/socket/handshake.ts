@@ -70,7 +70,7 @@ async function sign({ crypto, session }: SocketService, challenge: unknown) {
 }
 
 /** Tells the box who is here, and answers what it wants to know before it lets anybody in. */
-export async function sendHandshake(link: SocketService, issueToken = false): Promise<void> {
+export async function sendHandshake(link: SocketService, issueToken?: boolean): Promise<void> {
   const { linkCount, signedChallenge } = link;
   const sendAgain = async (signature: string | undefined, trust?: boolean) => {
     // While the user typed the link may have gone; the next one starts with a handshake of its own.
@@ -97,5 +97,5 @@ export async function sendHandshake(link: SocketService, issueToken = false): Pr
     link.logger.error(`challenge signing error while processing ${party} handshake`, { error });
     if (linkCount === link.linkCount) link.connectAgain();
   });
-  if (signature) await sendAgain(signature);
+  if (signature) await sendAgain(signature, false);
 }

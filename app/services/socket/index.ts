@@ -250,7 +250,7 @@ export default class SocketService extends RoomRequests {
   private handleConnect = () => {
     this.cancelTimeout();
     this.setStatus('connecting');
-    void sendHandshake(this);
+    void sendHandshake(this, false);
   };
 
   private handleConnectError = (error: unknown) => {
