@@ -161,6 +161,16 @@ test('a browser that opens its picker only after a click gets one', async ({ pag
   await expect(dialog).toBeHidden();
 });
 
+test('a share whose offer the box refuses ends, with a word', async ({ page, box }) => {
+  await pickScreen(page, 'green');
+  await enterRoom(page);
+  box.faults = { webrtc_message: { refuse: 'later' } };
+  await shareButton(page).click();
+  await expect(status(page, 'Sorry, something went wrong while sharing your screen.')).toBeVisible();
+  await expect.poll(() => liveTracks(page)).toBe(0);
+  expect(box.room.displays).toEqual([]);
+});
+
 test('a share that ends while the link is down leaves the display once it is back', async ({ page, box }) => {
   await pickScreen(page, 'green');
   await enterRoom(page);
