@@ -92,11 +92,15 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   const ben = await enterClass(page, browser, baseURL);
   const cora = await anotherPage(browser, baseURL);
   await enterRoom(cora, CORA);
+  // The box tells everybody who asks, but only presenters can answer.
+  await button(cora, 'Request Control').click();
+  await button(cora, 'Cancel Request').click();
   await button(ben, 'Request Control').press('Enter');
   await expect(button(ben, 'Cancel Request')).toBeFocused();
   const requests = column(page, 'Student Request Column');
   await expect(requests.getByText('Control Requests (1)')).toBeVisible();
   await expect(requests.getByText('Students in Room (2)')).toBeVisible();
+  await expect(ben.getByText('You have received a request for control.')).toHaveCount(0, { timeout: 1 });
 
   const grant = button(page, 'Grant Control').first();
   await expect(grant, 'heard by those who see no card around it').toHaveAccessibleDescription(/Ben Okafor/);

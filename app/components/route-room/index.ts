@@ -173,7 +173,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
   };
 
   handleControlRequested = (_device: DeviceInfo) => {
-    if (this.router.currentRouteName === GIVE_CONTROL) return;
+    if (!this.currentUser.isPresenter || this.router.currentRouteName === GIVE_CONTROL) return;
     this.notifications.show('give-control', 'You have received a request for control.', [
       { text: 'Review', onClick: () => this.router.transitionTo(GIVE_CONTROL) },
     ]);
