@@ -314,7 +314,8 @@ test('the strip steers either of two shares, and shows what the box says', async
     await stopButton(page).click();
     await expect(status(page, 'You are sharing on:')).toBeVisible();
     await stopButton(page).click();
-    await expect(page.getByRole('dialog', { name: 'Active Timer' })).toBeVisible();
+    const question = page.getByRole('dialog', { name: 'Active Timer' });
+    await expect(question).toHaveAccessibleDescription(/will also stop the active timer/);
     expect(box.room.displays).toHaveLength(1);
     await page.getByRole('button', { name: 'Confirm Option' }).click();
     await expect.poll(() => box.room.displays).toEqual([]);
