@@ -4,15 +4,12 @@ import {
   arrayP,
   booleanP,
   defaultP,
-  labelP,
-  nullP,
   numberP,
   objectP,
   orP,
   recordP,
   stringP,
   strLiteralP,
-  undefinedP,
   unknownP,
   type Validated,
   type Validator,
@@ -23,7 +20,10 @@ import {
 const fieldsP = <Shape extends Record<string, Validator<unknown>>>(shape: Shape) => and2P(objectP(shape), unknownP);
 
 /** Boxes leave a value out or send null where there is none. */
-const maybeP = <Value>(validator: Validator<Value>) => orP(undefinedP, nullP, validator);
+const maybeP =
+  <Value>(validator: Validator<Value>): Validator<Value | null | undefined> =>
+  (input) =>
+    input === undefined || input === null ? { success: true, value: input } : validator(input);
 
 const oneOfP = <Value extends string>(values: Record<string, Value>): Validator<Value> =>
   orP<Validator<Value>[]>(...Object.values(values).map((value) => strLiteralP(value)));
@@ -40,7 +40,7 @@ export const boxFeaturesP = arrayP(
 );
 export type BoxFeature = Validated<typeof boxFeaturesP>[number];
 
-const personP = labelP('a device', fieldsP({ id: maybeP(stringP), name: maybeP(stringP) }));
+const personP = fieldsP({ id: maybeP(stringP), name: maybeP(stringP) });
 
 const displayP = fieldsP({
   id: stringP,
@@ -61,7 +61,7 @@ const displayP = fieldsP({
     hidden: maybeP(booleanP),
     initialised: maybeP(booleanP),
     mute: maybeP(booleanP),
-    port_check_results: maybeP(labelP('results by port', recordP(objectP({ value: maybeP(booleanP) })))),
+    port_check_results: maybeP(recordP(objectP({ value: maybeP(booleanP) }))),
     preview_secure_url: maybeP(stringP),
     preview_url: maybeP(stringP),
     privacy_mode: maybeP(booleanP),
@@ -72,7 +72,7 @@ const displayP = fieldsP({
     stream: maybeP(stringP),
     streamer: maybeP(personP),
     volume: maybeP(numberP),
-    widget_config: maybeP(labelP('a widget', fieldsP({ type: maybeP(stringP), title: maybeP(stringP) }))),
+    widget_config: maybeP(fieldsP({ type: maybeP(stringP), title: maybeP(stringP) })),
   }),
 });
 
@@ -98,14 +98,14 @@ const timerP = fieldsP({
 export type TimerUpdate = Validated<typeof timerP>;
 
 const answerP = fieldsP({ emoji_id: maybeP(numberOrTextP), label: maybeP(stringP) });
-const questionP = fieldsP({ type: stringP, answers: maybeP(labelP('a list of answers', arrayP(answerP))) });
+const questionP = fieldsP({ type: stringP, answers: maybeP(arrayP(answerP)) });
 export type Question = Validated<typeof questionP>;
 
 const pictureP = fieldsP({ secure_url: maybeP(stringP), url: maybeP(stringP) });
 
 const instantPollP = fieldsP({
-  questions: maybeP(labelP('a list of questions', arrayP(questionP))),
-  screenshots: maybeP(labelP('a list of pictures', arrayP(pictureP))),
+  questions: maybeP(arrayP(questionP)),
+  screenshots: maybeP(arrayP(pictureP)),
   started_at: unknownP,
   template_id: unknownP,
   user_id: maybeP(stringP),
@@ -117,7 +117,7 @@ const pollEmojisP = recordP(fieldsP({ name: maybeP(stringP), secure_url: maybeP(
 export type PollEmojis = Validated<typeof pollEmojisP>;
 
 const activeAppletP = fieldsP({
-  applet_config: maybeP(labelP('an applet', fieldsP({ enable_screenshot: maybeP(booleanP) }))),
+  applet_config: maybeP(fieldsP({ enable_screenshot: maybeP(booleanP) })),
   hidden: maybeP(booleanP),
 });
 export type ActiveApplet = Validated<typeof activeAppletP>;
@@ -216,7 +216,7 @@ export type StartStream = {
 
 export const deviceP = fieldsP({
   control_requested_ago: maybeP(numberP),
-  features: maybeP(labelP('a list of features', arrayP(stringP))),
+  features: maybeP(arrayP(stringP)),
   id: maybeP(stringP),
   name: maybeP(stringP),
   platform: maybeP(stringP),
@@ -236,7 +236,7 @@ export const pushes = {
   device_left: fieldsP({ id: stringP }),
   device_requested_control: fieldsP({ id: stringP }),
   input: anyRecordP,
-  kicked: maybeP(labelP('a record', fieldsP({ room_id: maybeP(orP(stringP, numberP)) }))),
+  kicked: maybeP(fieldsP({ room_id: maybeP(orP(stringP, numberP)) })),
   livestream_config: objectP({ allow_all: booleanP }),
   livestream_freeze: objectP({ freeze: booleanP }),
   livestream_permitted: objectP({ permitted: booleanP }),
@@ -244,7 +244,7 @@ export const pushes = {
   stream_stats: fieldsP({ display_id: stringP, stats: anyRecordP }),
   viewer_count: objectP({ viewer_count: numberP }),
   webrtc_receive_message: fieldsP({
-    ice: maybeP(labelP('a candidate', fieldsP({ candidate: maybeP(stringP), sdpMLineIndex: maybeP(numberP) }))),
+    ice: maybeP(fieldsP({ candidate: maybeP(stringP), sdpMLineIndex: maybeP(numberP) })),
     sdp: maybeP(stringP),
   }),
 } satisfies Record<string, Validator<unknown>>;
