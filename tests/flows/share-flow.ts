@@ -250,6 +250,15 @@ test('nobody looks at a screen without being let in', async ({ page, box, browse
   preview();
   await student.getByRole('button', { name: 'Confirm Option' }).click();
   await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(0);
+
+  box.room.clear([1, 2, 3, 4]);
+  preview();
+  await expect(question).toBeVisible();
+  box.dropLinks();
+  box.room.clear([1, 2, 3, 4]);
+  await expect(student.getByRole('heading', { name: /Unable to connect/ })).toBeVisible();
+  await expect(student.getByRole('button', { name: 'Request Control' })).toBeVisible();
+  await expect(question).toBeHidden();
   await student.context().close();
 });
 
