@@ -157,6 +157,16 @@ test('a session that the backend has ended is told at the door', async ({ page, 
   await expect(page.getByRole('button', { name: 'Log In' })).toBeVisible();
 });
 
+test('a session that ran out while the backend can’t be asked is told there, too', async ({ page, backend }) => {
+  await signIn(page);
+  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+  backend.faults.set({ path: 'GET users/me', status: 503 });
+  await page.clock.setSystemTime(Date.now() + 8 * 24 * 3_600_000);
+  await page.reload();
+  await expect(page.getByText('Sorry, your session has expired. Please log in again.')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Log In' })).toBeVisible();
+});
+
 test('a school that nobody knows is told, and the search goes on', async ({ page }) => {
   await page.goto('/');
   await page.getByRole('button', { name: 'Manual Search' }).click();

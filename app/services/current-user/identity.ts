@@ -49,13 +49,23 @@ export default class IdentityCheck {
       logger.info('checking identity again later', { delay });
       this.schedule(delay);
     } catch (error) {
-      if (isSameParty()) this.handleFailure(error);
+      if (isSameParty()) await this.handleFailure(error);
     }
   }
 
   stop() {
     cancel(this.#timer);
     this.#backoff = FIRST_RETRY;
+  }
+
+  /** The user has done nothing for it, so there is a word about it at the door. */
+  async endSession() {
+    const { intl, notifications, session } = this.user;
+    void session.invalidate();
+    // At the start of the client its texts are still on their way.
+    await intl.ready.catch(() => {});
+    const words = intl.t('service_current_user.expired_session_error_notification');
+    notifications.showWarning(words, [], { persistAfterTransition: true });
   }
 
   private async renew(isSameParty: () => boolean) {
@@ -70,15 +80,10 @@ export default class IdentityCheck {
     if (identity.organisation_id !== session.read('organisation')?.id) void this.user.reloadOrganisation();
   }
 
-  private handleFailure(error: unknown) {
-    const { intl, logger, notifications, session } = this.user;
+  private async handleFailure(error: unknown) {
+    const { logger } = this.user;
     logger.warn('getting identity failed', { error });
-    if (isFinal(error)) {
-      void session.invalidate();
-      const words = intl.t('service_current_user.expired_session_error_notification');
-      notifications.showWarning(words, [], { persistAfterTransition: true });
-      return;
-    }
+    if (isFinal(error)) return this.endSession();
     logger.info('retrying identity later', { backoff: this.#backoff });
     this.schedule(this.#backoff);
     this.#backoff = Math.min(LONGEST_RETRY, this.#backoff * 2);

@@ -34,7 +34,7 @@ export async function contextObserver(user: CurrentUserService) {
   await tabLock.ready;
   const isCurrent = () => user.partyKey === partyKey && !user.isDestroying;
   if (!isCurrent()) return;
-  if (isExpiredOffline(user)) return void session.invalidate();
+  if (isExpiredOffline(user)) return user.identityCheck.endSession();
 
   if (!user.user) {
     void storage.clearDeviceAlerts();

@@ -37,7 +37,7 @@ function signedIn(fetch: () => object, differences: object = {}) {
       },
     },
     crypto: { exportPublicPem: () => Promise.resolve('PEM'), generateKeyPair: () => Promise.resolve(false) },
-    intl: { t: (key: string) => key },
+    intl: { ready: Promise.resolve(), t: (key: string) => key },
     logger: { info: note, warn: () => {} },
     notifications: { showWarning: () => log.push('told') },
     platform: { hasOfflineMode: true },
