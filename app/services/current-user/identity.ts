@@ -70,13 +70,17 @@ export default class IdentityCheck {
 
   private async renew(isSameParty: () => boolean) {
     const { cloud, crypto, session } = this.user;
-    const hasNewKeys = await crypto.generateKeyPair();
-    if (!isSameParty() || (!hasNewKeys && this.isValid && this.untilRenewal > 0)) return;
+    await crypto.generateKeyPair();
+    // The old identity names the old key, and the request for a new one may have failed the last time.
+    const { hasIdentity = false } = session.read('keyPair') ?? {};
+    if (!isSameParty() || (hasIdentity && this.isValid && this.untilRenewal > 0)) return;
     const publicKey = await crypto.exportPublicPem();
     if (!publicKey) throw new Error('no key pair');
     const identity = await cloud.fetchIdentity(publicKey);
     if (!isSameParty()) return;
     session.write('identity', identity);
+    const keyPair = session.read('keyPair');
+    if (keyPair) session.write('keyPair', { ...keyPair, hasIdentity: true });
     if (identity.organisation_id !== session.read('organisation')?.id) void this.user.reloadOrganisation();
   }
 

@@ -14,7 +14,7 @@ export interface SessionData {
   authenticated: Authenticated;
   organisation?: OrganisationData;
   identity?: Identity;
-  keyPair?: { created: string; public: JsonWebKey };
+  keyPair?: { created: string; public: JsonWebKey; hasIdentity?: boolean };
   config?: ClientConfiguration;
   /** When a streaming choice was last made here; the organisation's later defaults overrule it. */
   video_config_set_at?: string;

@@ -21,7 +21,7 @@ const failure = (status?: number) => ({ body: '', error: 'response not ok', stat
 
 /** As much of the signed-in user as the check asks, and what it does to it. */
 function signedIn(fetch: () => object, differences: object = {}) {
-  const data: Record<string, unknown> = { organisation: { id: '1' } };
+  const data: Record<string, unknown> = { keyPair: { hasIdentity: true }, organisation: { id: '1' } };
   const log: string[] = [];
   const delays: number[] = [];
   const note = (_text: string, { backoff, delay }: { backoff?: number; delay?: number } = {}) => {
@@ -105,6 +105,24 @@ module('The identity that a client shows to boxes', function () {
       await left.check.check();
       assert.deepEqual([left.log, left.delays, left.data.identity], [['asked'], [], undefined]);
     }
+  });
+
+  test('a new key pair gets its identity, also when the first request for it fails', async function (assert) {
+    let answer: () => object = () => Promise.reject(failure(503) as unknown as Error);
+    const { check, data, log, user } = signedIn(() => answer());
+    data.identity = identityFor(HOUR, DAY);
+    user.crypto.generateKeyPair = () => {
+      const isOld = data.keyPair !== undefined && !('created' in (data.keyPair as object));
+      if (isOld) data.keyPair = { created: 'now' };
+      return Promise.resolve(isOld);
+    };
+    await check.check();
+    answer = () => identityFor(HOUR, DAY);
+    await check.check();
+    assert.deepEqual(log, ['asked', 'asked']);
+    await check.check();
+    check.stop();
+    assert.deepEqual(log, ['asked', 'asked'], 'and only one');
   });
 
   test('without a key pair nothing is sent', async function (assert) {
