@@ -244,6 +244,36 @@ test('the sound is back with the screen, and a camera that fails leaves the scre
   await expect(shareButton(page)).toBeVisible();
 });
 
+test('of two cameras in a row the last one is seen, however slow the first', async ({ page, box }) => {
+  await enterRoom(page);
+  await button(page, 'Share Camera').click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const ask = mediaDevices.getUserMedia.bind(mediaDevices);
+    mediaDevices.getUserMedia = async (wishes) => {
+      mediaDevices.getUserMedia = ask;
+      const slow = await ask(wishes);
+      await new Promise<void>((resolve) => Object.assign(window, { slow, warmUp: resolve }));
+      return slow;
+    };
+  });
+  const seen = () =>
+    page.locator('video').evaluate((video: HTMLVideoElement) => {
+      const [track] = (video.srcObject as MediaStream).getTracks();
+      return [track?.label, track?.readyState];
+    });
+  for (const name of ['fake_device_1', 'fake_device_0']) {
+    await page.getByRole('combobox', { name: 'Camera Selection Input' }).click();
+    await page.getByRole('option', { name }).click();
+  }
+  await expect.poll(seen).toEqual(['fake_device_0', 'live']);
+  await expect.poll(() => page.evaluate(() => 'warmUp' in window)).toBe(true);
+  await page.evaluate(() => (window as unknown as { warmUp: () => void }).warmUp());
+  await expect.poll(() => page.evaluate(() => (window as unknown as { slow: MediaStream }).slow.active)).toBe(false);
+  expect(await seen()).toEqual(['fake_device_0', 'live']);
+});
+
 test('a camera that may no longer be used leaves the display', async ({ page, box }) => {
   await enterRoom(page);
   await button(page, 'Share Camera').click();

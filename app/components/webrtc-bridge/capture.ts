@@ -36,7 +36,7 @@ export async function captureCamera(bridge: WebrtcBridge, camera: MediaDeviceInf
   const tell = (text: string) => notifications.show('video-off', text, [], { persistAfterTransition: true });
   logger.info('starting camera stream', { camera });
   try {
-    const capture = await navigator.mediaDevices.getUserMedia({
+    return await navigator.mediaDevices.getUserMedia({
       video: {
         aspectRatio: { ideal: 16 / 9 },
         deviceId: { exact: camera.deviceId },
@@ -45,8 +45,6 @@ export async function captureCamera(bridge: WebrtcBridge, camera: MediaDeviceInf
         width: { ideal: stream.targetWidth },
       },
     });
-    mediaDevices.updatePreferredCameraStream(capture);
-    return capture;
   } catch {
     logger.info('error fetching stream from camera', { camera });
     const another = mediaDevices.markCameraDefunct(camera) && mediaDevices.preferredCamera;
