@@ -91,7 +91,9 @@ export default class Application extends Route {
     if (!this.session.read('config')?.profiling_mode && this.platform.hasProfiling) {
       this.platform.setConfig('profiling_mode', ProfilingModes.PM_DISABLED);
     }
-    void this.platform.setDebugLogging();
+    this.platform
+      .setDebugLogging()
+      .catch((error: unknown) => this.logger.warn('the choice of debug logging has no effect', { error }));
     if (this.platform.wrapper === 'browser') this.serviceWorker.listenForEvents();
     this.mediaDevices.registerDeviceListener();
     this.cache.restoreFromStorage();

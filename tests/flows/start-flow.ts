@@ -46,6 +46,17 @@ test('a language that can’t be fetched is stood in for by another, and without
   await expect(missing).toHaveCount(0);
 });
 
+test('a start that loses what only the log needs has no uncaught errors', async ({ page }) => {
+  const errors: string[] = [];
+  page.on('pageerror', ({ message }) => errors.push(message));
+  await page.route(/\/browser-/, (route) => route.abort());
+  const lost = page.waitForEvent('requestfailed');
+  await page.goto('/');
+  await lost;
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+  expect(errors).toEqual([]);
+});
+
 test('an address that nobody knows leads to the start', async ({ page }) => {
   await page.goto('/rooms/12?from=bookmark');
   await expect(page).toHaveURL('/select-org');
