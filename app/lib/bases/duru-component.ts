@@ -1,7 +1,6 @@
 import Component from '@glimmer/component';
 import { action } from '@ember/object';
 import { service } from '@ember/service';
-import type Owner from '@ember/owner';
 import type RouterService from '@ember/routing/router-service';
 import type AppletService from '../../services/applet/index.ts';
 import type BackButtonService from '../../services/back-button/index.ts';
@@ -80,10 +79,6 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   parentComponent = this.constructor;
   didInsert = didInsert;
   logger = Logger.create(this);
-
-  constructor(owner: Owner, args: Component<Signature>['args']) {
-    super(owner, args);
-  }
 
   /** The text for a key of the catalogue, in the language of the moment. */
   t: IntlService['t'] = ((key: never, options: never) => this.intl.t(key, options)) as IntlService['t'];
