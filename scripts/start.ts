@@ -1,4 +1,5 @@
 import { readdirSync } from 'node:fs';
+import { networkInterfaces } from 'node:os';
 import { createServer } from 'vite';
 import { PASSWORD, startBackend } from '../peers/backend/index.ts';
 import { startBox } from '../peers/box/index.ts';
@@ -49,3 +50,9 @@ Open its display in a second window and share your screen:
   Backend    ${backend.url}/control/log (what the client asks)
 
 Ctrl+C ends it.`);
+
+const isInNetwork = Object.values(networkInterfaces())
+  .flat()
+  .some((address) => address && !address.internal);
+if (!isInNetwork)
+  console.log('\nThis computer is in no network, and browsers send no video then: join one before you share.');

@@ -4,6 +4,8 @@ import { Rhythm } from './rhythm.ts';
 
 const { RTCPeerConnection, nonstandard } = wrtc;
 const SECOND = 1000;
+/** A stream that has brought no picture by then won't bring any. */
+const PATIENCE = 30 * SECOND;
 
 // The library crashes in a process that ends by itself, but not in one that is told to. Whoever else waits for the end
 // has one more turn.
@@ -19,7 +21,7 @@ interface Events {
   frame: (frame: Frame) => void;
   /** Each second, for statistics. */
   second: () => void;
-  /** The connection has broken off. */
+  /** The connection has broken off, or never came about. */
   lost: () => void;
 }
 
@@ -37,6 +39,7 @@ export class Receiver {
   #sinks: { stop(): void }[] = [];
   #stashed: Ice[] | null = [];
   #clock: NodeJS.Timeout;
+  #patience?: NodeJS.Timeout;
 
   constructor(private events: Events) {
     this.#peer.onicecandidate = ({ candidate }) => {
@@ -55,12 +58,14 @@ export class Receiver {
 
   close() {
     clearInterval(this.#clock);
+    clearTimeout(this.#patience);
     for (const sink of this.#sinks) sink.stop();
     this.#peer.close();
   }
 
   async #answer(sdp: string) {
     this.offer = sdp;
+    this.#patience = setTimeout(this.events.lost, PATIENCE);
     await this.#peer.setRemoteDescription({ type: 'offer', sdp });
     const answer = await this.#peer.createAnswer();
     await this.#peer.setLocalDescription(answer);
@@ -92,6 +97,7 @@ export class Receiver {
     const sink = new nonstandard.RTCVideoSink(track);
     this.#sinks.push(sink);
     sink.onframe = ({ frame }: { frame: Frame }) => {
+      clearTimeout(this.#patience);
       this.frames += 1;
       this.firstFrameAt ??= Date.now();
       this.lastFrame = frame;

@@ -35,6 +35,7 @@ export function receiverFor(room: Room, display: Display, isOffer: boolean) {
       room.remove(display);
       room.pushDisplays([streamer]);
       room.tell(streamer, 'notice', { topic: 'stream_error' });
+      if (display.client.id !== streamer) room.tell(display.client.id, 'notice', { topic: 'stream_missing' });
     },
   });
   room.receivers.set(display.id, receiver);
