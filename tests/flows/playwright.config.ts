@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
 
 const browser = process.env.CHROMIUM ?? 'chromium';
@@ -7,8 +8,9 @@ export default defineConfig({
   testMatch: '*-flow.ts',
   outputDir: '../../test-results',
   fullyParallel: true,
-  workers: 4,
-  // Several browsers encode video at once here, perhaps on a machine that has more to do. Whoever passes waits for none of it.
+  // Each has a browser that encodes video, and a box that decodes it.
+  workers: Math.min(4, Math.ceil(availableParallelism() / 2)),
+  // Patience for a machine that has more to do. A test that passes waits for none of it.
   timeout: 180_000,
   expect: { timeout: 30_000 },
   forbidOnly: Boolean(process.env.CI),

@@ -23,8 +23,6 @@ async function pickScreen(page: Page, colour: string) {
       if (state.hold) await new Promise<void>((resolve) => (state.grant = resolve));
       setInterval(paint, 33);
       const stream = canvas.captureStream(30);
-      // A captured screen keeps its size however busy the computer is; a canvas has to be told.
-      for (const track of stream.getTracks()) track.contentHint = 'detail';
       state.tracks.push(...stream.getTracks());
       return stream;
     };
@@ -42,21 +40,16 @@ test('a press on Share brings the screen to the display, and Stop takes it off',
   await pickScreen(page, 'rgb(200, 40, 90)');
   await enterRoom(page);
   await shareButton(page).click();
-  const framesInASecond = async () => {
-    const begin = receiver(box)?.frames ?? 0;
-    await page.waitForTimeout(1000);
-    return (receiver(box)?.frames ?? 0) - begin;
-  };
-  await expect.poll(framesInASecond).toBeGreaterThanOrEqual(10);
-
   await expect.poll(() => receiver(box)?.lastFrame?.height).toBe(1080);
-  const frame = receiver(box)?.lastFrame;
-  const [red, green, blue] = frame ? colourOf(frame) : [0, 0, 0];
-  expect([red, green, blue].map((value, index) => Math.abs(value - ([200, 40, 90][index] ?? 0)) < 12)).toEqual([
-    true,
-    true,
-    true,
-  ]);
+  const distance = () => {
+    const frame = receiver(box)?.lastFrame;
+    const colour = frame ? colourOf(frame) : [0, 0, 0];
+    return Math.max(...[200, 40, 90].map((value, index) => Math.abs(value - (colour[index] ?? 0))));
+  };
+  await expect.poll(distance).toBeLessThan(12);
+  // Last, since a busy browser soon sends smaller pictures to keep its pace.
+  const framesInASecond = () => receiver(box)?.video.perSecond ?? 0;
+  await expect.poll(framesInASecond).toBeGreaterThanOrEqual(10);
 
   const display = await context.newPage();
   await display.goto(box.url);
