@@ -29,6 +29,16 @@ async function pickScreen(page: Page, colour: string) {
   }, colour);
 }
 
+/** A share that waits for the answer to the picker. */
+async function leavePickerOpen(page: Page) {
+  await pickScreen(page, 'green');
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  await page.evaluate(() => ((window as unknown as { hold: boolean }).hold = true));
+  await shareButton(page).click();
+  await expect.poll(() => page.evaluate(() => (window as unknown as { asked: number }).asked)).toBe(1);
+}
+
 const trackStates = (page: Page) =>
   page.evaluate(() => (window as unknown as { tracks: MediaStreamTrack[] }).tracks.map((track) => track.readyState));
 
@@ -109,12 +119,7 @@ test('after a restart of the box the client is back by itself, and shares anew',
 });
 
 test('a picture that is granted while the link is away still reaches the display', async ({ page, box }) => {
-  await pickScreen(page, 'green');
-  await enterRoom(page);
-  await expect(shareButton(page)).toBeEnabled();
-  await page.evaluate(() => ((window as unknown as { hold: boolean }).hold = true));
-  await shareButton(page).click();
-  await expect.poll(() => page.evaluate(() => (window as unknown as { asked: number }).asked)).toBe(1);
+  await leavePickerOpen(page);
   box.dropLinks();
   await expect(page.getByRole('heading', { name: /Unable to connect/ })).toBeVisible();
   await page.evaluate(() => (window as unknown as { grant: () => void }).grant());
@@ -122,12 +127,7 @@ test('a picture that is granted while the link is away still reaches the display
 });
 
 test('a share that is given up while the browser still asks never captures', async ({ page, box }) => {
-  await pickScreen(page, 'green');
-  await enterRoom(page);
-  await expect(shareButton(page)).toBeEnabled();
-  await page.evaluate(() => ((window as unknown as { hold: boolean }).hold = true));
-  await shareButton(page).click();
-  await expect.poll(() => page.evaluate(() => (window as unknown as { asked: number }).asked)).toBe(1);
+  await leavePickerOpen(page);
   await page.getByRole('button', { name: 'Cancel Screen Share' }).click();
   await expect.poll(() => box.room.displays).toEqual([]);
   await page.evaluate(() => (window as unknown as { grant: () => void }).grant());

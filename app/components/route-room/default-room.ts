@@ -1,4 +1,3 @@
-import { registerDestructor } from '@ember/destroyable';
 import type RouteRoom from './index.ts';
 
 /** So many entries in a row make a habit. */
@@ -67,15 +66,11 @@ function question({ currentUser, socket, t }: RouteRoom) {
 }
 
 export function showDefaultRoomDialog(screen: RouteRoom) {
-  const answer = screen.dialog.confirm(
+  return screen.dialog.confirm(
     () => toggleDefaultRoom(screen),
     () => Promise.resolve(),
-    question(screen),
+    { ...question(screen), askedBy: screen },
   );
-  // Whoever leaves the room has said no. Left standing, the question would meet the next user at the sign-in.
-  const asked = screen.dialog.confirmDialogs.at(-1);
-  registerDestructor(screen, () => void asked?.onCancel());
-  return answer;
 }
 
 async function toggleDefaultRoom({ cache, cloud, currentUser, logger, notifications, socket, storage, t }: RouteRoom) {

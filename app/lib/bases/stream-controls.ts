@@ -54,21 +54,15 @@ export default abstract class StreamControls extends DuruComponent {
   pauseIcon = (paused: boolean) => (paused ? 'play' : 'pause');
   countdownText = (countdown: number) => (countdown ? String(countdown) : undefined);
 
-  toggleMovieMode = async () => {
-    if (!this.display) return;
-    try {
-      await this.socket.toggleMovieMode(this.display);
-    } catch (error) {
-      this.logger.warn('failed to toggle smoothness', { error });
-    }
-  };
+  toggleMovieMode = () => this.ask('toggle smoothness', (display) => this.socket.toggleMovieMode(display));
 
-  togglePrivacyMode = async () => {
-    if (!this.display) return;
+  togglePrivacyMode = () => this.ask('toggle privacy mode', (display) => this.socket.togglePrivacyMode(display));
+
+  private async ask(wish: string, request: (display: DisplayRecord) => Promise<unknown>) {
     try {
-      await this.socket.togglePrivacyMode(this.display);
+      if (this.display) await request(this.display);
     } catch (error) {
-      this.logger.warn('failed to toggle privacy mode', { error });
+      this.logger.warn(`failed to ${wish}`, { error });
     }
-  };
+  }
 }

@@ -1,3 +1,4 @@
+import { registerDestructor } from '@ember/destroyable';
 import type { SafeString } from '@ember/template';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
@@ -9,6 +10,8 @@ export interface ConfirmOptions {
   cancelLabel?: string;
   dismissable?: boolean;
   theme?: 'white';
+  /** The screen that asks. Whoever leaves it has said no; the question would meet the next user otherwise. */
+  askedBy?: object;
 }
 
 export interface ConfirmRecord extends ConfirmOptions {
@@ -38,6 +41,10 @@ export default class DialogService extends DuruService {
       };
       const record: ConfirmRecord = { ...options, onConfirm: answer(onConfirm), onCancel: answer(onCancel) };
       this.confirmDialogs = [...this.confirmDialogs, record];
+      if (!options.askedBy) return;
+      registerDestructor(options.askedBy, () => {
+        if (this.confirmDialogs.includes(record)) void record.onCancel();
+      });
     });
   }
 }
