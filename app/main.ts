@@ -1,3 +1,5 @@
 import App from './app.ts';
+import { loadShell } from './services/platform/host/index.ts';
 
+await loadShell();
 App.create();

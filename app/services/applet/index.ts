@@ -20,6 +20,13 @@ export default class AppletService extends DuruService {
   liveCaptionsDisabled = true;
   liveCaptionsAppletName = 'Live Captions';
 
+  whiteboardApplet: { id: string } | null = null;
+
+  /** Hands over a picture that lies in the whiteboard applet's storage under this key. */
+  activateWhiteboardForAnnotation(_storageKey: string) {
+    return Promise.reject(new Error('no applet runs yet'));
+  }
+
   /** An applet may take a share for itself. */
   attemptScreenShareIntercept(_share: Interception) {
     return Promise.resolve(false);

@@ -15,11 +15,6 @@ export default class Capabilities extends StreamingChoices {
     return this.osVersion[1] ?? 0;
   }
 
-  get #desktopInfo() {
-    const host = globalThis.duruHost;
-    return host?.shell === 'electron' ? host.info : undefined;
-  }
-
   get #chromebookX86() {
     return this.chromebookArch === 'x86_64';
   }
@@ -53,7 +48,7 @@ export default class Capabilities extends StreamingChoices {
   }
 
   get isPackaged() {
-    return this.isDesktopShell ? this.#desktopInfo?.packaged === true : this.platform !== 'browser';
+    return this.isDesktopShell ? this.host.packaged : this.platform !== 'browser';
   }
 
   get isWindows7() {
@@ -65,14 +60,13 @@ export default class Capabilities extends StreamingChoices {
   }
 
   get isWindowsArm() {
-    const variables = this.#desktopInfo?.environment;
-    const architecture = variables?.PROCESSOR_ARCHITEW6432 ?? variables?.PROCESSOR_ARCHITECTURE ?? '';
+    const { PROCESSOR_ARCHITEW6432, PROCESSOR_ARCHITECTURE } = this.host.computer.environment;
+    const architecture = PROCESSOR_ARCHITEW6432 ?? PROCESSOR_ARCHITECTURE ?? '';
     return this.platform === 'windows' && /arm/i.test(architecture);
   }
 
   get isMacDesktopX86() {
-    const architecture = this.#desktopInfo?.architecture ?? '';
-    return this.isDesktopShell && this.platform === 'mac' && ['x64', 'ia32'].includes(architecture);
+    return this.isDesktopShell && this.platform === 'mac' && ['x64', 'ia32'].includes(this.host.computer.architecture);
   }
 
   get extendModuleUnsupported() {

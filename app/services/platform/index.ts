@@ -1,28 +1,53 @@
 import type Owner from '@ember/owner';
+import type { ToolbarPosition } from '../../lib/enums/index.ts';
 import config from '../../config/index.ts';
 import type { DisplayRecord } from '../socket/wire.ts';
 import type { ClientConfiguration } from '../session/data.ts';
 import AppletStorage from './applet-storage.ts';
 import { findBackend, onDomainOf, portalFor, switchBackend } from './backends.ts';
-import { setUpBrowser } from './browser.ts';
 import Capabilities from './capabilities.ts';
 import { setConfig } from './configuration.ts';
 import type { ConfigOptions } from './configuration.ts';
+import {
+  downloadFile,
+  hashBlob,
+  imageCacheOf,
+  listCachedImages,
+  readFile,
+  uploadFile,
+  type FileKind,
+  type OpaqueFile,
+  type UploadRequest,
+} from './files.ts';
+import { freezeDelay, moveOrMinimizeAndFreezeStream, screenshotDelay, StudentFeedback } from './freezing.ts';
+import { createHost } from './host/index.ts';
 import { addLogContext, parseVersion } from './identity.ts';
 import { refreshLocale } from './locales.ts';
-import { copyTextToClipboard, openInBrowser, setDebugLogging } from './outside.ts';
-import { detectShell } from './shell.ts';
+import { openableAddress, setDebugLogging } from './outside.ts';
+import {
+  getScreenshot,
+  handleAnnotateWithApplet,
+  handleScreenshot,
+  notifyScreenshotReady,
+  saveCanvas,
+  saveScreenshot,
+  screenshotFileName,
+  type PostCaptureAction,
+} from './screenshots.ts';
 import { listenForShortcuts } from './shortcuts.ts';
 import { requestWakeLock } from './wake-lock.ts';
-import { changeFullscreen, fullscreenChanged, orientationChanged } from './window.ts';
+import { changeFullscreen, fullscreenChanged, orientationChanged, toolbarCoords } from './window.ts';
+
+export * from './files.ts';
 
 const [defaultBackend] = config.defaultBackends;
 
 /**
- * Where the client runs. The state is in `state.ts`, what it allows in `capabilities.ts`;
- * the other modules beside this one each do one thing for the members here.
+ * The device and the shell that the client runs in. The state is in `state.ts`, what it allows in `capabilities.ts`.
+ * What the shells do each in their own way is in `host/`; the members here that are plain fields lead straight there.
  */
 export default class PlatformService extends Capabilities {
+  host = createHost(this);
   defaultBackendName = defaultBackend.name;
   appletStorage = new AppletStorage(this.logger);
 
@@ -31,8 +56,8 @@ export default class PlatformService extends Capabilities {
     this.logger.info('starting platform service');
     this.userAgent = navigator.userAgent;
     this.isHttpsContext = location.protocol === 'https:';
-    this.wrapper = detectShell();
-    if (this.wrapper === 'browser') setUpBrowser(this);
+    this.wrapper = this.host.wrapper;
+    this.host.start();
     listenForShortcuts(this);
     this.followWidth();
     this.orientationChanged();
@@ -124,12 +149,21 @@ export default class PlatformService extends Capabilities {
   // Beyond the client
 
   /** Opens web pages, mails and phone shops; the text may come from anybody. */
-  openInBrowser(url: string) {
-    openInBrowser(url, this.logger);
+  openInBrowser(text: string) {
+    const address = openableAddress(text);
+    if (address) this.host.system.open(address);
+    else this.logger.warn('refused to open an address', { address: text });
   }
 
-  copyTextToClipboard(text: string) {
-    return copyTextToClipboard(text);
+  copyTextToClipboard = this.host.system.copyText;
+  saveToShareSheet = this.host.system.share;
+  markActiveOnDisk = this.host.system.markActive;
+  setRoomShortcuts = this.host.system.setRoomShortcuts;
+  hidePhoneSplash = this.host.system.hideSplash;
+  mayUseCameras = this.host.system.mayUseCameras;
+
+  applyOpenAtLogin(wanted: boolean) {
+    if (this.hasOpenAtLogin) this.host.system.setOpenAtLogin(wanted);
   }
 
   async setDebugLogging() {
@@ -144,27 +178,114 @@ export default class PlatformService extends Capabilities {
     return requestWakeLock(this.logger);
   }
 
-  /** Tells other programs of the computer that a room is in use. Only the desktop shell can write there. */
-  markActiveOnDisk(_active: boolean) {}
+  // Freezing a share
 
-  // Shares
+  #studentFeedback = new StudentFeedback(this);
 
-  /** How long the box should wait before it freezes the picture, so that it doesn't catch a window on its way out. */
   calculateFreezeDelay(display: DisplayRecord | null | undefined) {
-    if (!display || !this.socket.displayIsMyActiveStream(display)) return 0;
-    return this.socket.smoothness + this.#freezeMargin;
+    return freezeDelay(this, display);
   }
 
-  /** A browser page can't move or minimise its window, so it only asks the box. */
-  async moveOrMinimizeAndFreezeStream(freeze: boolean, delay: number, display: DisplayRecord, _minimise: boolean) {
-    await this.socket.freezeStream(freeze, delay, display.id);
+  moveOrMinimizeAndFreezeStream(freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean) {
+    return moveOrMinimizeAndFreezeStream(this, freeze, delay, display, minimise);
   }
 
-  unminimize() {}
+  /** Opens the screen with the students' answers; a second call takes the first one's place. */
+  goToStudentFeedback(kind: 'assessment' | 'polling', minimise = false) {
+    return this.#studentFeedback.open.perform(kind, minimise);
+  }
 
-  get #freezeMargin() {
-    if (this.isPhoneShell) return 10_000;
-    return this.platform === 'browser' ? 0 : 1000;
+  // Screenshots and images
+
+  calculateScreenshotDelay(display: DisplayRecord | null | undefined) {
+    return screenshotDelay(this, display);
+  }
+
+  getScreenshotFileName() {
+    return screenshotFileName(this.socket.room?.name ?? '');
+  }
+
+  getScreenshot(screens?: number[] | null, forceRemote = false) {
+    return getScreenshot(this, screens, forceRemote);
+  }
+
+  handleScreenshot(
+    action: PostCaptureAction,
+    screens?: number[] | null,
+    returnRoute?: string | null,
+    forceRemote = false,
+    annotatingCamera = false,
+  ) {
+    return handleScreenshot(this, action, screens, { returnRoute, forceRemote, annotatingCamera });
+  }
+
+  saveScreenshot(url: string) {
+    return saveScreenshot(this, url);
+  }
+
+  notifyScreenshotReady(url: string, verb: 'saved' | 'taken') {
+    notifyScreenshotReady(this, url, verb);
+  }
+
+  handleAnnotateWithApplet(url: string) {
+    return handleAnnotateWithApplet(this, url);
+  }
+
+  saveCanvas(jpegDataUrl: string) {
+    return saveCanvas(this, jpegDataUrl);
+  }
+
+  copyImageToClipboard = this.host.pictures.copy;
+
+  // Files
+
+  getFileSrc = this.host.files.getSrc;
+  getFileName = this.host.files.getName;
+  getFileHash = this.host.files.getHash;
+  getFileSize = this.host.files.getSize;
+  getFileModifiedAt = this.host.files.getModifiedAt;
+  serializeFile = this.host.files.serialize;
+  deserializeFile = this.host.files.deserialize;
+  getPathFromFileDesktop = this.host.files.getPath;
+  cleanLocalVideoFiles = this.host.files.cleanLocalVideos;
+  getBlobHash = hashBlob;
+
+  /** Lets the user choose. Null when nothing was. */
+  async openFile(kind: FileKind, multiple: true): Promise<OpaqueFile[] | null>;
+  async openFile(kind: FileKind, multiple?: false): Promise<OpaqueFile | null>;
+  async openFile(kind: FileKind, multiple = false) {
+    this.logger.info(`opening ${kind} file type for ${this.wrapper}`);
+    const files = await this.host.files.pick(kind, multiple);
+    return multiple ? files : (files?.[0] ?? null);
+  }
+
+  /** The whole file, or its first bytes. */
+  getFileData(file: OpaqueFile, byteCount?: number) {
+    return readFile(this, file, byteCount);
+  }
+
+  downloadFileToTempStorage(url: string) {
+    return downloadFile(this, url);
+  }
+
+  uploadFile(request: UploadRequest) {
+    return uploadFile(this, request);
+  }
+
+  getCachedBackgroundImages() {
+    return listCachedImages(this);
+  }
+
+  async cacheBackgroundImageFile(file: OpaqueFile) {
+    return imageCacheOf(this).addFile(file);
+  }
+
+  async cacheBackgroundImageBlob(blob: Blob) {
+    return imageCacheOf(this).addBlob(blob);
+  }
+
+  async removeCachedBackgroundImage(file: OpaqueFile) {
+    return imageCacheOf(this).remove(file);
   }
 
   // Identity
@@ -175,8 +296,43 @@ export default class PlatformService extends Capabilities {
 
   // Window
 
-  getIsFullscreen() {
-    return document.fullscreenElement !== null;
+  isShrunk = false;
+
+  show = this.host.window.show;
+  hide = this.host.window.hide;
+  minimize = this.host.window.minimize;
+  unminimize = this.host.window.unminimize;
+  maximize = this.host.window.maximize;
+  unmaximize = this.host.window.unmaximize;
+  setAlwaysOnTop = this.host.window.setAlwaysOnTop;
+  drag = this.host.window.drag;
+  unToolbar = this.host.window.unToolbar;
+  getAppDisplayId = this.host.window.getDisplayId;
+  getIsFullscreen = this.host.window.isFullscreen;
+  unlockOrientation = this.host.window.unlockOrientation;
+
+  snap() {
+    this.host.window.snap(true);
+  }
+
+  unsnap() {
+    this.host.window.snap(false);
+  }
+
+  shrink() {
+    if (!this.isShrunk) this.host.window.shrink();
+    this.isShrunk = true;
+  }
+
+  unshrink() {
+    if (this.isShrunk) this.host.window.unshrink();
+    this.isShrunk = false;
+  }
+
+  getToolbarCoords = toolbarCoords;
+
+  resizeToolbar(width: number, height: number, resizeOnly: boolean, position?: ToolbarPosition) {
+    this.host.window.resizeToolbar({ width, height, resizeOnly, position });
   }
 
   enterFullscreen() {
@@ -191,14 +347,9 @@ export default class PlatformService extends Capabilities {
     return changeFullscreen(this, !this.getIsFullscreen());
   }
 
-  /** Moves a frameless window with the pointer; a browser's window has a frame of its own. */
-  drag() {}
-
-  /** Phones offer rooms at the application's icon; other devices have no such place. */
-  setRoomShortcuts(_rooms: { id: string | null; name: string }[]) {}
-
-  /** Only the phone shell covers its start with a picture of its own. */
-  hidePhoneSplash() {}
+  lockOrientation(orientation = 'portrait-primary') {
+    this.host.window.lockOrientation(orientation);
+  }
 
   private followWidth() {
     const narrow = matchMedia('(width < 880px)');

@@ -1,4 +1,3 @@
-import type Logger from '../../lib/logger/index.ts';
 import type { Settings } from '../storage/settings.ts';
 
 /** Web addresses, mails, and the phone shops that update buttons lead to. */
@@ -16,26 +15,6 @@ export function openableAddress(text: string): string | undefined {
   } catch {
     return undefined;
   }
-}
-
-export function openInBrowser(text: string, logger: Logger) {
-  const address = openableAddress(text);
-  if (address) window.open(address, '_blank', 'noopener');
-  else logger.warn('refused to open an address', { address: text });
-}
-
-export async function copyTextToClipboard(text: string) {
-  if (isSecureContext) return navigator.clipboard.writeText(text);
-
-  // A page over plain HTTP has no clipboard, but what is selected in it can be copied.
-  const field = document.createElement('textarea');
-  field.value = text;
-  field.style.cssText = 'position: fixed; opacity: 0';
-  document.body.append(field);
-  field.select();
-  const copied = document.execCommand('copy');
-  field.remove();
-  if (!copied) throw new Error('the browser refused to copy');
 }
 
 /** Lets the libraries tell what they do, some or all of them. */

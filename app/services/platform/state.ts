@@ -3,6 +3,7 @@ import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import type AppletService from '../applet/index.ts';
 import type CloudService from '../cloud/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type IntlService from '../intl/index.ts';
@@ -12,7 +13,7 @@ import type SessionService from '../session/index.ts';
 import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
 import type StreamService from '../stream/index.ts';
-import type { Wrapper } from './shell.ts';
+import type { Host, Wrapper } from './host/index.ts';
 
 export interface PlatformEvents {
   suspend: [];
@@ -34,6 +35,7 @@ function endWith(owner: object) {
 
 /** What the client knows about the device, the system and the shell that it runs in. */
 export default class PlatformState extends createTypedEvented<PlatformEvents>() {
+  @service declare applet: AppletService;
   @service declare cloud: CloudService;
   @service declare currentUser: CurrentUserService;
   @service declare intl: IntlService;
@@ -44,6 +46,9 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @service declare socket: SocketService;
   @service declare storage: StorageService;
   @service declare stream: StreamService;
+
+  /** What the shell around the page does for it. */
+  declare host: Host;
 
   @tracked wrapper: Wrapper = 'browser';
   @tracked platform: 'ios' | 'android' | 'windows' | 'mac' | 'linux' | 'chrome' | 'browser' = 'browser';

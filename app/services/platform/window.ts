@@ -1,7 +1,16 @@
+import type { ToolbarPosition } from '../../lib/enums/index.ts';
+import { unreachable } from '../../lib/util/unreachable.ts';
 import { waitUntil } from '../../lib/util/waitUntil.ts';
 import type PlatformService from './index.ts';
 
-const PATIENCE = 5000;
+const FULLSCREEN_PATIENCE = 5000;
+
+/** Asks again and again, and fails once the time is over. */
+export async function waitFor(predicate: () => boolean, limit: number) {
+  await waitUntil(predicate, 50, limit).catch(() => {
+    throw new Error('timed out');
+  });
+}
 
 export function fullscreenChanged(platform: PlatformService) {
   platform.isFullscreen = platform.getIsFullscreen();
@@ -20,6 +29,32 @@ export function orientationChanged(platform: PlatformService) {
 /** Settles once the window has the wanted size. Phones show the client alone anyway. */
 export async function changeFullscreen(platform: PlatformService, wanted: boolean) {
   if (platform.isPhoneShell || platform.getIsFullscreen() === wanted) return;
-  await (wanted ? document.documentElement.requestFullscreen() : document.exitFullscreen());
-  await waitUntil(() => platform.isFullscreen === wanted, 50, PATIENCE);
+  await platform.host.window.setFullscreen(wanted);
+  await waitFor(() => platform.isFullscreen === wanted, FULLSCREEN_PATIENCE);
+}
+
+const SHARES = new Map([
+  ['left', 0],
+  ['top', 0],
+  ['center', 0.5],
+  ['right', 1],
+  ['bottom', 1],
+]);
+
+/** Where the top left corner of a window goes. */
+export function toolbarCoords(
+  position: ToolbarPosition,
+  width: number,
+  height: number,
+  displayWidth: number,
+  displayHeight: number,
+  displayLeft = 0,
+  displayTop = 0,
+) {
+  const [row, column] = position.split('_').map((side) => SHARES.get(side));
+  if (row === undefined || column === undefined) return unreachable(position as never);
+  return {
+    x: Math.floor((displayWidth - width) * column + displayLeft),
+    y: Math.floor((displayHeight - height) * row + displayTop),
+  };
 }

@@ -3,7 +3,7 @@ import type Owner from '@ember/owner';
 import { service } from '@ember/service';
 import type RouterService from '@ember/routing/router-service';
 import DuruService from '../../lib/bases/duru-service.ts';
-import { detectShell } from '../platform/shell.ts';
+import { runsInTab } from '../platform/host/index.ts';
 import type CacheService from '../cache/index.ts';
 import type SessionService from '../session/index.ts';
 import type StorageService from '../storage/index.ts';
@@ -62,7 +62,7 @@ export default class TabLockService extends DuruService {
   async #request(options: LockOptions) {
     this.held = await new Promise<boolean>((resolve) => {
       // A page over plain HTTP has no locks, and the other shells have no tabs.
-      if (detectShell() !== 'browser' || !isSecureContext) return resolve(true);
+      if (!runsInTab() || !isSecureContext) return resolve(true);
       navigator.locks
         .request(NAME, options, (lock) => {
           resolve(lock !== null);

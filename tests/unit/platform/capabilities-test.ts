@@ -2,25 +2,25 @@ import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
 import type Capabilities from 'duru/services/platform/capabilities';
 import type PlatformService from 'duru/services/platform/index';
-import type { Host } from 'duru/services/platform/shell';
+import type { Host } from 'duru/services/platform/host/index';
 import type StreamService from 'duru/services/stream/index';
 
 interface Device {
   state?: Partial<PlatformService>;
   screen?: [width: number, height: number];
   method?: StreamService['streamingMethod'];
-  desktop?: Extract<Host, { shell: 'electron' }>['info'];
+  desktop?: Pick<Host, 'computer' | 'packaged'>;
 }
 
-const info = { architecture: 'x64', environment: {}, packaged: true };
+const computer = { architecture: 'x64', environment: {} };
 const windows = (...osVersion: number[]): Device => ({
   state: { wrapper: 'electron', platform: 'windows', osVersion },
-  desktop: info,
+  desktop: { computer, packaged: true },
   method: 'native',
 });
 const mac = (major: number, architecture = 'arm64'): Device => ({
   state: { wrapper: 'electron', platform: 'mac', osVersion: [major, 0, 0, 0] },
-  desktop: { ...info, architecture },
+  desktop: { computer: { ...computer, architecture }, packaged: true },
   method: 'native',
 });
 const iphone = (iosModel: string, major = 17): Device => ({
@@ -100,7 +100,10 @@ const cases: [device: string, device: Device, expected: Expected][] = [
     'Windows on ARM',
     {
       ...windows(10),
-      desktop: { ...info, environment: { PROCESSOR_ARCHITECTURE: 'x86', PROCESSOR_ARCHITEW6432: 'Arm64' } },
+      desktop: {
+        computer: { ...computer, environment: { PROCESSOR_ARCHITECTURE: 'x86', PROCESSOR_ARCHITEW6432: 'Arm64' } },
+        packaged: true,
+      },
     },
     { isWindowsArm: true },
   ],
@@ -152,7 +155,6 @@ const cases: [device: string, device: Device, expected: Expected][] = [
 module('What a device allows', function (hooks) {
   setupTest(hooks);
   hooks.afterEach(() => {
-    globalThis.duruHost = undefined;
     Reflect.deleteProperty(screen, 'width');
     Reflect.deleteProperty(screen, 'height');
   });
@@ -162,7 +164,7 @@ module('What a device allows', function (hooks) {
       const platform = this.owner.lookup('service:platform') as PlatformService;
       Object.assign(platform, state);
       Object.defineProperty(platform.stream, 'streamingMethod', { value: method });
-      if (desktop) globalThis.duruHost = { shell: 'electron', info: desktop };
+      Object.assign(platform.host, desktop);
       Object.defineProperties(screen, {
         width: { configurable: true, value: size[0] },
         height: { configurable: true, value: size[1] },

@@ -1,9 +1,11 @@
 import { module, test } from 'qunit';
 import { onDomainOf, portalFor } from 'duru/services/platform/backends';
-import { readUserAgent } from 'duru/services/platform/browser';
+import { readUserAgent } from 'duru/services/platform/host/browser/device';
 import { parseVersion } from 'duru/services/platform/identity';
 import { chooseLocales } from 'duru/services/platform/locales';
 import { openableAddress } from 'duru/services/platform/outside';
+import { screenshotFileName } from 'duru/services/platform/screenshots';
+import { toolbarCoords } from 'duru/services/platform/window';
 
 module('Platform rules', () => {
   test('languages: the user’s, the organisation’s and the device’s, as far as they are released', function (assert) {
@@ -96,5 +98,17 @@ module('Platform rules', () => {
     assert.strictEqual(onDomainOf('app.duru.example', address, domains), address);
     assert.strictEqual(portalFor('https://portal.example/', 'school'), 'https://school.portal.example');
     assert.strictEqual(portalFor('https://portal.example/'), 'https://portal.example');
+  });
+
+  test('a screenshot is named after its room and the time', function (assert) {
+    const morning = new Date(2025, 2, 3, 9, 5, 7);
+    assert.strictEqual(screenshotFileName('Room 4B', morning), 'room_4b_20250303090507.jpg');
+    assert.strictEqual(screenshotFileName('ü'.repeat(150), morning), `${'_'.repeat(100)}_20250303090507.jpg`);
+  });
+
+  test('the toolbar stands on the display that its window was on', function (assert) {
+    assert.deepEqual(toolbarCoords('top_center', 355, 64, 1920, 1080, 1920, 20), { x: 2702, y: 20 });
+    assert.deepEqual(toolbarCoords('bottom_right', 354, 290, 1366, 768), { x: 1012, y: 478 });
+    assert.deepEqual(toolbarCoords('center_left', 354, 290, 1366, 768), { x: 0, y: 239 });
   });
 });

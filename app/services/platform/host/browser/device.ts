@@ -1,6 +1,6 @@
 import parseUserAgent from 'ua-parser-js';
-import { getLocalStorageHardwareId, hashHardwareId } from './hardware-id.ts';
-import type PlatformService from './index.ts';
+import { getLocalStorageHardwareId, hashHardwareId } from '../../hardware-id.ts';
+import type PlatformService from '../../index.ts';
 
 /** The systems that we have a client of their own for, by the names that user agents give them. */
 const SYSTEMS = new Map<string | undefined, { native: PlatformService['browserNativePlatform']; friendly: string }>([

@@ -1,0 +1,120 @@
+import { blobToArrayBuffer } from '../../lib/util/blobToArrayBuffer.ts';
+import { uuid } from '../../lib/util/uuid.ts';
+import type PlatformService from './index.ts';
+
+declare const opaque: unique symbol;
+
+/** A file as the shell knows it. The rest of the client only passes it on; `PlatformService` works with it. */
+export interface OpaqueFile {
+  [opaque]: true;
+}
+
+export interface PhoneFile {
+  mime: string;
+  name: string;
+  path: string;
+}
+
+/** What the packaged browser app gets from its file chooser. */
+export interface FileEntry {
+  file: (found: (file: File) => void, failed: (error: unknown) => void) => void;
+}
+
+/** An image made in memory stands for a file too, in the packaged app and in a browser. */
+export const opaqueFile = (file: string | PhoneFile | FileEntry | Blob) => file as unknown as OpaqueFile;
+export const desktopFile = (file: OpaqueFile) => file as unknown as string;
+export const phoneFile = (file: OpaqueFile) => file as unknown as PhoneFile;
+export const packagedAppFile = (file: OpaqueFile) => file as unknown as FileEntry | Blob;
+export const browserFile = (file: OpaqueFile) => file as unknown as File;
+
+/** Any other text means pictures and videos. */
+export type FileKind = 'pdf' | 'any' | 'picture' | 'video' | (string & {});
+
+export interface UploadRequest {
+  /** The name that the server receives. */
+  filename: string;
+  filePath: string;
+  headers?: Record<string, string>;
+  /** The name of the form's field. */
+  key: string;
+  mimeType: string;
+  url: string;
+}
+
+export interface Transfers {
+  /** Gives the path or the address of the new temporary file. */
+  download: (url: string, fileName: string) => Promise<string>;
+  /** Gives the status of the reply. */
+  upload: (request: UploadRequest) => Promise<number>;
+}
+
+/** The whiteboard's own background pictures, kept on the disk. */
+export interface ImageCache {
+  list: () => Promise<OpaqueFile[]>;
+  addFile: (file: OpaqueFile) => Promise<OpaqueFile>;
+  addBlob: (blob: Blob) => Promise<OpaqueFile>;
+  remove: (file: OpaqueFile) => Promise<void>;
+}
+
+const PIECE = 4 * 1024 * 1024;
+
+/** Read piece by piece: a film doesn't fit into memory. */
+export async function hashBlob(blob: Blob) {
+  const { default: SparkMD5 } = await import('spark-md5');
+  const digest = new SparkMD5.ArrayBuffer();
+  for (let start = 0; start < blob.size; start += PIECE) {
+    digest.append(await blobToArrayBuffer(blob.slice(start, start + PIECE)));
+  }
+  const hash = digest.end();
+  if (!hash) throw new Error('missing hash');
+  return hash;
+}
+
+export async function readFile({ host }: PlatformService, file: OpaqueFile, byteCount?: number) {
+  const blob = await host.files.read(file, byteCount);
+  return { blob, buffer: new Uint8Array(await blobToArrayBuffer(blob)) };
+}
+
+export async function downloadFile({ host, logger }: PlatformService, url: string) {
+  const filename = uuid();
+  logger.info('downloading file to temp storage', { filename, url });
+  const { transfers } = host.files;
+  if (!transfers) throw new Error('unsupported');
+  try {
+    const path = await transfers.download(url, filename);
+    logger.info('downloaded file to temp storage', { path });
+    return path;
+  } catch (error) {
+    logger.error('error while downloading file to temp storage', { error });
+    throw error;
+  }
+}
+
+export async function uploadFile({ host, logger }: PlatformService, request: UploadRequest) {
+  const { filename, filePath, key, mimeType, url } = request;
+  logger.info('uploading file', { filename, filePath, key, method: 'POST', mimeType, url });
+  const { transfers } = host.files;
+  if (!transfers) throw new Error('unsupported');
+  try {
+    const responseStatus = await transfers.upload(request);
+    logger.info('uploaded file', { responseStatus });
+    return responseStatus;
+  } catch (error) {
+    logger.error('error while uploading file', { error });
+    throw error;
+  }
+}
+
+export async function listCachedImages({ host, logger }: PlatformService) {
+  try {
+    return (await host.files.imageCache?.list()) ?? [];
+  } catch (error) {
+    logger.warn('error while getting cached background images', { error });
+    return [];
+  }
+}
+
+export function imageCacheOf({ host }: PlatformService) {
+  if (!host.files.imageCache) throw new Error('unavailable');
+  return host.files.imageCache;
+}

@@ -1,0 +1,51 @@
+import { next } from '@ember/runloop';
+import type Logger from '../../../../lib/logger/index.ts';
+import { blobToDataUrl } from '../../../../lib/util/blobToDataUrl.ts';
+import { browserFile, hashBlob, opaqueFile, type FileKind, type OpaqueFile } from '../../files.ts';
+import type { FileOperations } from '../index.ts';
+
+const ACCEPTED = new Map<FileKind, string>([
+  ['picture', 'image/*'],
+  ['video', 'video/*'],
+]);
+
+function pick(kind: FileKind, multiple: boolean) {
+  const input = document.createElement('input');
+  input.type = 'file';
+  input.accept = ACCEPTED.get(kind) ?? '';
+  input.multiple = multiple;
+  return new Promise<OpaqueFile[] | null>((resolve) => {
+    input.addEventListener('change', () => resolve(input.files?.length ? [...input.files].map(opaqueFile) : null));
+    input.addEventListener('cancel', () => resolve(null));
+    next(() => input.click());
+  });
+}
+
+/** A page holds only the files that the user gives it, and loses them when it is left. */
+export const createFileOperations = (logger: Logger): FileOperations => ({
+  pick,
+  getSrc: async (file) => {
+    try {
+      return await blobToDataUrl(browserFile(file));
+    } catch (error) {
+      logger.warn('failed to parse file as data url', { error });
+      throw error;
+    }
+  },
+  getName: (file) => Promise.resolve(browserFile(file).name),
+  getHash: (file) => hashBlob(browserFile(file)),
+  read: (file, byteCount) => {
+    const whole = browserFile(file);
+    return Promise.resolve(byteCount === undefined ? whole : whole.slice(0, byteCount, whole.type));
+  },
+  getSize: (file) => Promise.resolve(browserFile(file).size),
+  getModifiedAt: (file) => Promise.resolve(browserFile(file).lastModified),
+  serialize: () => null,
+  deserialize: () => Promise.reject(new Error('unavailable')),
+  getPath: () => {
+    throw new Error('only available on electron');
+  },
+  cleanLocalVideos: () => Promise.resolve(),
+  transfers: null,
+  imageCache: null,
+});

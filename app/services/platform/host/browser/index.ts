@@ -1,0 +1,17 @@
+import type { CreateHost } from '../index.ts';
+import { setUpBrowser } from './device.ts';
+import { createFileOperations } from './files.ts';
+import { pictures } from './pictures.ts';
+import { system } from './system.ts';
+import { pageWindow } from './window.ts';
+
+export const createBrowserHost: CreateHost = (platform) => ({
+  wrapper: 'browser',
+  packaged: false,
+  computer: { architecture: '', environment: {} },
+  start: () => setUpBrowser(platform),
+  window: pageWindow,
+  files: createFileOperations(platform.logger),
+  pictures,
+  system,
+});

@@ -1,0 +1,38 @@
+import type { SystemOperations } from '../index.ts';
+
+const nothing = () => {};
+
+async function copyText(text: string) {
+  if (isSecureContext) return navigator.clipboard.writeText(text);
+
+  // A page over plain HTTP has no clipboard, but what is selected in it can be copied.
+  const field = document.createElement('textarea');
+  field.value = text;
+  field.style.cssText = 'position: fixed; opacity: 0';
+  document.body.append(field);
+  field.select();
+  const copied = document.execCommand('copy');
+  field.remove();
+  if (!copied) throw new Error('the browser refused to copy');
+}
+
+async function mayUseCameras(areListed: boolean) {
+  try {
+    const { state } = await navigator.permissions.query({ name: 'camera' });
+    return state === 'granted';
+  } catch {
+    // Some browsers don't know this permission. They list cameras only to pages that may use them.
+    return areListed;
+  }
+}
+
+export const system: SystemOperations = {
+  open: (address) => void window.open(address, '_blank', 'noopener'),
+  copyText,
+  mayUseCameras,
+  share: () => Promise.resolve(),
+  hideSplash: nothing,
+  setOpenAtLogin: nothing,
+  markActive: nothing,
+  setRoomShortcuts: nothing,
+};

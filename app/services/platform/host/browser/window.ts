@@ -1,0 +1,26 @@
+import type { WindowOperations } from '../index.ts';
+
+const nothing = () => {};
+
+/** A page can fill the screen. Everything else about its window is up to the user. */
+export const pageWindow: WindowOperations = {
+  isFullscreen: () => document.fullscreenElement !== null,
+  setFullscreen: (on) => (on ? document.documentElement.requestFullscreen() : document.exitFullscreen()),
+  getDisplayId: () => null,
+  leaveSharedDisplay: () => Promise.resolve(false),
+  show: nothing,
+  hide: nothing,
+  minimize: nothing,
+  unminimize: nothing,
+  maximize: nothing,
+  unmaximize: nothing,
+  setAlwaysOnTop: nothing,
+  drag: nothing,
+  snap: nothing,
+  shrink: nothing,
+  unshrink: nothing,
+  resizeToolbar: nothing,
+  unToolbar: nothing,
+  lockOrientation: nothing,
+  unlockOrientation: nothing,
+};

@@ -1,0 +1,20 @@
+import { createBrowserHost } from '../browser/index.ts';
+import type { CreateHost } from '../index.ts';
+
+/** What the packaged browser application puts into the page. */
+export interface PackagedAppFace {
+  shell: 'chrome';
+}
+
+export const createHost: CreateHost = (platform) => {
+  const browser = createBrowserHost(platform);
+  return {
+    ...browser,
+    wrapper: 'chrome',
+    packaged: true,
+    start: () => {
+      browser.start();
+      platform.platform = 'chrome';
+    },
+  };
+};

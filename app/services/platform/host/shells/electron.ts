@@ -1,0 +1,28 @@
+import { createBrowserHost } from '../browser/index.ts';
+import type { CreateHost } from '../index.ts';
+
+/** What the desktop program puts into the page. */
+export interface DesktopFace {
+  shell: 'electron';
+  info: {
+    system: 'windows' | 'mac' | 'linux';
+    architecture: string;
+    environment: Record<string, string | undefined>;
+    packaged: boolean;
+  };
+}
+
+export const createHost: CreateHost = (platform) => {
+  const browser = createBrowserHost(platform);
+  const { info } = globalThis.duruHost as DesktopFace;
+  return {
+    ...browser,
+    wrapper: 'electron',
+    packaged: info.packaged,
+    computer: info,
+    start: () => {
+      browser.start();
+      platform.platform = info.system;
+    },
+  };
+};

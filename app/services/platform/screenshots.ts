@@ -1,0 +1,204 @@
+import { dataUrlToBlob } from '../../lib/util/dataUrlToBlob.ts';
+import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
+import { sleep } from '../../lib/util/sleep.ts';
+import type SocketService from '../socket/index.ts';
+import type { DisplayRecord } from '../socket/wire.ts';
+import type PlatformService from './index.ts';
+
+export type PostCaptureAction = 'save' | 'annotate';
+
+interface Target {
+  display: DisplayRecord | null;
+  screen?: number;
+  /** The room's screen is split, and only its box can picture the quarters together. */
+  isWholeRoom: boolean;
+}
+
+const LONGEST_NAME = 100;
+const MINUTE = 60_000;
+const NOTICE_DURATION = 10_000;
+const WHITEBOARD = 'home.rooms.room.whiteboard';
+/** Where the whiteboard applet looks for the picture. */
+const APPLET_KEY = 'annotation-screenshot';
+
+/** `Room 4B` at 9:05:07 on 3 March 2025 gives `room_4b_20250303090507.jpg`. */
+export function screenshotFileName(room: string, now = new Date()) {
+  const name = room
+    .toLowerCase()
+    .replace(/[^a-z0-9]/g, '_')
+    .slice(0, LONGEST_NAME);
+  const localTime = new Date(now.getTime() - now.getTimezoneOffset() * MINUTE).toISOString();
+  return `${name}_${localTime.replace(/\D/g, '').slice(0, 'yyyymmddhhmmss'.length)}.jpg`;
+}
+
+/** What an address shows. An error page is no picture. */
+export async function fetchPicture(url: string) {
+  if (url.startsWith('data:')) return dataUrlToBlob(url);
+  const response = await fetch(url);
+  if (!response.ok) throw new Error(`fetching URL failed with status ${response.status}`);
+  return response.blob();
+}
+
+function chooseTarget(socket: SocketService, screens: number[]): Target {
+  if (socket.isQuadrants && screens.length !== 1 && socket.screenshotAvailable > 1) {
+    return { display: socket.myDisplay, isWholeRoom: true };
+  }
+  const [screen] = screens;
+  if (screen !== undefined) return { display: socket.screenDisplay(screen), screen, isWholeRoom: false };
+  const display = socket.firstScreenshotAvailable;
+  return { display, screen: display?.screens[0], isWholeRoom: false };
+}
+
+/** This client's own share can be pictured here, sharper than the box sees it. */
+function isOwnScreen({ socket, storage }: PlatformService, display: DisplayRecord | null) {
+  return (
+    display !== null &&
+    socket.streamSource !== 'camera' &&
+    socket.displayIsMyActiveStream(display) &&
+    socket.hasScreenshotSelfFeature &&
+    storage.automaticMinimise
+  );
+}
+
+async function captureHere(platform: PlatformService, delay: number) {
+  const picture = await platform.host.pictures.captureSharedDisplay(delay);
+  if (picture || platform.streamType !== 'webrtc') return picture;
+  await sleep(delay);
+  platform.logger.info('taking local screenshot on WebRTC');
+  const frame = await new Promise<string | null>((resolve) => platform.trigger('getWebRTCScreenshot', resolve));
+  return frame === null ? null : dataUrlToBlob(frame);
+}
+
+async function askBox(socket: SocketService, delay: number, { display, screen }: Target) {
+  const { data_uri, secure_url, url } = await socket.getScreenshot(delay, display?.id, screen);
+  const picture = [data_uri, secure_url, url].find((address) => typeof address === 'string');
+  return picture ?? null;
+}
+
+/** The address of a picture of what a display shows. Null after a failure, which the user has been told. */
+export async function getScreenshot(
+  platform: PlatformService,
+  screens: number[] | null | undefined,
+  forceRemote: boolean,
+) {
+  const { cloud, intl, logger, notifications, socket } = platform;
+  void cloud.sendEvent('screen_capture');
+  const target = chooseTarget(socket, screens ?? []);
+  const ownScreen = isOwnScreen(platform, target.display);
+  const delay = platform.calculateScreenshotDelay(target.display);
+  if (ownScreen) platform.hide();
+  try {
+    const picture = ownScreen && !forceRemote && !target.isWholeRoom ? await captureHere(platform, delay) : null;
+    return picture ? URL.createObjectURL(picture) : await askBox(socket, delay, target);
+  } catch (error) {
+    logger.warn('no screenshot', { error });
+    const reason = isPlainRecord(error) ? error.reason : undefined;
+    if (reason === 'private') {
+      notifications.showWarning(intl.t('service_platform.screenshot_privacy_error_notification'));
+    } else if (reason) {
+      notifications.showWarning(intl.t('service_platform.screenshot_not_showing_error_notification'));
+    }
+    return null;
+  } finally {
+    if (ownScreen) platform.show();
+  }
+}
+
+/** Throws when it isn't saved. False: the user was asked where to, and said no. */
+async function save(platform: PlatformService, url: string) {
+  const saved = await platform.host.pictures.saveScreenshot(platform.getScreenshotFileName(), url);
+  notifyScreenshotReady(platform, url, saved ? 'saved' : 'taken');
+  return saved;
+}
+
+export async function saveScreenshot(platform: PlatformService, url: string) {
+  const { intl, logger, notifications } = platform;
+  try {
+    await save(platform, url);
+  } catch (error) {
+    logger.warn('save screenshot failed', { error });
+    notifications.showWarning(intl.t('service_platform.save_screenshot_error_notification'));
+  }
+}
+
+/** Offers the picture to whoever wants to draw on it. */
+export function notifyScreenshotReady(platform: PlatformService, url: string, verb: 'saved' | 'taken') {
+  const { intl, notifications } = platform;
+  const annotate = {
+    icon: 'pencil',
+    text: intl.t('route_stream_toolbar.annotate_button'),
+    onClick: () => openForAnnotation(platform, url),
+  };
+  const text = intl.t('service_platform.screenshot_verb_notification_icu', { verb });
+  notifications.show('screenshot', text, [annotate], { duration: NOTICE_DURATION });
+}
+
+interface Annotation {
+  returnRoute?: string | null;
+  annotatingCamera?: boolean;
+}
+
+async function openForAnnotation(platform: PlatformService, url: string, annotation: Annotation = {}) {
+  const { applet, router } = platform;
+  if (applet.canUseWhiteboard) return handleAnnotateWithApplet(platform, url);
+  const backRoute = annotation.returnRoute ?? router.currentRouteName ?? 'home.rooms.room';
+  // The address becomes part of the page's own, and browsers refuse one as long as a whole picture.
+  const address = url.startsWith('data:') ? URL.createObjectURL(await dataUrlToBlob(url)) : url;
+  const queryParams = { annotating_camera: annotation.annotatingCamera ?? false };
+  router.transitionTo(WHITEBOARD, backRoute, address, { queryParams });
+}
+
+export async function handleScreenshot(
+  platform: PlatformService,
+  postCaptureAction: PostCaptureAction,
+  selectedScreens: number[] | null | undefined,
+  { forceRemote, ...annotation }: Annotation & { forceRemote: boolean },
+) {
+  const { annotatingCamera = false } = annotation;
+  platform.logger.info('handleScreenshot', { annotatingCamera, forceRemote, postCaptureAction, selectedScreens });
+  const url = await getScreenshot(platform, selectedScreens, forceRemote);
+  if (url === null) return;
+  if (postCaptureAction === 'save') await saveScreenshot(platform, url);
+  else await openForAnnotation(platform, url, annotation);
+}
+
+/** Leaves the picture in the applet's storage and tells the room's whiteboard applet to draw on it. */
+export async function handleAnnotateWithApplet(platform: PlatformService, url: string) {
+  const { applet, appletStorage, intl, logger, notifications, router, socket } = platform;
+  const { whiteboardApplet } = applet;
+  if (!whiteboardApplet) {
+    const allAppletNames = socket.applets?.map(({ name }) => name);
+    logger.error('handleAnnotateWithApplet: whiteboard applet not found', { allAppletNames });
+    notifications.showWarning(intl.t('applet_container.applet_error'));
+    return;
+  }
+  if (!/^(blob|data|https):/.test(url)) {
+    logger.error('handleAnnotateWithApplet: unsupported URL scheme');
+    return;
+  }
+  const { id } = whiteboardApplet;
+  let failure = 'fetch screenshot';
+  try {
+    const picture = await fetchPicture(url).finally(() => URL.revokeObjectURL(url));
+    failure = 'store screenshot';
+    await appletStorage.set(id, APPLET_KEY, picture);
+    failure = 'activate applet';
+    await applet.activateWhiteboardForAnnotation(APPLET_KEY);
+  } catch (error) {
+    logger.error(`handleAnnotateWithApplet: failed to ${failure}`, { error });
+    if (failure === 'activate applet') await appletStorage.set(id, APPLET_KEY, null).catch(() => {});
+    return;
+  }
+  router.transitionTo('home.rooms.room.applets');
+}
+
+/** False when the user doesn't say where to put it. Whoever wants it saved tells of a failure. */
+export async function saveCanvas(platform: PlatformService, jpegDataUrl: string) {
+  try {
+    const { saveImage } = platform.host.pictures;
+    return await (saveImage?.(platform.getScreenshotFileName(), jpegDataUrl) ?? save(platform, jpegDataUrl));
+  } catch (error) {
+    platform.logger.warn('save canvas failed', { error });
+    throw error;
+  }
+}
