@@ -105,7 +105,7 @@ module('Screenshots', function (hooks) {
     }
     assert.deepEqual(notices, [
       'Sorry, this room is currently in privacy mode.',
-      'Sorry, the display isn't showing anything you can capture right now.',
+      "Sorry, the display isn't showing anything you can capture right now.",
     ]);
   });
 
