@@ -10,3 +10,7 @@ export async function loadRoomScreens(owner: Owner) {
   const modules = Object.entries(templates).map(([path, module]) => [path.replace('../', './'), module]);
   (owner.lookup('resolver:current') as Resolver).addModules(Object.fromEntries(modules) as object);
 }
+
+/** Whether a room has this screen: `clocks` for the route `home.rooms.room.clocks`. */
+export const hasRoomScreen = (owner: Owner, name: string) =>
+  owner.lookup(`template:home/rooms/room/${name}`) !== undefined;

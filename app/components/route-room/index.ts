@@ -1,20 +1,19 @@
 import type Owner from '@ember/owner';
 import { registerDestructor } from '@ember/destroyable';
 import { action } from '@ember/object';
-import { cancel, later, type Timer } from '@ember/runloop';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../lib/bases/duru-component.ts';
 import { StreamTypes } from '../../lib/enums/index.ts';
-import type DeviceInfo from '../../services/connected-devices/device-info.ts';
 import type { Source } from '../../services/socket/display-requests.ts';
 import type { StartStream } from '../../services/socket/wire.ts';
 import { toggleFavourite } from '../room-favourite-button/toggle-favourite.ts';
-import { checkCamera } from './camera.ts';
+import { RoomActions } from '../room-features/actions.ts';
+import { announceControlRequests } from '../room-features/control/requests.ts';
+import { checkCamera } from '../room-features/share-camera/check-camera.ts';
 import { offerDefaultRoom, showDefaultRoomDialog } from './default-room.ts';
+import Uncombine from './uncombine/index.ts';
 
-const REQUEST_LOCK = 5000;
 const ROOM = 'home.rooms.room';
-const GIVE_CONTROL = `${ROOM}.give-control`;
 
 export interface ShareOptions {
   captureWindowId?: string | null;
@@ -49,27 +48,24 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
   @tracked noTransitionsStartSharingOverlay = false;
   @tracked showPreviewConfirmDialog = false;
   @tracked showCameraAccessModal = false;
-  @tracked showUncombineDialog = false;
-  @tracked requestLocked = false;
   /** When this client's share was ready, on the monotonic clock. */
   streamStartTime: number | null = null;
 
-  #requestLock?: Timer;
+  actions = new RoomActions(this, this);
+  uncombine = new Uncombine(this);
 
   constructor(owner: Owner, args: RoomSignature['Args']) {
     super(owner, args);
-    const { connectedDevices, socket } = this;
+    const { socket } = this;
     socket.on('start_stream', this.handleStartStream);
     socket.on('stop_stream', this.handleStopStream);
     socket.on('my_display_unhidden', this.handleMyStreamUnhidden);
-    connectedDevices.on('device_requested_control', this.handleControlRequested);
     registerDestructor(this, () => {
       socket.off('start_stream', this.handleStartStream);
       socket.off('stop_stream', this.handleStopStream);
       socket.off('my_display_unhidden', this.handleMyStreamUnhidden);
-      connectedDevices.off('device_requested_control', this.handleControlRequested);
-      cancel(this.#requestLock);
     });
+    announceControlRequests(this);
     offerDefaultRoom(this);
   }
 
@@ -172,13 +168,6 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     this.stream.activateStreamAudio();
   };
 
-  handleControlRequested = (_device: DeviceInfo) => {
-    if (!this.currentUser.isPresenter || this.router.currentRouteName === GIVE_CONTROL) return;
-    this.notifications.show('give-control', 'You have received a request for control.', [
-      { text: 'Review', onClick: () => this.router.transitionTo(GIVE_CONTROL) },
-    ]);
-  };
-
   // Sharing
 
   startSharing = async ({
@@ -252,80 +241,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     }
   }
 
-  // Control of the displays
-
-  requestControl = async () => {
-    if (this.requestLocked) return;
-    this.requestLocked = true;
-    this.#requestLock = later(() => (this.requestLocked = false), REQUEST_LOCK);
-    try {
-      await this.socket.requestControl();
-    } catch {
-      this.notifications.showWarning(this.t('route_room.request_error_notification'));
-    }
-  };
-
-  cancelRequest = async () => {
-    try {
-      await this.socket.cancelControl();
-    } catch (error) {
-      this.logger.warn('failed to cancel request', { error });
-      this.notifications.showWarning(this.t('route_room.cancel_error_notification'));
-    }
-  };
-
-  giveUpControl = async () => {
-    try {
-      await this.socket.cancelControl();
-    } catch (error) {
-      this.logger.warn('failed to give up control', { error });
-      this.notifications.showWarning(this.t('route_room.give_control_error_notification'));
-    }
-  };
-
-  handleToggleClassroomStreamAll = () => {
-    const { livestreamConfig, streamDisplays } = this.socket;
-    if (!livestreamConfig) {
-      this.logger.warn("couldn't update classroom stream all toggle, livestream config is not present");
-      return;
-    }
-    const allow_all = !livestreamConfig.allow_all;
-    void this.cloud.sendEvent('toggle_stream_to_all_students', { allow_all, stream_id: streamDisplays[0]?.id });
-    this.socket.livestreamConfigure({ ...livestreamConfig, allow_all }).catch((error: unknown) => {
-      this.logger.warn('the box did not take the classroom stream setting', { error });
-    });
-  };
-
   // The room itself
-
-  get mayUncombine() {
-    const { canSeeMultipleRooms, isPresenter } = this.currentUser;
-    return this.socket.isRoomCombination && canSeeMultipleRooms && isPresenter;
-  }
-
-  toggleUncombineRooms = () => {
-    this.showUncombineDialog = !this.showUncombineDialog;
-  };
-
-  handleConfirmUncombineRooms = async () => {
-    const id = this.socket.room?.id;
-    if (!id) return;
-    const combination = this.store.push({ data: { type: 'room-combination', id } } as never) as unknown as {
-      destroyRecord(): Promise<unknown>;
-      unloadRecord(): void;
-    };
-    try {
-      await combination.destroyRecord();
-      this.router.transitionTo('home.rooms');
-      this.notifications.show('check', this.t('route_room.uncombine_notification'));
-    } catch (error) {
-      if ((error as Error).message === 'The adapter operation timed out') this.cloud.timeoutErrorAlert();
-      else this.notifications.showWarning(this.t('route_room.uncombine_error_notification'));
-    } finally {
-      combination.unloadRecord();
-      this.showUncombineDialog = false;
-    }
-  };
 
   toggleFavourite = async () => {
     const { room } = this.socket;

@@ -9,6 +9,7 @@ interface Interception {
 /** The applets of a room. None runs yet, and none is offered. */
 export default class AppletService extends DuruService {
   currentRunning = null;
+  isLiveCaptionsRunning = false;
   isWhiteboardRunning = false;
   isOnlyHiddenWhiteboardRunning = false;
   canLeaveRoom = true;

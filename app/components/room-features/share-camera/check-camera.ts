@@ -1,4 +1,4 @@
-import type RouteRoom from './index.ts';
+import type RouteRoom from '../../route-room/index.ts';
 
 /** The first real use lets the browser ask for its permission, and only then does it name the cameras. */
 async function askForCamera({ logger, mediaDevices, platform }: RouteRoom) {

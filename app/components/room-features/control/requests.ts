@@ -1,0 +1,17 @@
+import { registerDestructor } from '@ember/destroyable';
+import type { Place } from '../index.ts';
+
+const GIVE_CONTROL = 'home.rooms.room.give-control';
+
+/** Tells a presenter that a student asks for the displays. */
+export function announceControlRequests(screen: Place) {
+  const { connectedDevices, currentUser, notifications, router } = screen;
+  const handleControlRequested = () => {
+    if (!currentUser.isPresenter || router.currentRouteName === GIVE_CONTROL) return;
+    notifications.show('give-control', 'You have received a request for control.', [
+      { text: 'Review', onClick: () => router.transitionTo(GIVE_CONTROL) },
+    ]);
+  };
+  connectedDevices.on('device_requested_control', handleControlRequested);
+  registerDestructor(screen, () => connectedDevices.off('device_requested_control', handleControlRequested));
+}

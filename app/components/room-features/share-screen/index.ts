@@ -1,0 +1,31 @@
+import type RouteRoom from '../../route-room/index.ts';
+import type { RoomAction } from '../actions.ts';
+import type { Place } from '../index.ts';
+
+export default class ShareScreen implements RoomAction {
+  longIcon = 'display-quarter-top-left';
+
+  protected useCamera = false;
+
+  constructor(
+    protected place: Place,
+    protected screen?: RouteRoom,
+  ) {}
+
+  protected get isRunning() {
+    return this.place.socket.isSharingScreen;
+  }
+
+  get inFlight() {
+    return this.screen?.showStartScreenSharingOverlay;
+  }
+
+  start = () => this.screen?.startSharing({ useCamera: this.useCamera });
+
+  /** While all displays are whole, a short press takes a whole one. A long press then offers the quarters. */
+  get startLong() {
+    const { anyQuadrants, canShare, isQuadrants, portraitMode } = this.place.socket;
+    if (!isQuadrants || anyQuadrants || portraitMode || (this.isRunning && !canShare)) return undefined;
+    return () => this.screen?.startSharing({ longPress: true, useCamera: this.useCamera });
+  }
+}

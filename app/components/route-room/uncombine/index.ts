@@ -1,0 +1,43 @@
+import { tracked } from '@glimmer/tracking';
+import type { Place } from '../../room-features/index.ts';
+
+/** Makes single rooms of a combined one again, after a question. */
+export default class Uncombine {
+  @tracked showUncombineDialog = false;
+
+  constructor(private screen: Place) {}
+
+  get showUncombineRooms() {
+    const { currentUser, socket } = this.screen;
+    return socket.isRoomCombination && currentUser.canSeeMultipleRooms && currentUser.isPresenter;
+  }
+
+  get numRooms() {
+    return this.screen.socket.room?.room_ids?.length ?? 0;
+  }
+
+  toggleUncombineRooms = () => {
+    this.showUncombineDialog = !this.showUncombineDialog;
+  };
+
+  handleConfirmUncombineRooms = async () => {
+    const { cloud, notifications, router, socket, store, t } = this.screen;
+    const id = socket.room?.id;
+    if (!id) return;
+    const combination = store.push({ data: { type: 'room-combination', id } } as never) as unknown as {
+      destroyRecord(): Promise<unknown>;
+      unloadRecord(): void;
+    };
+    try {
+      await combination.destroyRecord();
+      router.transitionTo('home.rooms');
+      notifications.show('check', t('route_room.uncombine_notification'));
+    } catch (error) {
+      if ((error as Error).message === 'The adapter operation timed out') cloud.timeoutErrorAlert();
+      else notifications.showWarning(t('route_room.uncombine_error_notification'));
+    } finally {
+      combination.unloadRecord();
+      this.showUncombineDialog = false;
+    }
+  };
+}
