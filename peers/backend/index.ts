@@ -1,21 +1,21 @@
 /**
  * A backend for development and for tests: the whole of it in memory, on the wire as the real one.
- * `startBackend()` from a test, `npm start` for a person.
+ * `startBackend()` from a test, `npm start` for a person. What it can do is sorted by subject, in `subjects/`.
  */
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { control } from './control.ts';
+import { router } from '../routes.ts';
+import { merge, readSubjects } from '../subjects.ts';
+import { isNear, isOwn } from '../visitors.ts';
+import { CONTROLS } from './control.ts';
 import { Faults } from './faults.ts';
 import { RequestLog } from './log.ts';
-import { FILES, Picture } from './pictures.ts';
-import { Refusal, found } from './reply.ts';
-import { route } from './routes/index.ts';
-import { rootAnswer } from './routes/root.ts';
-import type { SeedOptions } from './seeds/index.ts';
-import { organisationOf, State } from './state.ts';
+import { found, Refusal, Reply } from './reply.ts';
+import { organisationOf, State, type Party, type SeedOptions } from './state.ts';
+import type { Control, Handler, Subject } from './subject.ts';
 import { SyncLink } from './sync.ts';
 
-export { PASSWORD } from './seeds/index.ts';
+export { PASSWORD } from './password.ts';
 export type { Fault } from './faults.ts';
 
 export interface BackendOptions extends SeedOptions {
@@ -36,61 +36,76 @@ const ALLOWED_HEADERS = [
   'x-duru-country-code',
 ].join();
 
-/** The sync message that goes with a change of each list. */
-const SYNC_TYPES: Record<string, string> = {
-  rooms: 'sync:rooms',
-  room_groups: 'sync:room-groups',
-  organisations: 'sync:organisations',
-  messages: 'sync:messages',
-  users: 'sync:user',
-};
-
-/** The named texts of an upload; the file itself is of no interest here. */
+/** The named texts of an upload. Its file is left to the handlers that want it. */
 const formFields = (text: string) =>
   [...text.matchAll(/name="([^"]+)"\r\n\r\n([^\r]*)/g)].map(([, name = '', value = '']) => [name, value] as const);
 
-async function readBody(request: IncomingMessage) {
+async function readBytes(request: IncomingMessage) {
   const chunks: Buffer[] = [];
   for await (const chunk of request) chunks.push(chunk as Buffer);
-  const text = Buffer.concat(chunks).toString();
+  return Buffer.concat(chunks);
+}
+
+function fieldsOf(bytes: Buffer, type = ''): Record<string, unknown> {
+  const text = bytes.toString();
   if (!text) return {};
-  const type = request.headers['content-type'] ?? '';
   if (type.includes('multipart')) return Object.fromEntries(formFields(text));
   if (type.includes('json')) return (JSON.parse(text) ?? {}) as Record<string, unknown>;
   return Object.fromEntries(new URLSearchParams(text));
 }
 
-/** One request that can't be read, or whose sender has gone, is no reason to end for everybody. */
+/** A request that can't be read, or whose sender has gone, must not end the backend for everybody else. */
 function failure(error: Error) {
   const unreadable = error instanceof SyntaxError || error instanceof URIError;
   if (!unreadable && error.message !== 'aborted') console.error('[backend]', error);
-  return { status: unreadable ? 400 : 500, body: { error: error.message } };
+  return { status: unreadable ? 400 : 500, answer: { error: error.message } as unknown };
 }
 
 export class Backend {
   log = new RequestLog();
   faults = new Faults();
   state: State;
+  sync: SyncLink;
   url = '';
 
   // Crash reports travel in the address, many kilobytes long.
-  #http = createServer({ maxHeaderSize: 1024 * 1024 }, (request, response) => void this.#answer(request, response));
-  sync: SyncLink;
+  readonly http = createServer({ maxHeaderSize: 1024 * 1024 }, (request, response) => {
+    void this.#answer(request, response);
+  });
 
-  constructor(readonly options: BackendOptions) {
-    this.state = new State(options);
-    this.sync = new SyncLink(this.#http, this.state, this.log);
+  #prefix: string;
+  #routes;
+  #openRoutes;
+  #rootRoutes;
+  #control;
+  #endings: (() => void)[] = [];
+
+  constructor(
+    private subjects: Subject[],
+    private options: BackendOptions,
+  ) {
+    this.#prefix = `/${options.apiNamespace ?? 'api/v1'}/`;
+    this.#routes = router<Handler>(merge(subjects.map(({ routes }) => routes)));
+    this.#openRoutes = router<Handler>(merge(subjects.map(({ openRoutes }) => openRoutes)));
+    this.#rootRoutes = router<Handler>(merge(subjects.map(({ rootRoutes }) => rootRoutes)));
+    this.#control = router<Control>(merge([CONTROLS, ...subjects.map(({ control }) => control)]));
+    this.state = new State(subjects, options);
+    this.sync = new SyncLink(this, (client, push) => {
+      for (const { onLink } of subjects) onLink?.(this.state, client, push);
+    });
   }
 
   async start() {
     const { host = '127.0.0.1', port = 0 } = this.options;
-    await new Promise<void>((resolve, reject) => this.#http.once('error', reject).listen(port, host, resolve));
-    this.url = `http://${host}:${(this.#http.address() as AddressInfo).port}`;
+    await new Promise<void>((resolve, reject) => this.http.once('error', reject).listen(port, host, resolve));
+    this.url = `http://${host}:${(this.http.address() as AddressInfo).port}`;
+    this.#endings = this.subjects.flatMap(({ start }) => start?.(this) ?? []);
     return this;
   }
 
   async close() {
-    this.#http.closeAllConnections();
+    for (const end of this.#endings.splice(0)) end();
+    this.http.closeAllConnections();
     await this.sync.close();
   }
 
@@ -103,18 +118,22 @@ export class Backend {
   };
 
   /** Changes a record as somebody else would, and tells the clients. */
-  async change(type: string, id: string, changes: object) {
+  async change(list: string, id: string, changes: object) {
     const { accounts, ...lists } = this.state.data;
     const records: { id: string }[] =
-      type === 'users' ? accounts.map(({ user }) => user) : ((lists as Record<string, { id: string }[]>)[type] ?? []);
+      list === 'users'
+        ? accounts.map(({ user }) => user)
+        : ((lists as unknown as Record<string, { id: string }[]>)[list] ?? []);
     const record = Object.assign(found(records.find((one) => one.id === id)), changes);
     const { organisation_id } = record as { organisation_id?: string };
-    await this.sync.push(SYNC_TYPES[type] ?? `sync:${type}`, undefined, organisation_id);
+    const type = list === 'users' ? 'user' : list.replaceAll('_', '-');
+    await this.sync.push(`sync:${type}`, undefined, organisation_id);
     return record;
   }
 
   async #answer(request: IncomingMessage, response: ServerResponse) {
     const { method = 'GET', headers } = request;
+    if (!isNear(headers)) return void response.writeHead(403).end();
     const url = new URL(`http://backend${request.url}`);
     // On every answer: an error without these would reach the client as no answer at all.
     response.setHeader('Access-Control-Allow-Origin', headers.origin ?? '*');
@@ -125,53 +144,75 @@ export class Backend {
     if (url.pathname.startsWith('/proxy/')) response.setHeader('Access-Control-Allow-Credentials', 'true');
     if (method === 'OPTIONS') return void response.writeHead(204).end();
 
-    const file = FILES[url.pathname];
-    if (file) return void response.writeHead(200, { 'Content-Type': file.type }).end(file.text);
-
-    const { status, body } = await this.#reply(method, url, request).catch(failure);
-    if (body instanceof Picture) return void response.writeHead(status, { 'Content-Type': body.type }).end(body.text);
-    response.statusCode = body === undefined ? 204 : status;
-    if (body !== undefined) response.setHeader('Content-Type', 'application/json');
-    response.end(body === undefined ? undefined : JSON.stringify(body));
+    const { status, answer } = await this.#reply(method, url, request).catch(failure);
+    if (answer instanceof Reply) {
+      response.writeHead(answer.status, { 'Content-Type': answer.type, ...answer.headers }).end(answer.body);
+    } else if (answer === undefined) response.writeHead(204).end();
+    else response.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(answer));
   }
 
-  async #reply(method: string, url: URL, request: IncomingMessage): Promise<{ status: number; body?: unknown }> {
+  async #reply(method: string, url: URL, request: IncomingMessage): Promise<{ status: number; answer: unknown }> {
     const { headers } = request;
-    const body = await readBody(request);
-    const steering = /^\/control\/(.*)$/.exec(url.pathname)?.[1];
-    if (steering !== undefined) {
-      const answer = await control(this, method, steering, body);
-      return answer === undefined ? { status: 404, body: {} } : { status: 200, body: answer };
+    const bytes = await readBytes(request);
+    const body = fieldsOf(bytes, headers['content-type']);
+    const command = /^\/control\/(.*)$/.exec(url.pathname)?.[1];
+    if (command !== undefined) {
+      if (!isOwn(headers)) return { status: 403, answer: {} };
+      const match = this.#control(`${method} ${command}`);
+      if (!match) return { status: 404, answer: {} };
+      return { status: 200, answer: (await match.handler(this, body, match.params)) ?? {} };
     }
 
-    const prefix = `/${this.options.apiNamespace ?? 'api/v1'}/`;
-    const inApi = url.pathname.startsWith(prefix);
-    const path = inApi ? url.pathname.slice(prefix.length) : url.pathname.slice(1);
+    const inApi = url.pathname.startsWith(this.#prefix);
+    const path = url.pathname.slice(inApi ? this.#prefix.length : 1);
     const party = this.state.partyOf(headers);
     const entry = this.log.add({ method, path, query: Object.fromEntries(url.searchParams), headers, body });
     try {
       await this.faults.apply(method, path);
-      if (!inApi) {
-        const answer = rootAnswer(method, path, body);
-        entry.status = answer.status;
-        return answer;
-      }
-      const wrongPair = !party && (headers['x-user-token'] ?? headers['x-guest-token']) !== undefined;
-      if (wrongPair) throw new Refusal(401, { error: 'You need to sign in again.' });
-      const { handler, params } = route(method, path, party);
+      const { handler, params } = this.#find(`${method} ${path}`, inApi, party, headers);
       const organisation = party && organisationOf(party);
-      const push = (type: string, payload?: object) =>
-        void this.sync.push(SYNC_TYPES[type] ?? type, payload, organisation);
+      const push = (type: string, payload?: object) => void this.sync.push(type, payload, organisation);
       const base = `http://${headers.host}`;
-      const answer = await handler({ state: this.state, params, query: url.searchParams, body, party, base, push });
-      entry.status = answer === undefined ? 204 : 200;
-      return { status: 200, body: answer };
+      const { state } = this;
+      const answer = await handler({
+        state,
+        params,
+        query: url.searchParams,
+        body,
+        bytes,
+        party,
+        organisation,
+        base,
+        push,
+      });
+      entry.status = answer instanceof Reply ? answer.status : answer === undefined ? 204 : 200;
+      return { status: 200, answer };
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       entry.status = error.status;
-      return { status: error.status, body: error.body };
+      return { status: error.status, answer: error.body };
     }
+  }
+
+  #find(request: string, inApi: boolean, party: Party | undefined, headers: IncomingMessage['headers']) {
+    const unknown = new Refusal(404, { error: `No such endpoint: ${request}` });
+    if (!inApi) {
+      const match = this.#rootRoutes(request);
+      if (match) return match;
+      throw unknown;
+    }
+    const wrongPair = !party && (headers['x-user-token'] ?? headers['x-guest-token']) !== undefined;
+    if (wrongPair) throw new Refusal(401, { error: 'You need to sign in again.' });
+    const open = this.#openRoutes(request);
+    if (open) return open;
+    const match = this.#routes(request);
+    if (!match) throw unknown;
+    if (!party) throw new Refusal(401, { error: 'You need to sign in or sign up before continuing.' });
+    return match;
   }
 }
 
-export const startBackend = (options: BackendOptions = {}) => new Backend(options).start();
+export async function startBackend(options: BackendOptions = {}) {
+  const subjects = await readSubjects<Subject>(new URL('subjects/', import.meta.url));
+  return new Backend([...subjects.values()], options).start();
+}

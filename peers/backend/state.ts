@@ -1,9 +1,24 @@
-import { createHash, generateKeyPairSync, randomUUID, sign } from 'node:crypto';
-import type { Account, Client, Data, Guest } from './records.ts';
-import { seed, type SeedOptions } from './seeds/index.ts';
+import { generateKeyPairSync, sign } from 'node:crypto';
+import type { Subject } from './subject.ts';
+
+export interface SeedOptions {
+  /** Instead of a school's dozen, so many rooms … */
+  rooms?: number;
+  /** … in so many groups. */
+  groups?: number;
+}
+
+/**
+ * The lists that the backend keeps, by their names on the wire. Each subject adds its own:
+ * `declare module '../state.ts' { interface Data { messages: Message[] } }`
+ */
+// eslint-disable-next-line @typescript-eslint/no-empty-object-type
+export interface Data {}
 
 /** Who asks: a signed-in user or a guest. */
-export type Party = { kind: 'user'; id: string; account: Account } | { kind: 'guest'; id: string; guest: Guest };
+export type Party =
+  | { kind: 'user'; id: string; account: Data['accounts'][number] }
+  | { kind: 'guest'; id: string; guest: Data['guests'][number] };
 
 export const organisationOf = (party: Party) =>
   party.kind === 'guest' ? party.guest.organisation_id : party.account.organisation_id;
@@ -12,17 +27,24 @@ export type Headers = Record<string, string | string[] | undefined>;
 
 /** The backend's memory; everything is gone when it ends. */
 export class State {
-  data: Data;
+  data!: Data;
 
   #keys = generateKeyPairSync('rsa', { modulusLength: 2048 });
   #lastId = 100_000;
 
-  constructor(readonly options: SeedOptions = {}) {
-    this.data = seed(options);
+  constructor(
+    private subjects: Subject[],
+    private options: SeedOptions = {},
+  ) {
+    this.reset();
   }
 
-  reset() {
-    this.data = seed(this.options);
+  reset(options = this.options) {
+    const data: Record<string, object[]> = {};
+    for (const { seed } of this.subjects)
+      for (const [name, records] of Object.entries(seed?.(options) ?? {}))
+        data[name] = [...(data[name] ?? []), ...(records as object[])];
+    this.data = data as unknown as Data;
   }
 
   nextId() {
@@ -42,14 +64,6 @@ export class State {
         code === headers['x-guest-code'] && authentication_token === headers['x-guest-token'],
     );
     return guest && { kind: 'guest', id: guest.id, guest };
-  }
-
-  /** A device stays the same client however often it registers, also when this backend has forgotten it. */
-  registerClient(party: Party, hardwareId?: string): Client {
-    const id = hardwareId ? String(createHash('sha256').update(hardwareId).digest().readUInt32BE()) : this.nextId();
-    const client = { id, auth_token: randomUUID(), organisation_id: organisationOf(party) };
-    this.data.clients.push(client);
-    return client;
   }
 
   /** What lets a client prove to a room's boxes where it belongs. */

@@ -1,26 +1,43 @@
-import type { Server } from 'node:http';
 import { Server as SocketServer } from 'socket.io';
-import type { RequestLog } from './log.ts';
-import type { State } from './state.ts';
+import { isNear } from '../visitors.ts';
+import type { Backend } from './index.ts';
+import type { Client } from './subjects/clients.ts';
 
 const PATH = 'sync/client/v1/live';
+
+type Push = (type: string, payload?: object) => void;
+
+const PATIENCE = 2000;
 
 /** The link over which clients hear that something has changed. */
 export class SyncLink {
   #server: SocketServer;
 
-  constructor(http: Server, state: State, log: RequestLog) {
+  constructor({ http, log, state }: Backend, onLink: (client: Client, push: Push) => void) {
     this.#server = new SocketServer(http, {
       path: `/${PATH}`,
       cors: { origin: true },
+      allowRequest: ({ headers }, answer) => answer(null, isNear(headers)),
     });
     this.#server.use((socket, next) => {
       const { authToken, clientId } = socket.handshake.auth as Record<string, string>;
-      const known = state.data.clients.find(({ id, auth_token }) => id === clientId && auth_token === authToken);
-      socket.data = { organisation: known?.organisation_id };
+      const client = state.data.clients.find(({ id, auth_token }) => id === clientId && auth_token === authToken);
+      socket.data = { client, organisation: client?.organisation_id };
       const { headers, auth: body } = socket.handshake;
-      log.add({ method: 'GET', path: PATH, query: {}, headers, body, status: known ? 101 : 401 });
-      next(known ? undefined : new Error('authentication_failed'));
+      log.add({ method: 'GET', path: PATH, query: {}, headers, body, status: client ? 101 : 401 });
+      next(client ? undefined : new Error('authentication_failed'));
+    });
+    this.#server.on('connection', (socket) => {
+      const { client } = socket.data as { client: Client };
+      // A client that has gone again meanwhile hears of it at its next link.
+      onLink(
+        client,
+        (type, payload) =>
+          void socket
+            .timeout(PATIENCE)
+            .emitWithAck('sync', { type, payload })
+            .catch(() => {}),
+      );
     });
   }
 
@@ -28,7 +45,7 @@ export class SyncLink {
   async push(type: string, payload?: object, organisation?: string) {
     const all = await this.#server.fetchSockets();
     const sockets = all.filter(({ data }) => organisation === undefined || data.organisation === organisation);
-    const received = sockets.map((socket) => socket.timeout(2000).emitWithAck('sync', { type, payload }));
+    const received = sockets.map((socket) => socket.timeout(PATIENCE).emitWithAck('sync', { type, payload }));
     return (await Promise.allSettled(received)).filter(({ status }) => status === 'fulfilled').length;
   }
 

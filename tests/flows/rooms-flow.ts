@@ -1,6 +1,5 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
-import { seed } from '../../peers/backend/seeds/index.ts';
 import { AMIRA, BEN, expect, PASSWORD, signIn, test } from './client.ts';
 
 type Catalogue = Record<string, Record<string, string>>;
@@ -14,7 +13,7 @@ const lines = async (page: Page) => (await page.locator('body').innerText()).spl
 const foundRooms = (page: Page) => page.locator('[aria-label="Room Group Name"] + span');
 
 test('a search over 10,000 rooms lists the closest first, twenty at a time', async ({ page, backend }) => {
-  backend.state.data = seed({ groups: 1000, rooms: 10_000 });
+  backend.state.reset({ groups: 1000, rooms: 10_000 });
   const rename = (from: string, changes: object) =>
     Object.assign(backend.state.data.rooms.find(({ name }) => name === from) ?? {}, changes);
   // All of these stand in the same building as Lab 12.

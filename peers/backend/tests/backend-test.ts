@@ -7,7 +7,7 @@ let backend: Backend;
 before(async () => void (backend = await startBackend()));
 after(() => backend.close());
 
-const origin = 'http://client.example';
+const origin = 'http://localhost:4200';
 const headers = { 'X-User-Email': 'amira@harbourview.example', 'X-User-Token': 'token-100', Origin: origin };
 
 async function ask(path: string, init: RequestInit = {}) {

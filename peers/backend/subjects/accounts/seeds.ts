@@ -1,7 +1,5 @@
-import type { Account, Guest } from '../records.ts';
-
-/** One for all, since nobody has a secret here. */
-export const PASSWORD = 'classroom';
+import { PASSWORD } from '../../password.ts';
+import type { Account } from './index.ts';
 
 type Row = [name: string, email: string, organisation: string, differences?: object, account?: Partial<Account>];
 
@@ -51,18 +49,3 @@ export const accounts = (): Account[] =>
       ...differences,
     },
   }));
-
-export const guests = (): Guest[] =>
-  [{ code: 'GUEST1' }, { code: 'ROOM12', room_id: '1' }, { code: 'SETUP1', is_box_setup_user: true }].map(
-    (differences, index) => ({
-      id: String(200 + index),
-      authentication_token: `guest-token-${200 + index}`,
-      organisation_id: '1',
-      room_id: null,
-      is_presenter: false,
-      is_box_setup_user: false,
-      eula: '2026-01-05T08:00:00Z',
-      connect_to_sync_client_service: false,
-      ...differences,
-    }),
-  );

@@ -1,4 +1,4 @@
-import type { Organisation } from '../records.ts';
+import type { Organisation } from './index.ts';
 import { SWITCHES } from './switches.ts';
 
 type Row = [name: string, subdomain: string, authType: string, market?: Organisation['market']];

@@ -1,7 +1,38 @@
 import { randomUUID } from 'node:crypto';
-import { Refusal, found } from '../reply.ts';
-import type { Account } from '../records.ts';
-import type { Call, Routes } from './route.ts';
+import { Refusal, found } from '../../reply.ts';
+import type { Call, Subject } from '../../subject.ts';
+import { accounts } from './seeds.ts';
+
+export interface User {
+  id: string;
+  email: string;
+  name: string;
+  auth_token: string;
+  eula: string | null;
+  is_presenter: boolean;
+  default_room_id: string | null;
+  client_pwa_version: string | null;
+  locale_preference?: string;
+  [right: string]: unknown;
+}
+
+/** What only the backend knows of a user. */
+export interface Account {
+  user: User;
+  password: string;
+  organisation_id: string;
+  confirmed: boolean;
+  /** The ids of rooms. */
+  favourites: Set<string>;
+  /** The outside services that this user has connected. */
+  links: Set<string>;
+}
+
+declare module '../../state.ts' {
+  interface Data {
+    accounts: Account[];
+  }
+}
 
 const UNCONFIRMED = { error: 'You have to confirm your email address before continuing.' };
 
@@ -48,25 +79,6 @@ function signUp({ state, body }: Call) {
   return { user: { id: user.id, name, email, organisation_id } };
 }
 
-/** Both mails go to an address that must be known. */
-function sendMail({ state, body }: Call) {
-  const known = state.data.accounts.some(({ user }) => user.email === body.user?.email);
-  if (!known) throw new Refusal(422, { errors: { email: ['not found'] } });
-}
-
-function guestSignIn({ state, query }: Call) {
-  const guest = state.data.guests.find(({ code }) => code === query.get('code')?.toUpperCase());
-  if (!guest) throw new Refusal(404, { error: 'Unknown code.' });
-  return { guest };
-}
-
-function guestVerify({ state, query }: Call) {
-  const [code, token] = [query.get('guest_code'), query.get('guest_token')];
-  const guest = state.data.guests.find((one) => one.code === code && one.authentication_token === token);
-  if (!guest) throw new Refusal(401, { error: 'This code has expired.' });
-  return { guest };
-}
-
 /** A one-time token from a mail or another program; here it is the user's own. */
 function exchange({ state, body }: Call) {
   const account = found(state.data.accounts.find(({ user }) => user.auth_token === body.token));
@@ -74,48 +86,30 @@ function exchange({ state, body }: Call) {
   return { email, auth_token, organisation_id: account.organisation_id };
 }
 
-const acceptEula = ({ party }: Call) => {
-  const now = new Date().toISOString();
-  if (party?.kind === 'user') party.account.user.eula = now;
-  if (party?.kind === 'guest') party.guest.eula = now;
-};
-
 const identity = ({ state, party, query }: Call) => {
   const publicKey = query.get('client_public_key');
   if (!publicKey?.includes('BEGIN PUBLIC KEY')) throw new Refusal(422, { error: 'client_public_key is missing' });
   return state.identityFor(found(party), publicKey);
 };
 
-/** Asked before anybody is signed in. */
-export const openAccountRoutes: Routes = {
-  'POST users/sign_in': signIn,
-  'GET users/me': me,
-  'POST users': signUp,
-  'POST users/exchange_auto_sign_in_token': exchange,
-  'POST users/password': sendMail,
-  'POST users/confirmation': sendMail,
-  'GET guests/sign_in': guestSignIn,
-  'GET guests/verify': guestVerify,
-  'GET url_blocklist': () => ({ blocklist: [] }),
-};
-
-export const accountRoutes: Routes = {
-  'POST users/accept_eula': acceptEula,
-  'POST guests/accept_eula': acceptEula,
-  'GET users/identity': identity,
-  'GET guests/identity': identity,
-  'PATCH users': ({ party, body }) => {
-    if (party?.kind === 'user') Object.assign(party.account.user, { locale_preference: body.user?.locale_preference });
+export default {
+  seed: () => ({ accounts: accounts() }),
+  openRoutes: {
+    'POST users/sign_in': signIn,
+    'GET users/me': me,
+    'POST users': signUp,
+    'POST users/exchange_auto_sign_in_token': exchange,
+    'GET url_blocklist': () => ({ blocklist: [] }),
   },
-  'POST users/delete_account': ({ state, party }) => {
-    state.data.accounts = state.data.accounts.filter(({ user }) => user.id !== party?.id);
+  routes: {
+    'GET users/identity': identity,
+    'GET guests/identity': identity,
+    'PATCH users': ({ party, body }) => {
+      if (party?.kind === 'user') party.account.user.locale_preference = body.user?.locale_preference;
+    },
+    'POST users/delete_account': ({ state, party }) => {
+      state.data.accounts = state.data.accounts.filter(({ user }) => user.id !== party?.id);
+    },
+    'POST pairing_codes/create': () => ({ code: String(Math.floor(100_000 + Math.random() * 900_000)) }),
   },
-  'POST pairing_codes/create': () => ({ code: String(Math.floor(100_000 + Math.random() * 900_000)) }),
-  'POST guests': ({ state, body }) => {
-    const code = Math.random().toString(36).slice(2, 8).toUpperCase();
-    const [model] = state.data.guests;
-    const guest = { ...found(model), id: state.nextId(), code, authentication_token: randomUUID() };
-    state.data.guests.push({ ...guest, organisation_id: body.organisation_id, room_id: body.room_id ?? null });
-    return { guest: { code } };
-  },
-};
+} satisfies Subject;

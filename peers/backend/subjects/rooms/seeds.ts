@@ -1,4 +1,4 @@
-import type { Room, RoomGroup } from '../records.ts';
+import type { Room, RoomGroup } from './index.ts';
 
 interface GroupRow {
   id: string;

@@ -1,5 +1,22 @@
-import { found, paged } from '../reply.ts';
-import type { Call, Routes } from './route.ts';
+import { found, paged } from '../../reply.ts';
+import type { Call, Subject } from '../../subject.ts';
+import { organisations } from './seeds.ts';
+
+export interface Organisation {
+  id: string;
+  name: string;
+  subdomain: string;
+  auth_type: string;
+  market: 'education' | 'corporate';
+  country: string;
+  [setting: string]: unknown;
+}
+
+declare module '../../state.ts' {
+  interface Data {
+    organisations: Organisation[];
+  }
+}
 
 /** By what the user knows: the school's short name, or an address or name that signs in there. */
 function search({ state, query }: Call) {
@@ -20,9 +37,12 @@ function search({ state, query }: Call) {
   return { organisations: items, meta };
 }
 
-export const organisationRoutes: Routes = {
-  'GET organisations': search,
-  'GET organisations/:id': ({ state, params }) => ({
-    organisation: found(state.data.organisations.find(({ id }) => id === params.id)),
-  }),
-};
+export default {
+  seed: () => ({ organisations: organisations() }),
+  openRoutes: {
+    'GET organisations': search,
+    'GET organisations/:id': ({ state, params }) => ({
+      organisation: found(state.data.organisations.find(({ id }) => id === params.id)),
+    }),
+  },
+} satisfies Subject;

@@ -1,0 +1,2 @@
+/** One for all, since nobody has a secret here. */
+export const PASSWORD = 'classroom';

@@ -1,0 +1,36 @@
+import { createHash, randomUUID } from 'node:crypto';
+import { found } from '../reply.ts';
+import type { Call, Subject } from '../subject.ts';
+
+export interface Client {
+  id: string;
+  /** Opens the sync link. */
+  auth_token: string;
+  organisation_id: string;
+}
+
+declare module '../state.ts' {
+  interface Data {
+    clients: Client[];
+  }
+}
+
+/** A device stays the same client however often it registers, also when this backend has forgotten it. */
+function register({ state, organisation, body }: Call) {
+  const device = body.client?.hardware_id as string | undefined;
+  const id = device ? String(createHash('sha256').update(device).digest().readUInt32BE()) : state.nextId();
+  const client = { id, auth_token: randomUUID(), organisation_id: found(organisation) };
+  state.data.clients.push(client);
+  return { client: { id, auth_token: client.auth_token } };
+}
+
+/** The devices on which the client runs, and what they report by themselves. */
+export default {
+  seed: () => ({ clients: [] }),
+  routes: {
+    'POST events/update_client': register,
+    'POST events/user': () => ({ success: true }),
+    'GET heartbeating_room_ips': () => ({ box_ips: [] }),
+    'GET ping': () => undefined,
+  },
+} satisfies Subject;

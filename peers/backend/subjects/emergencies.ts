@@ -1,0 +1,125 @@
+import { randomUUID } from 'node:crypto';
+import { badge, found, Refusal } from '../reply.ts';
+import type { Call, Subject } from '../subject.ts';
+
+interface EmergencyType {
+  id: string;
+  name: string;
+  deliver_to_devices: boolean;
+  deliver_to_displays: boolean;
+  splash_url: string;
+}
+
+interface Emergency {
+  id: string;
+  organisation_id: string;
+  emergency_type_id: string;
+  category: string;
+  message: string;
+  client_message: string;
+  created_at: string;
+  is_cancelled: boolean;
+  /** Null for the whole organisation. */
+  room_group_id: string | null;
+  splash_url: string;
+  user_id: string;
+  box_list: { id: unknown; ip_address: string; wildcard_hostname: unknown }[];
+  notifications: { is_active: boolean }[];
+  authentication_token: string;
+  is_device_alert: boolean;
+  is_display_alert: boolean;
+}
+
+declare module '../state.ts' {
+  interface Data {
+    emergencies: Emergency[];
+    emergency_types: EmergencyType[];
+  }
+}
+
+const emergencyType = (id: string, name: string, deliver_to_displays = true): EmergencyType => ({
+  id,
+  name,
+  deliver_to_devices: true,
+  deliver_to_displays,
+  splash_url: `/pictures/${name.toLowerCase()}.svg`,
+});
+
+const emergenciesOf = ({ organisation, state }: Call) =>
+  state.data.emergencies.filter(({ organisation_id }) => organisation_id === organisation);
+
+const emergencyOf = (call: Call) => found(emergenciesOf(call).find(({ id }) => id === call.params.id));
+
+/** Devices hear of it at once; the lists follow. */
+function announce({ push }: Call, emergency: Emergency) {
+  const { organisation_id: _, box_list: __, notifications: ___, ...payload } = emergency;
+  push('emergencies', payload);
+  push('sync:emergencies');
+  return { emergency };
+}
+
+function raise(call: Call) {
+  const { state, body, party, base } = call;
+  if (party?.kind !== 'user' || !party.account.user.is_emergency_authorised) {
+    throw new Refusal(403, { errors: { base: ['You may not raise an emergency.'] } });
+  }
+  const type = found(state.data.emergency_types.find(({ id }) => id === String(body.emergency_type_id)));
+  const group = body.room_group_id ? String(body.room_group_id) : null;
+  const covers = (id: string | null) =>
+    !group || id === group || state.data.room_groups.some((one) => one.id === id && one.ancestor_ids.includes(group));
+  const rooms = state.data.rooms.filter(
+    (room) =>
+      room.organisation_id === party.account.organisation_id &&
+      (body.room_id ? room.id === String(body.room_id) : covers(room.room_group_id)),
+  );
+  if (rooms.length === 0) throw new Refusal(422, { errors: { room_group_id: ['has no rooms'] } });
+  const emergency: Emergency = {
+    id: state.nextId(),
+    organisation_id: party.account.organisation_id,
+    emergency_type_id: type.id,
+    category: type.name.toLowerCase(),
+    message: `${type.name}. Follow the instructions of the staff.`,
+    client_message: `${type.name}. Follow the instructions of the staff.`,
+    created_at: new Date().toISOString(),
+    is_cancelled: false,
+    room_group_id: group,
+    splash_url: base + type.splash_url,
+    user_id: party.id,
+    box_list: rooms.map(({ box_id, ip_address, wildcard_hostname }) => ({ id: box_id, ip_address, wildcard_hostname })),
+    notifications: [],
+    authentication_token: randomUUID(),
+    is_device_alert: type.deliver_to_devices,
+    is_display_alert: type.deliver_to_displays,
+  };
+  state.data.emergencies.push(emergency);
+  return announce(call, emergency);
+}
+
+export default {
+  seed: () => ({
+    emergencies: [],
+    emergency_types: [
+      emergencyType('1', 'Lockdown'),
+      emergencyType('2', 'Evacuation'),
+      emergencyType('3', 'Medical', false),
+    ],
+  }),
+  routes: {
+    'GET emergency_types': ({ state, base }) => ({
+      emergency_types: state.data.emergency_types.map((type) => ({ ...type, splash_url: base + type.splash_url })),
+    }),
+    'GET emergencies': (call) => ({ emergencies: emergenciesOf(call) }),
+    'POST emergencies': raise,
+    'POST emergencies/:id/cancel': (call) => announce(call, Object.assign(emergencyOf(call), { is_cancelled: true })),
+    'POST emergencies/:id/cancel_notifications': (call) => {
+      for (const notification of emergencyOf(call).notifications) notification.is_active = false;
+    },
+    'POST device_alerts/received': () => undefined,
+    'POST device_alerts/acknowledge': () => undefined,
+  },
+  rootRoutes: {
+    'GET pictures/lockdown.svg': () => badge('L', '#c2263a'),
+    'GET pictures/evacuation.svg': () => badge('E', '#b25000'),
+    'GET pictures/medical.svg': () => badge('M', '#0b7a4b'),
+  },
+} satisfies Subject;

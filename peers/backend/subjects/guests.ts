@@ -1,0 +1,73 @@
+import { randomUUID } from 'node:crypto';
+import { Refusal } from '../reply.ts';
+import type { Call, Subject } from '../subject.ts';
+
+export interface Guest {
+  id: string;
+  code: string;
+  authentication_token: string;
+  organisation_id: string;
+  /** Null for a code that opens all rooms. */
+  room_id: string | null;
+  is_presenter: boolean;
+  is_box_setup_user: boolean;
+  eula: string | null;
+  connect_to_sync_client_service: boolean;
+}
+
+declare module '../state.ts' {
+  interface Data {
+    guests: Guest[];
+  }
+}
+
+const guest = (id: string, code: string, differences: Partial<Guest> = {}): Guest => ({
+  id,
+  code,
+  authentication_token: randomUUID(),
+  organisation_id: '1',
+  room_id: null,
+  is_presenter: false,
+  is_box_setup_user: false,
+  eula: '2026-01-05T08:00:00Z',
+  connect_to_sync_client_service: false,
+  ...differences,
+});
+
+function signIn({ state, query }: Call) {
+  const found = state.data.guests.find(({ code }) => code === query.get('code')?.toUpperCase());
+  if (!found) throw new Refusal(404, { error: 'Unknown code.' });
+  return { guest: found };
+}
+
+function verify({ state, query }: Call) {
+  const [code, token] = [query.get('guest_code'), query.get('guest_token')];
+  const found = state.data.guests.find((one) => one.code === code && one.authentication_token === token);
+  if (!found) throw new Refusal(401, { error: 'This code has expired.' });
+  return { guest: found };
+}
+
+/** A teacher invites somebody. */
+function invite({ state, body }: Call) {
+  const code = Math.random().toString(36).slice(2, 8).toUpperCase();
+  const { organisation_id, room_id = null } = body;
+  state.data.guests.push(guest(state.nextId(), code, { organisation_id, room_id }));
+  return { guest: { code } };
+}
+
+export default {
+  seed: () => ({
+    guests: [
+      guest('200', 'GUEST1'),
+      guest('201', 'ROOM12', { room_id: '1' }),
+      guest('202', 'SETUP1', { is_box_setup_user: true }),
+    ],
+  }),
+  openRoutes: {
+    'GET guests/sign_in': signIn,
+    'GET guests/verify': verify,
+  },
+  routes: {
+    'POST guests': invite,
+  },
+} satisfies Subject;

@@ -1,0 +1,14 @@
+import { Refusal } from '../reply.ts';
+import type { Call, Subject } from '../subject.ts';
+
+function send({ state, body }: Call) {
+  const isKnown = state.data.accounts.some(({ user }) => user.email === body.user?.email);
+  if (!isKnown) throw new Refusal(422, { errors: { email: ['not found'] } });
+}
+
+export default {
+  openRoutes: {
+    'POST users/password': send,
+    'POST users/confirmation': send,
+  },
+} satisfies Subject;
