@@ -48,14 +48,17 @@ export default defineConfig([
     },
   },
   {
-    files: ['peers/box/page/*.js'],
+    files: ['peers/box/**/*.js'],
     languageOptions: {
       globals: {
+        Audio: 'readonly',
         TextDecoder: 'readonly',
         VideoFrame: 'readonly',
         WebSocket: 'readonly',
         document: 'readonly',
         location: 'readonly',
+        requestAnimationFrame: 'readonly',
+        setInterval: 'readonly',
         setTimeout: 'readonly',
       },
     },

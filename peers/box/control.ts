@@ -1,10 +1,9 @@
 import type { Box } from './index.ts';
 import { colourOf } from './picture.ts';
+import type { Control } from './subject.ts';
 
 /** A box that restarts at once would cut its own answer off. */
 const TIME_TO_ANSWER = 50;
-
-type Control = (box: Box, body: any, params: string[]) => unknown;
 
 const streamsOf = ({ room }: Box) =>
   [...room.receivers].map(([display_id, { firstFrameAt, frames, lastFrame, video }]) => ({
@@ -24,37 +23,23 @@ function deviceOf({ room }: Box, wanted: string) {
 }
 
 /** Steers a running box from outside: `curl -X POST …/control/restart -d '{"pause":3000}'`. */
-const CONTROLS: [route: RegExp, control: Control][] = [
-  [/^GET log$/, ({ log }) => log],
-  [/^DELETE log$/, (box) => void (box.log = [])],
-  [
-    /^GET state$/,
-    ({ room }) => ({ ...room.fullState, devices: [...room.devices.values()].map((one) => room.describe(one)) }),
-  ],
-  [/^PATCH state$/, ({ room }, changes) => room.set(changes)],
-  [/^GET streams$/, streamsOf],
-  [
-    /^PATCH streams$/,
-    ({ room }, { streamOrder = room.streamOrder, withholdsReady = room.withholdsReady }) =>
-      void Object.assign(room, { streamOrder, withholdsReady }),
-  ],
-  [/^PUT faults$/, (box, faults) => void (box.faults = faults)],
-  [/^PATCH door$/, ({ door }, changes) => void Object.assign(door, changes)],
-  [/^POST push\/(\w+)$/, ({ room }, data, [name = '']) => room.tellAll(name, data)],
-  [/^POST people$/, (box, person) => ({ id: box.enter(person).id })],
-  [
-    /^POST people\/(.+)\/(\w+)$/,
-    (box, data, [who = '', name = '']) => box.act(deviceOf(box, decodeURIComponent(who)), name, data),
-  ],
-  [/^POST drop$/, (box, { isMeant }) => box.dropLinks(isMeant)],
-  [/^POST reset$/, (box, { profile }) => box.reset(profile)],
-  [/^POST restart$/, (box, { pause }) => void setTimeout(() => void box.restart(pause), TIME_TO_ANSWER)],
-];
-
-export async function control(box: Box, command: string, body: unknown) {
-  for (const [route, answer] of CONTROLS) {
-    const params = route.exec(command)?.slice(1);
-    if (params) return (await answer(box, body, params)) ?? {};
-  }
-  return undefined;
-}
+export const CONTROLS: Record<string, Control> = {
+  'GET log': ({ log }) => log,
+  'DELETE log': (box) => void (box.log = []),
+  'GET state': ({ room }) => ({
+    ...room.fullState,
+    devices: [...room.devices.values()].map((one) => room.describe(one)),
+  }),
+  'PATCH state': ({ room }, changes) => room.set(changes),
+  'GET streams': streamsOf,
+  'PATCH streams': ({ room }, { streamOrder = room.streamOrder, withholdsReady = room.withholdsReady }) =>
+    void Object.assign(room, { streamOrder, withholdsReady }),
+  'PUT faults': (box, faults) => void (box.faults = faults),
+  'PATCH door': ({ door }, changes) => void Object.assign(door, changes),
+  'POST push/:name': ({ room }, data, { name = '' }) => room.tellAll(name, data),
+  'POST people': (box, person) => ({ id: box.enter(person).id }),
+  'POST people/:who/:name': (box, data, { who = '', name = '' }) => box.act(deviceOf(box, who), name, data),
+  'POST drop': (box, { isMeant }) => box.dropLinks(isMeant),
+  'POST reset': (box, options) => box.reset(options),
+  'POST restart': (box, { pause }) => void setTimeout(() => void box.restart(pause), TIME_TO_ANSWER),
+};

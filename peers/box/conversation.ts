@@ -1,11 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { featuresOf, understands } from './features.ts';
+import { checkFields } from './fields.ts';
 import type { Box } from './index.ts';
 import type { Socket } from './link.ts';
-import { displayRequests } from './requests/displays.ts';
-import { checkFields } from './requests/fields.ts';
-import { presenterRequests, roomRequests } from './requests/room.ts';
-import { steeringRequests } from './requests/steering.ts';
 import { Refusal, type Device, type Fields } from './types.ts';
 
 /** Trouble on demand, for each request by its name. */
@@ -16,7 +12,6 @@ export interface Fault {
   silent?: boolean;
 }
 
-const HANDLERS = { ...displayRequests, ...steeringRequests, ...roomRequests, ...presenterRequests };
 const SECRET = /password|token$/;
 /** A box that runs for days needn't remember them all. */
 const MOST_LOGGED = 10_000;
@@ -27,17 +22,16 @@ const masked = (key: string, value: unknown) => (SECRET.test(key) && typeof valu
 /** Does what a device in the room asks for. What must not overtake the answer is left to `finish`. */
 export async function obey({ room }: Box, device: Device, name: string, data: Fields) {
   const later: (() => void)[] = [];
-  const handler = Object.hasOwn(HANDLERS, name) ? HANDLERS[name] : undefined;
+  const request = Object.hasOwn(room.requests, name) ? room.requests[name] : undefined;
   if (room.devices.get(device.id) !== device) throw new Refusal('unauthenticated');
-  if (!handler || !understands(room.profile, name, data.version)) throw new Refusal('parameters');
-  checkFields(name, data);
-  if (name in presenterRequests && !device.presenter) throw new Refusal('permission');
-  const answer = await handler(room, { afterReply: (task) => later.push(task), data, device });
+  if (!request || !room.features.understands(name, data.version)) throw new Refusal('parameters');
+  checkFields(request, data);
+  if (request.isForPresenters && !device.presenter) throw new Refusal('permission');
+  const answer = await request.answer(room, { afterReply: (task) => later.push(task), data, device });
   return { answer: answer ?? {}, finish: () => later.forEach((task) => task()) };
 }
 
 function enter({ door }: Box, socket: Socket, name: string, data: Fields) {
-  checkFields(name, data);
   const isGuest = name === 'handshake_guest';
   const { person, room_code_token } = door.enter(data, isGuest);
   const device: Device = {
@@ -62,7 +56,7 @@ export function converse(box: Box, socket: Socket) {
     if (name.startsWith('handshake')) {
       const { device: entered, room_code_token } = enter(box, socket, name, data);
       device = entered;
-      const answer = { features: featuresOf(room.profile), id: entered.id, room_code_token };
+      const answer = { features: room.features.list, id: entered.id, room_code_token };
       return { answer, finish: () => room.join(entered) };
     }
     if (!device) throw new Refusal('unauthenticated');

@@ -1,9 +1,30 @@
 import { randomUUID, verify } from 'node:crypto';
+import { checkFields } from './fields.ts';
 import type { Room } from './room.ts';
+import type { Kinds, Request } from './subject.ts';
 import { Refusal, type Fields, type Person } from './types.ts';
 
 /** Who may enter, by e-mail and the token of their session: boxes ask the backend. */
 export type People = (email: string, token: string) => Person | undefined;
+
+const ARRIVAL: Kinds = {
+  features: 'list',
+  platform: 'string',
+  room_code: 'string',
+  session_id: 'string',
+  stream: 'string',
+  token: 'string',
+};
+const PROOF: Kinds = { challenge: 'string', client_id: 'string', identity: 'record' };
+
+const USER = {
+  must: { ...ARRIVAL, email: 'string' },
+  may: { ...PROOF, issue_room_code_token: 'boolean', room_code_token: 'string' },
+} satisfies Pick<Request, 'may' | 'must'>;
+const GUEST = {
+  must: { ...ARRIVAL, code: 'string' },
+  may: { ...PROOF, name: 'string' },
+} satisfies Pick<Request, 'may' | 'must'>;
 
 /** What a client has to show before it may enter. Each can be set at any time, for the next one who comes. */
 export class Door {
@@ -38,6 +59,7 @@ export class Door {
 
   /** Who it is, and the token of a device that is trusted from now on. */
   enter(handshake: Fields, isGuest: boolean) {
+    checkFields(isGuest ? GUEST : USER, handshake);
     if (this.refusal) throw new Refusal(this.refusal);
     if (this.asksForSignature) this.#checkSignature(handshake);
     if (this.roomCode !== null) this.#checkCode(handshake, isGuest);

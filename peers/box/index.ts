@@ -4,15 +4,18 @@
  * `startBox()` from a test, `npm start` for a person; `/control/` steers a running one from outside.
  */
 import { randomUUID } from 'node:crypto';
-import { createServer } from 'node:http';
+import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
+import { readSubjects } from '../subjects.ts';
+import { isNear } from '../visitors.ts';
 import { converse, obey, type Fault } from './conversation.ts';
 import { Door, type People } from './door.ts';
-import type { Profile } from './features.ts';
+import type { FeatureOptions } from './features.ts';
 import listen, { type Socket } from './link.ts';
 import { DisplayPage } from './page/index.ts';
 import { Room, type RoomOptions } from './room.ts';
+import type { Subject } from './subject.ts';
 import type { Device, Fields, Person } from './types.ts';
 import { answerWeb } from './web.ts';
 
@@ -22,6 +25,8 @@ export type { Fault };
 
 /** Every client knows this port by heart; a box of its own needs an address of its own. */
 const PORT = 12_800;
+/** As the link's protocol numbers its errors. */
+const FORBIDDEN = 4;
 
 export interface BoxOptions extends RoomOptions {
   host?: string;
@@ -43,11 +48,14 @@ export class Box {
   #sockets = new Set<Socket>();
   #close?: () => Promise<void>;
 
-  constructor({ host = '127.0.0.1', people = teacher, port = PORT, ...room }: BoxOptions = {}) {
+  constructor(
+    private subjects: Map<string, Subject>,
+    { host = '127.0.0.1', people = teacher, port = PORT, ...room }: BoxOptions = {},
+  ) {
     this.#address = { host, port };
-    this.room = new Room(room);
+    this.room = new Room([...subjects.values()], room);
     this.door = new Door(this.room, people);
-    this.page = new DisplayPage(this.room);
+    this.page = new DisplayPage(this.room, [...subjects.keys()]);
   }
 
   get url() {
@@ -56,9 +64,16 @@ export class Box {
 
   async start() {
     const { host, port } = this.#address;
-    const server = createServer((request, response) => void answerWeb(this, request, response));
+    const subjects = [...this.subjects.values()];
+    const answer = answerWeb(this, subjects);
+    const server = createServer((request, response) => void answer(request, response));
     this.page.attach(server);
-    const link = listen(server, { serveClient: false, transports: ['polling'] });
+    const link = listen(server, {
+      allowRequest: ({ headers }: IncomingMessage, answer: (error: number | null, isAllowed: boolean) => void) =>
+        isNear(headers) ? answer(null, true) : answer(FORBIDDEN, false),
+      serveClient: false,
+      transports: ['polling'],
+    });
     link.on('connection', (socket) => {
       this.#sockets.add(socket);
       socket.on('disconnect', () => this.#sockets.delete(socket));
@@ -68,7 +83,9 @@ export class Box {
     // It keeps the port that it was given, also over a restart.
     this.#address.port = (server.address() as AddressInfo).port;
     this.room.url = `http://${host}:${this.#address.port}`;
+    const endings = subjects.flatMap((subject) => subject.start?.(this) ?? []);
     this.#close = async () => {
+      for (const end of endings) end();
       this.page.close();
       this.dropLinks();
       link.close();
@@ -91,12 +108,12 @@ export class Box {
     await this.start();
   }
 
-  /** As on its first day. */
-  reset(profile: Profile = 'current') {
+  /** As on its first day, or as another kind of box: `{ profile: 'old' }`. */
+  reset(options: FeatureOptions = {}) {
     this.faults = {};
     this.dropLinks();
     this.door.reset();
-    this.room.reset(profile);
+    this.room.reset(options);
     this.log = [];
   }
 
@@ -133,4 +150,7 @@ export class Box {
   }
 }
 
-export const startBox = (options?: BoxOptions) => new Box(options).start();
+export async function startBox(options?: BoxOptions) {
+  const subjects = await readSubjects<Subject>(new URL('subjects/', import.meta.url));
+  return new Box(subjects, options).start();
+}

@@ -1,58 +1,27 @@
 import { randomUUID } from 'node:crypto';
-import { PROFILES, type Profile } from './features.ts';
+import { merge } from '../subjects.ts';
+import { Features, type FeatureOptions } from './features.ts';
 import type { Frame } from './picture.ts';
 import type { Receiver } from './receiver.ts';
-import { Settings } from './settings.ts';
-import { RoomTimer } from './timer.ts';
+import type { Subject } from './subject.ts';
 import type { Device, Display, Fields, Screen } from './types.ts';
 
-export interface RoomOptions {
+export interface RoomOptions extends FeatureOptions {
   name?: string;
   /** Several displays stand for several boxes, of which this one speaks for all. */
   screens?: Screen[];
   /** Whether a single display can be split into quarters. */
   quadrants?: boolean;
-  profile?: Profile;
+}
+
+/** What clients know of the room. Each subject adds its own keys. */
+export interface State {
+  transferring: boolean;
 }
 
 const QUARTERS = [1, 2, 3, 4];
 /** What a device shows outlives a short gap in its link. */
 const GRACE = 5000;
-
-const initialState = (enable_quadrants: boolean) => ({
-  access_mode: 'normal',
-  access_mode_default: 'normal',
-  access_mode_timeout: null as number | null,
-  activeApplet: null,
-  applets: [],
-  chain_echo: false,
-  chain_echo_default: false,
-  chain_echo_timeout: null as number | null,
-  control_id: null as string | null,
-  control_list: {} as Record<string, number[]>,
-  emergency: null,
-  enable_applets: false,
-  enable_quadrants: enable_quadrants as boolean | null,
-  instant_poll: null,
-  link_v2: null as object | null,
-  message: null as { id: string; message: string; name: string } | null,
-  portrait_mode: false,
-  presenter_lock: false,
-  privacy_mode: false,
-  quadrants: false,
-  question: null,
-  room_code: null as string | null,
-  room_mute: false,
-  room_mute_default: false,
-  room_mute_timeout: null as number | null,
-  signage_disable: false,
-  signage_disable_default: false,
-  signage_disable_timeout: null as number | null,
-  signage_lock: false,
-  student_lock: false,
-  transferring: false,
-  usb_access: null,
-});
 
 /** What the displays of one room show and know. Every change is pushed to all clients. */
 export class Room {
@@ -60,8 +29,8 @@ export class Room {
   /** Where the box can be reached. */
   url = '';
   screens: Screen[];
-  profile: Profile;
-  state: ReturnType<typeof initialState>;
+  features!: Features;
+  state!: State;
   devices = new Map<string, Device>();
   displays: Display[] = [];
   /** The box's ends of the running streams, by display. */
@@ -74,27 +43,29 @@ export class Room {
   streamOrder: Fields = {};
   /** Streams run, but clients are not told so. */
   withholdsReady = false;
-  settings = new Settings();
-  timer = new RoomTimer((timer) => this.push({ timer }));
   /** For whoever looks at the displays. */
   onChange = () => {};
   onPicture = (_id: string) => {};
 
-  #quadrants: boolean;
+  readonly requests;
+  #seenBy;
 
-  constructor({ name = 'Chemistry Lab', profile = 'current', quadrants = true, screens }: RoomOptions = {}) {
-    this.name = name;
-    this.profile = profile;
-    this.screens = screens ?? [{ room_position: 1, screen_name: 'Display' }];
-    this.#quadrants = quadrants;
-    this.state = initialState(quadrants);
+  constructor(
+    private subjects: Subject[],
+    private options: RoomOptions = {},
+  ) {
+    this.name = options.name ?? 'Chemistry Lab';
+    this.screens = options.screens ?? [{ room_position: 1, screen_name: 'Display' }];
+    this.requests = merge(subjects.map(({ requests }) => requests));
+    this.#seenBy = merge(subjects.map(({ seenBy }) => seenBy as Record<string, SeenBy> | undefined));
+    this.#begin(options);
   }
 
   /** A single display counts as four quarters, which newer boxes hand out one by one. */
   get isSplit() {
     const { enable_quadrants, quadrants } = this.state;
-    const isFlexible = PROFILES[this.profile].set_quadrants?.includes('2') && enable_quadrants !== false;
-    return this.screens.length === 1 && (quadrants || Boolean(isFlexible));
+    const isFlexible = this.features.lists('set_quadrants', 2) && enable_quadrants !== false;
+    return this.screens.length === 1 && (quadrants || isFlexible);
   }
 
   get visibleDisplays() {
@@ -105,14 +76,9 @@ export class Room {
     return this.isSplit ? QUARTERS : this.screens.map(({ room_position }) => room_position);
   }
 
-  get fullState() {
-    const { displays: display_list, settings, state, timer } = this;
-    const control_requests = this.#controlRequests;
-    return { ...state, ...settings.timeouts, control_requests, display_list, timer: timer.record };
-  }
-
-  get #controlRequests() {
-    return [...this.devices.values()].filter(({ controlRequestedAt }) => controlRequestedAt).length;
+  get fullState(): State & Fields {
+    const computed = this.subjects.map((subject) => subject.computed?.(this));
+    return Object.assign({ ...this.state, display_list: this.displays }, ...computed) as State & Fields;
   }
 
   /** As after a power cut: nobody is here, and nothing is shown. */
@@ -120,16 +86,15 @@ export class Room {
     for (const display of this.displays) this.#end(display);
     this.displays = [];
     this.devices.clear();
-    Object.assign(this.state, { control_id: null, control_list: {}, transferring: false });
-    this.timer.reset();
+    this.state.transferring = false;
+    for (const { onEmpty } of this.subjects) onEmpty?.(this);
   }
 
-  reset(profile = this.profile) {
-    this.profile = profile;
-    this.settings.reset();
-    this.state = initialState(this.#quadrants);
+  reset(options: FeatureOptions = {}) {
+    this.#begin({ ...this.options, ...options });
     this.streamOrder = {};
     this.withholdsReady = false;
+    for (const { onReset } of this.subjects) onReset?.(this);
     this.empty();
     this.onChange();
   }
@@ -144,11 +109,11 @@ export class Room {
   }
 
   push(changes: object) {
-    for (const { id } of this.devices.values()) this.tell(id, 'state', this.#asSeenBy(id, changes));
+    for (const device of this.devices.values()) this.tell(device.id, 'state', this.#asSeenBy(device, changes));
     this.onChange();
   }
 
-  set(changes: Partial<Room['state']>) {
+  set(changes: Partial<State>) {
     Object.assign(this.state, changes);
     this.push(changes);
   }
@@ -156,7 +121,7 @@ export class Room {
   /** Clients count on the list before anything that follows from it. */
   pushDisplays(endedStreamers: string[] = []) {
     this.push({ display_list: this.displays });
-    if (this.displays.length === 0) this.timer.end();
+    for (const { onDisplays } of this.subjects) onDisplays?.(this);
     for (const id of endedStreamers) this.stopStream(id);
   }
 
@@ -168,7 +133,7 @@ export class Room {
   join(device: Device) {
     if (!this.devices.has(device.id)) this.tellAll('device_joined', { device: this.describe(device) });
     this.devices.set(device.id, device);
-    this.tell(device.id, 'state', this.#asSeenBy(device.id, this.fullState));
+    this.tell(device.id, 'state', this.#asSeenBy(device, this.fullState));
     this.onChange();
   }
 
@@ -186,19 +151,13 @@ export class Room {
     const own = this.displays.filter((display) => this.streamerOf(display) === id);
     for (const display of [...own, ...others]) this.remove(display);
     this.pushDisplays(others.map((display) => this.streamerOf(display)));
-    this.setControls(Object.fromEntries(Object.entries(this.state.control_list).filter(([other]) => other !== id)));
+    for (const { onLeave } of this.subjects) onLeave?.(this, device);
     this.tellAll('device_left', { id });
   }
 
   describe({ controlRequestedAt, features, id, name, platform, presenter }: Device) {
     const control_requested_ago = controlRequestedAt && Date.now() - controlRequestedAt;
     return { control_requested_ago, features, id, name, platform, presenter, remote: false };
-  }
-
-  setControls(control_list: Record<string, number[]>) {
-    const [control_id = null] = Object.keys(control_list);
-    Object.assign(this.state, { control_id, control_list });
-    this.push({ control_id, control_list, control_requests: this.#controlRequests });
   }
 
   /** The device whose screen a display shows. */
@@ -239,6 +198,12 @@ export class Room {
     this.tell(deviceId, 'stop_stream');
   }
 
+  #begin(options: RoomOptions) {
+    this.features = new Features(this.requests, options);
+    const keys = merge(this.subjects.map(({ state }) => state?.(options) as Fields | undefined));
+    this.state = { transferring: false, ...keys } as State;
+  }
+
   #end({ id }: Display) {
     this.receivers.get(id)?.close();
     this.receivers.delete(id);
@@ -247,10 +212,13 @@ export class Room {
     this.endings.delete(id);
   }
 
-  /** Clients know one controller only. To each of several it is the one who reads. */
-  #asSeenBy(deviceId: string, changes: object) {
-    return 'control_id' in changes && this.state.control_list[deviceId]
-      ? { ...changes, control_id: deviceId }
-      : changes;
+  #asSeenBy(device: Device, changes: object) {
+    const values = Object.entries(changes).map(([key, value]) => {
+      const see = Object.hasOwn(this.#seenBy, key) ? this.#seenBy[key] : undefined;
+      return [key, see ? see(value, device, this) : value] as const;
+    });
+    return Object.fromEntries(values);
   }
 }
+
+type SeenBy = (value: unknown, device: Device, room: Room) => unknown;

@@ -50,6 +50,3 @@ export interface Call {
   /** For what must reach clients only once the reply has. */
   afterReply(task: () => void): void;
 }
-
-export type Handler<Room> = (room: Room, call: Call) => object | void | Promise<object | void>;
-export type Handlers<Room> = Record<string, Handler<Room>>;

@@ -1,32 +1,12 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
-import { control } from './control.ts';
+import { router } from '../routes.ts';
+import { merge } from '../subjects.ts';
+import { isNear, isOwn } from '../visitors.ts';
+import { CONTROLS } from './control.ts';
 import type { Box } from './index.ts';
-import { toPng } from './picture.ts';
+import type { Subject } from './subject.ts';
 import { Refusal } from './types.ts';
-
-const PREVIEW_WIDTH = 640;
-const PREVIEW_PAUSE = 250;
-
-/** A hidden stream as a picture that renews itself, for the one who looks before the class does. */
-async function preview({ room }: Box, id: string, response: ServerResponse) {
-  const part = 'picture';
-  response.writeHead(200, { 'Content-Type': `multipart/x-mixed-replace; boundary=${part}` });
-  while (!response.destroyed && room.displays.some((display) => display.id === id)) {
-    const picture = room.pictures.get(id);
-    if (picture) {
-      response.write(`--${part}\r\nContent-Type: image/png\r\n\r\n`);
-      response.write(await toPng(picture, PREVIEW_WIDTH));
-      response.write('\r\n');
-    }
-    await wait(PREVIEW_PAUSE);
-  }
-  response.end();
-}
-
-/** Whether a page of some other server is behind it. */
-export const isForeign = ({ headers: { host, origin } }: IncomingMessage) =>
-  origin !== undefined && origin !== `http://${host}`;
 
 async function readJson(request: IncomingMessage): Promise<unknown> {
   const chunks: Buffer[] = [];
@@ -35,32 +15,45 @@ async function readJson(request: IncomingMessage): Promise<unknown> {
   return text ? JSON.parse(text) : {};
 }
 
-async function steer(box: Box, command: string, request: IncomingMessage) {
-  const isNear = /^(::ffff:)?127\.|^::1$/.test(request.socket.remoteAddress ?? '');
-  if (!isNear || isForeign(request)) return { status: 403, body: {} };
-  try {
-    const body = await control(box, command, await readJson(request));
-    return { status: body === undefined ? 404 : 200, body: body ?? {} };
-  } catch (error) {
-    if (error instanceof Refusal) return { status: 409, body: { reason: error.message } };
-    return { status: 400, body: { reason: String(error) } };
-  }
-}
+/** What a box answers besides its link: what subjects add, its page, and whoever steers it. */
+export function answerWeb(box: Box, subjects: Subject[]) {
+  const control = router(merge([CONTROLS, ...subjects.map((subject) => subject.control)]));
+  const web = router(merge(subjects.map((subject) => subject.web)));
 
-/** What a box answers besides its link: where a client is, previews, its page, and whoever steers it. */
-export async function answerWeb(box: Box, request: IncomingMessage, response: ServerResponse) {
-  const { headers, method = 'GET', socket, url = '/' } = request;
-  const [path = '/'] = url.split('?');
-  response.setHeader('Access-Control-Allow-Origin', headers.origin ?? '*');
-  response.setHeader('Access-Control-Allow-Headers', 'Content-Type');
-  if (method === 'OPTIONS') return void response.writeHead(204).end();
+  const reply = async (request: IncomingMessage, response: ServerResponse, path: string) => {
+    const { method = 'GET' } = request;
+    const command = /^control\/(.+)$/.exec(path)?.[1];
+    if (command !== undefined) {
+      if (!isOwn(request.headers)) return { status: 403 };
+      const match = control(`${method} ${command}`);
+      if (!match) return { status: 404 };
+      return { status: 200, body: await match.handler(box, await readJson(request), match.params) };
+    }
+    const match = web(`${method} ${path}`);
+    if (!match) return undefined;
+    const { delay, refuse, silent } = box.faults[`${method} ${path}`] ?? {};
+    if (delay) await wait(delay);
+    if (silent) await new Promise(() => {});
+    if (refuse) throw new Refusal(refuse);
+    const body = await match.handler(box, { body: await readJson(request), params: match.params, request, response });
+    return { status: 200, body };
+  };
 
-  const [, area, rest = ''] = /^\/(control|preview)\/(.+)$/.exec(path) ?? [];
-  if (area === 'preview') return preview(box, rest, response);
-  const reply =
-    area === 'control'
-      ? await steer(box, `${method} ${rest}`, request)
-      : path === '/reflect' && { status: 200, body: { connectivity: { client_ip: socket.remoteAddress } } };
-  if (!reply) return box.page.answer(path, response);
-  response.writeHead(reply.status, { 'Content-Type': 'application/json' }).end(JSON.stringify(reply.body));
+  return async (request: IncomingMessage, response: ServerResponse) => {
+    const { headers, method, url = '/' } = request;
+    if (!isNear(headers)) return void response.writeHead(403).end();
+    response.setHeader('Access-Control-Allow-Origin', headers.origin ?? '*');
+    response.setHeader('Access-Control-Allow-Headers', 'Content-Type');
+    if (method === 'OPTIONS') return void response.writeHead(204).end();
+
+    const [path = '/'] = url.split('?');
+    const answer = await reply(request, response, path.slice(1)).catch((error: Error) => ({
+      status: error instanceof Refusal ? 409 : 400,
+      body: { reason: error.message },
+    }));
+    if (response.headersSent) return;
+    if (!answer) return box.page.answer(path, response);
+    response.writeHead(answer.status, { 'Content-Type': 'application/json' });
+    response.end(JSON.stringify(('body' in answer && answer.body) || {}));
+  };
 }

@@ -1,6 +1,6 @@
 import { test as base, type Browser, type Page } from '@playwright/test';
 import { PASSWORD, startBackend, type Backend } from '../../peers/backend/index.ts';
-import { startBox, type Box } from '../../peers/box/index.ts';
+import { startBox, type Box, type BoxOptions } from '../../peers/box/index.ts';
 import { serveClient } from '../../scripts/serve.mjs';
 
 interface Served {
@@ -11,8 +11,25 @@ interface Served {
 /** The room where the worker's box stands. */
 export const ROOM = { id: '1', name: 'Chemistry Lab' };
 
+/** All boxes share one port, so each needs an address of its own, also beside another run of the tests. */
+const freeAddress = () => ['127', ...Array.from({ length: 3 }, () => 1 + Math.floor(Math.random() * 254))].join('.');
+
+interface TestFixtures {
+  backend: Backend;
+  /** The box in `ROOM`. */
+  box: Box;
+  /** Starts another box in the room with this id. It ends with the test. */
+  addBox: (roomId: string, options?: BoxOptions) => Promise<Box>;
+}
+
+interface WorkerFixtures {
+  client: Served;
+  server: Backend;
+  device: Box;
+}
+
 /** The production build, served as its users get it, and peers of its own for each worker. */
-export const test = base.extend<{ backend: Backend; box: Box }, { client: Served; server: Backend; device: Box }>({
+export const test = base.extend<TestFixtures, WorkerFixtures>({
   server: [
     async ({}, use) => {
       const server = await startBackend();
@@ -32,9 +49,7 @@ export const test = base.extend<{ backend: Backend; box: Box }, { client: Served
   ],
   device: [
     async ({ server }, use) => {
-      // All boxes share one port, so each needs an address of its own, also beside another run of the tests.
-      const host = ['127', ...[16, 8, 0].map((bits) => (process.pid >> bits) & 255)].join('.');
-      const device = await startBox({ host, name: ROOM.name, people: server.personOf });
+      const device = await startBox({ host: freeAddress(), name: ROOM.name, people: server.personOf });
       await use(device);
       await device.close();
     },
@@ -56,6 +71,19 @@ export const test = base.extend<{ backend: Backend; box: Box }, { client: Served
     const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
     if (room) room.ip_address = new URL(device.url).hostname;
     await use(device);
+  },
+  addBox: async ({ backend }, use) => {
+    const boxes: Box[] = [];
+    await use(async (roomId, options) => {
+      const room = backend.state.data.rooms.find(({ id }) => id === roomId);
+      if (!room) throw new Error(`There is no room ${roomId}.`);
+      const { name, screens } = room;
+      const box = await startBox({ host: freeAddress(), name, people: backend.personOf, screens, ...options });
+      room.ip_address = new URL(box.url).hostname;
+      boxes.push(box);
+      return box;
+    });
+    await Promise.all(boxes.map((box) => box.close()));
   },
 });
 

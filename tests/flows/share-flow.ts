@@ -312,7 +312,7 @@ test('the strip steers either of two shares, and shows what the box says', async
     await page.getByRole('button', { name: 'Timer', exact: true }).click();
     await page.getByRole('button', { name: 'Start Timer' }).click();
     await expect(page.getByText(/^04:5\d$/)).toBeVisible();
-    expect(box.room.timer.record).toMatchObject({ phase: 'start', visible: true });
+    expect(box.room.fullState.timer).toMatchObject({ phase: 'start', visible: true });
     await stopButton(page).click();
     await expect(status(page, 'You are sharing on:')).toBeVisible();
     await stopButton(page).click();

@@ -1,18 +1,19 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import type { Server, ServerResponse } from 'node:http';
 import { createRequire } from 'node:module';
 import { WebSocketServer, type WebSocket } from 'ws';
+import { isOwn } from '../../visitors.ts';
 import type { Room } from '../room.ts';
-import { isForeign } from '../web.ts';
 
 const FONT = '@fontsource-variable/atkinson-hyperlegible-next/files/atkinson-hyperlegible-next-latin-wght-normal.woff2';
 const HEAD = 64;
 
-const FILES: Record<string, [file: string | URL, type: string]> = {
-  '/': [new URL('display.html', import.meta.url), 'text/html; charset=utf-8'],
-  '/display.css': [new URL('display.css', import.meta.url), 'text/css; charset=utf-8'],
-  '/display.js': [new URL('display.js', import.meta.url), 'text/javascript; charset=utf-8'],
-  '/font.woff2': [createRequire(import.meta.url).resolve(FONT), 'font/woff2'],
+const BOX = new URL('../', import.meta.url);
+const TYPES: Record<string, string> = {
+  css: 'text/css; charset=utf-8',
+  js: 'text/javascript; charset=utf-8',
+  mp3: 'audio/mpeg',
+  svg: 'image/svg+xml',
 };
 
 /** Somebody who looks at the displays. Each picture goes out when the one before has been drawn, so none is late. */
@@ -51,7 +52,10 @@ export class DisplayPage {
   #sockets = new WebSocketServer({ noServer: true });
   #viewers = new Map<WebSocket, Viewer>();
 
-  constructor(private room: Room) {
+  constructor(
+    private room: Room,
+    private subjects: string[],
+  ) {
     room.onChange = () => this.#viewers.forEach((_, socket) => socket.send(this.#state));
     room.onPicture = (id) => this.#viewers.forEach((viewer) => viewer.show(id));
   }
@@ -59,7 +63,7 @@ export class DisplayPage {
   attach(server: Server) {
     server.on('upgrade', (request, socket, head) => {
       // What a class looks at is nothing for the other pages in somebody's browser.
-      if (isForeign(request)) return void socket.destroy();
+      if (!isOwn(request.headers)) return void socket.destroy();
       this.#sockets.handleUpgrade(request, socket, head, (viewer) => {
         viewer.on('close', () => this.#viewers.delete(viewer));
         viewer.send(this.#state);
@@ -69,19 +73,38 @@ export class DisplayPage {
   }
 
   answer(path: string, response: ServerResponse) {
-    const [file, type] = FILES[path] ?? [];
-    if (!file) return void response.writeHead(404).end();
-    response.writeHead(200, { 'Content-Type': type });
-    response.end(readFileSync(file));
+    const [content, type] = this.#find(path) ?? [];
+    if (!content) return void response.writeHead(404).end();
+    response.writeHead(200, { 'Content-Type': type }).end(content);
   }
 
   close() {
     for (const viewer of this.#viewers.keys()) viewer.terminate();
   }
 
+  /** The page, its files and those of the subjects, which it gets as one sheet of styles and one list of drawings. */
+  #find(path: string): [content: Buffer | string, type: string] | undefined {
+    if (path === '/') return [readFileSync(new URL('page/display.html', BOX)), 'text/html; charset=utf-8'];
+    if (path === '/font.woff2') return [readFileSync(createRequire(import.meta.url).resolve(FONT)), 'font/woff2'];
+    const having = (file: string) =>
+      this.subjects.filter((name) => existsSync(new URL(`subjects/${name}/${file}`, BOX)));
+    if (path === '/subjects.css') {
+      const sheets = having('page.css').map((name) => readFileSync(new URL(`subjects/${name}/page.css`, BOX), 'utf8'));
+      return [sheets.join('\n'), 'text/css; charset=utf-8'];
+    }
+    if (path === '/subjects.js') {
+      const names = having('page.js');
+      const imports = names.map((name, index) => `import s${index} from '/subjects/${name}/page.js';`);
+      const list = names.map((name, index) => `{ name: '${name}', ...s${index} }`);
+      return [`${imports.join('\n')}\nexport default [${list.join()}];`, 'text/javascript; charset=utf-8'];
+    }
+    const [, file = '', kind = ''] = /^\/((?:page|subjects\/[\w-]+)\/[\w-]+\.(\w+))$/.exec(path) ?? [];
+    const [type, url] = [TYPES[kind], new URL(file, BOX)];
+    return type && existsSync(url) ? [readFileSync(url), type] : undefined;
+  }
+
   get #state() {
-    const { displays, isSplit, name, screens, state, timer } = this.room;
-    const { message, room_code } = state;
-    return JSON.stringify({ displays, isSplit, message, name, room_code, screens, timer: timer.record });
+    const { fullState, isSplit, name, screens } = this.room;
+    return JSON.stringify({ ...fullState, isSplit, name, screens });
   }
 }

@@ -215,7 +215,7 @@ test('a request that isn’t written as agreed is refused', async () => {
 });
 
 test('trouble comes on demand, and an old box knows less', async () => {
-  box.reset('old');
+  box.reset({ profile: 'old' });
   const teacher = await enter('teacher');
   const reason = async (name: string, data: object = {}) => (await teacher.ask(name, data)).reason as string;
   assert.equal(await reason('display_stream', { id: teacher.id, version: 3 }), 'parameters');

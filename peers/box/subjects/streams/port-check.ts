@@ -1,7 +1,7 @@
 import { createSocket } from 'node:dgram';
 import { createServer } from 'node:net';
-import type { Room } from './room.ts';
-import type { Display } from './types.ts';
+import type { Room } from '../../room.ts';
+import type { Display } from '../../types.ts';
 
 /** Where native streamers send their pictures, sound and steering. */
 const TCP = [7000, 7100, 8000];

@@ -1,7 +1,7 @@
-import type { Frame } from './picture.ts';
-import { Receiver } from './receiver.ts';
-import type { Room } from './room.ts';
-import type { Device, Display, Fields } from './types.ts';
+import type { Frame } from '../../picture.ts';
+import { Receiver } from '../../receiver.ts';
+import type { Room } from '../../room.ts';
+import type { Device, Display, Fields } from '../../types.ts';
 
 /** How boxes ask for a stream when its sender wishes nothing else. */
 const ORDER = { frame_rate: '30', quality: 'standard', resolution: '1080' };

@@ -5,7 +5,7 @@ const SECOND = 1000;
 const ENDED = 3000;
 
 /** The countdown beside what the displays show. */
-export class RoomTimer {
+export class Clock {
   duration = DURATION;
   position = 'top_left';
   visible = false;
@@ -36,7 +36,7 @@ export class RoomTimer {
     return { duration, ownerSessionId, phase, position, remainingTime, visible };
   }
 
-  set(changes: Partial<Pick<RoomTimer, 'position' | 'visible'>>) {
+  set(changes: Partial<Pick<Clock, 'position' | 'visible'>>) {
     Object.assign(this, changes);
     this.push(this.record);
   }
@@ -75,7 +75,6 @@ export class RoomTimer {
     this.set({ position });
   }
 
-  /** It stands beside what is shown, and goes with the last of it. */
   end() {
     if (this.phase === 'prestart' && !this.visible) return;
     this.visible = false;

@@ -1,0 +1,40 @@
+import { mayShow, mayStop } from './permissions.ts';
+import type { Room } from './room.ts';
+import { Refusal, type Call, type Display, type Fields } from './types.ts';
+
+/** Without any named, all that the asker has to do with. Some clients name quarters that this room lacks. */
+export function screensOf(room: Room, { data: { screens }, device }: Call): number[] {
+  const { access_mode, control_list } = room.state;
+  const isLimited = !device.presenter && access_mode !== 'open';
+  if (screens === undefined) return (isLimited && control_list[device.id]) || room.positions;
+  const known = Array.isArray(screens) ? room.positions.filter((position) => screens.includes(position)) : [];
+  if (known.length === 0) throw new Refusal('parameters');
+  return known;
+}
+
+/** Puts something on the screens that a request names. What they show gives way, if the asker may stop it. */
+export function showOn(room: Room, call: Call, type: Display['type'], data: Fields): Display {
+  const screens = screensOf(room, call);
+  if (!mayShow(room, call.device, screens)) throw new Refusal('permission');
+  const ended = room.clear(screens, room.visibleDisplays);
+  const display = room.add(type, call.device, screens, data);
+  room.pushDisplays(ended);
+  return display;
+}
+
+export function displayOf(room: Room, { data }: Call): Display {
+  const display = room.displays.find(({ id }) => id === data.display_id);
+  if (!display) throw new Refusal('parameters');
+  return display;
+}
+
+/** One that the asker may steer. */
+export function ownDisplay(room: Room, call: Call) {
+  const display = displayOf(room, call);
+  if (!mayStop(room, call.device, display)) throw new Refusal('permission');
+  return display;
+}
+
+/** The quickest form of most wishes: the display takes over a value that the request names. */
+export const takes = (key: string) => (room: Room, call: Call) =>
+  room.change(ownDisplay(room, call), { [key]: call.data[key] });

@@ -1,0 +1,75 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Box } from './index.ts';
+import type { Room, RoomOptions, State } from './room.ts';
+import type { Call, Device } from './types.ts';
+
+export type Kind = 'boolean' | 'list' | 'number' | 'record' | 'string';
+/** The fields of a request, each with what it holds. */
+export type Kinds = Record<string, Kind>;
+
+/** First and last. */
+export type Versions = [number, number] | [];
+
+/** What a client may ask for. */
+export interface Request {
+  must?: Kinds;
+  may?: Kinds | 'anything';
+  /** Students are refused. */
+  isForPresenters?: true;
+  /** As an up-to-date box lists them for its clients. Requests without versions are known to every box, and not listed. */
+  versions?: Versions;
+  /** The same for one of the first boxes, which doesn't know the request otherwise. An empty list: known, not listed. */
+  oldVersions?: Versions;
+  /** Gives what the reply holds besides `success`; throws a `Refusal`. */
+  answer: (room: Room, call: Call) => object | void | Promise<object | void>;
+}
+
+export type Control = (box: Box, body: any, params: Record<string, string>) => unknown;
+
+export interface Exchange {
+  request: IncomingMessage;
+  response: ServerResponse;
+  params: Record<string, string>;
+  body: any;
+}
+
+/** Everything that a box does about one thing. How its page draws it is in `page.js` and `page.css` beside it. */
+export interface Subject {
+  /**
+   * Its keys of the state that clients get, as on the first day. Their types are added to `State`:
+   * `declare module '../room.ts' { interface State { message: Message | null } }`
+   */
+  state?: (options: RoomOptions) => Partial<State>;
+  /** Keys that are worked out whenever the whole state is told. */
+  computed?: (room: Room) => object;
+  /** What one device gets of a key that not everybody may see alike. */
+  seenBy?: { [Key in keyof State]?: (value: State[Key], device: Device, room: Room) => unknown };
+  requests?: Record<string, Request>;
+  /** Requests to the box's web server, by "GET reflect". They give a record, or write to the response themselves. */
+  web?: Record<string, (box: Box, exchange: Exchange) => unknown>;
+  /** Steers a running box from outside, below `/control/`. */
+  control?: Record<string, Control>;
+  /** Called when the box starts, for servers of its own. Returns how they end. */
+  start?: (box: Box) => () => void;
+
+  /** A device has left for good; its displays are gone already. */
+  onLeave?: (room: Room, device: Device) => void;
+  /** The displays have changed, and clients have been told. */
+  onDisplays?: (room: Room) => void;
+  /** The power was cut: what ran has ended. */
+  onEmpty?: (room: Room) => void;
+  /** Everything is as on the first day; the keys of the state already are. */
+  onReset?: (room: Room) => void;
+}
+
+/** Something that each room has for itself, made when it is first asked for. */
+export function perRoom<Value>(create: (room: Room) => Value) {
+  const values = new WeakMap<Room, Value>();
+  return (room: Room): Value => {
+    const existing = values.get(room);
+    if (existing) return existing;
+    const value = create(room);
+    values.set(room, value);
+    return value;
+  };
+}

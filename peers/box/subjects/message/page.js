@@ -1,0 +1,8 @@
+export default {
+  beside: {
+    html: '<p class="plate message"></p>',
+    update: (element, { message }) => {
+      element.textContent = message?.message ?? '';
+    },
+  },
+};

@@ -1,0 +1,129 @@
+import type { Room } from '../../room.ts';
+import { perRoom, type Kind, type Request, type Subject } from '../../subject.ts';
+
+const MINUTE = 60;
+const SECOND = 1000;
+
+type Setting = 'access_mode' | 'chain_echo' | 'room_mute' | 'signage_disable';
+
+declare module '../../room.ts' {
+  interface State {
+    access_mode: string;
+    access_mode_default: string;
+    access_mode_timeout: number | null;
+    chain_echo: boolean;
+    chain_echo_default: boolean;
+    chain_echo_timeout: number | null;
+    /** Null when nobody has to know one. */
+    room_code: string | null;
+    room_mute: boolean;
+    room_mute_default: boolean;
+    room_mute_timeout: number | null;
+    signage_disable: boolean;
+    signage_disable_default: boolean;
+    signage_disable_timeout: number | null;
+
+    enable_quadrants: boolean | null;
+    portrait_mode: boolean;
+    presenter_lock: boolean;
+    privacy_mode: boolean;
+    quadrants: boolean;
+    signage_lock: boolean;
+    student_lock: boolean;
+  }
+}
+
+/** How long changed settings still hold. */
+class Settings {
+  #ends = new Map<Setting, { at: number; clock: NodeJS.Timeout }>();
+
+  /** In seconds, as clients read them. */
+  get timeouts() {
+    const left = [...this.#ends].map(([key, { at }]) => [`${key}_timeout`, Math.ceil((at - Date.now()) / SECOND)]);
+    return Object.fromEntries(left) as Record<string, number>;
+  }
+
+  hold(key: Setting, seconds: number | null, end: () => void) {
+    clearTimeout(this.#ends.get(key)?.clock);
+    this.#ends.delete(key);
+    if (seconds === null) return;
+    const clock = setTimeout(end, seconds * SECOND).unref();
+    this.#ends.set(key, { at: Date.now() + seconds * SECOND, clock });
+  }
+
+  reset() {
+    for (const { clock } of this.#ends.values()) clearTimeout(clock);
+    this.#ends.clear();
+  }
+}
+
+const settingsOf = perRoom(() => new Settings());
+
+/** The displays show a code as long as the room asks for one. */
+const codeFor = (accessMode: unknown) =>
+  accessMode === 'code' ? String(Math.floor(1000 + Math.random() * 9000)) : null;
+
+function apply(room: Room, key: Setting, value: unknown, seconds: number | null) {
+  const usual = room.state[`${key}_default`];
+  settingsOf(room).hold(key, seconds, () => apply(room, key, usual, null));
+  const changes = { [key]: value, [`${key}_default`]: usual, [`${key}_timeout`]: seconds };
+  room.set(key === 'access_mode' ? { ...changes, room_code: codeFor(value) } : changes);
+}
+
+/** A setting holds for some minutes; then the room's own comes back. */
+const setting = (key: Setting, kind: Kind, versions?: [number, number]): Request => ({
+  must: { [key]: kind },
+  may: { timeout: 'number', version: 'number' },
+  isForPresenters: true,
+  versions,
+  answer: (room, { data }) => {
+    apply(room, key, data[key], typeof data.timeout === 'number' ? data.timeout * MINUTE : null);
+  },
+});
+
+export default {
+  state: ({ quadrants = true }) => ({
+    access_mode: 'normal',
+    access_mode_default: 'normal',
+    access_mode_timeout: null,
+    chain_echo: false,
+    chain_echo_default: false,
+    chain_echo_timeout: null,
+    room_code: null,
+    room_mute: false,
+    room_mute_default: false,
+    room_mute_timeout: null,
+    signage_disable: false,
+    signage_disable_default: false,
+    signage_disable_timeout: null,
+
+    enable_quadrants: quadrants,
+    portrait_mode: false,
+    presenter_lock: false,
+    privacy_mode: false,
+    quadrants: false,
+    signage_lock: false,
+    student_lock: false,
+  }),
+  computed: (room) => settingsOf(room).timeouts,
+  onReset: (room) => settingsOf(room).reset(),
+  requests: {
+    set_config: {
+      may: 'anything',
+      versions: [1, 4],
+      oldVersions: [],
+      answer: (_room, { data, device }) => void (device.config = data),
+    },
+    set_access_mode: setting('access_mode', 'string'),
+    set_room_mute: setting('room_mute', 'boolean', [1, 2]),
+    set_chain_echo: setting('chain_echo', 'boolean', [1, 2]),
+    set_signage_disable: setting('signage_disable', 'boolean', [1, 2]),
+    set_quadrants: {
+      must: { quadrants: 'boolean' },
+      may: { timeout: 'number', version: 'number' },
+      isForPresenters: true,
+      versions: [1, 2],
+      answer: (room, { data }) => room.set({ quadrants: data.quadrants === true }),
+    },
+  },
+} satisfies Subject;
