@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test';
-import { startBox } from '../../peers/box/index.ts';
 import { enterRoom, expect, ROOM, shareButton, signIn, test } from './client.ts';
 
 const code = (page: Page) => page.getByLabel('Room Code', { exact: true });
@@ -103,21 +102,14 @@ test('where a firewall swallows the secure link, the plain one is there soon', a
   expect(attempts).toBe(1);
 });
 
-test('a box that comes back at another address is found there', async ({ page, box, backend }) => {
+test('a box that comes back at another address is found there', async ({ page, box, addBox }) => {
   await enterRoom(page);
   await expect(shareButton(page)).toBeVisible();
   await box.close();
-  const host = new URL(box.url).hostname.replace('127.0.0.', '127.0.1.');
-  const moved = await startBox({ host });
-  const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
-  if (room) room.ip_address = host;
-  try {
-    await expect.poll(() => moved.room.devices.size).toBe(1);
-    await expect(shareButton(page)).toBeEnabled();
-  } finally {
-    await moved.close();
-    await box.start();
-  }
+  const moved = await addBox(ROOM.id);
+  await expect.poll(() => moved.room.devices.size).toBe(1);
+  await expect(shareButton(page)).toBeEnabled();
+  await box.start();
 });
 
 test('a part of the client that got lost on its way is fetched again', async ({ page, box }) => {

@@ -1,7 +1,8 @@
+import { crc32 } from 'node:zlib';
 import { PASSWORD } from '../../password.ts';
 import type { Account } from './index.ts';
 
-type Row = [name: string, email: string, organisation: string, differences?: object, account?: Partial<Account>];
+type Row = [name: string, email: string, organisation: string, differences?: object, more?: Partial<Account>];
 
 const presenter = { is_presenter: true };
 
@@ -19,33 +20,35 @@ const ROWS: Row[] = [
   ['Kaya Thorn', 'kaya@larch.example', '3', presenter],
 ];
 
-export const accounts = (): Account[] =>
-  ROWS.map(([name, email, organisation_id, differences, account], index) => ({
-    organisation_id,
-    password: PASSWORD,
-    confirmed: true,
-    favourites: new Set<string>(),
-    links: new Set<string>(),
-    ...account,
-    user: {
-      id: String(100 + index),
-      name,
-      email,
-      auth_token: `token-${100 + index}`,
-      eula: '2026-01-05T08:00:00Z',
-      is_presenter: false,
-      is_admin: false,
-      is_emergency_authorised: false,
-      is_announcer: false,
-      is_technician: false,
-      is_internal: false,
-      classroom_stream_viewer: false,
-      default_room_id: null,
-      member_room_group_ids: [],
-      current_locations: [],
-      has_org_wide_membership: true,
-      connect_to_sync_client_service: true,
-      client_pwa_version: null,
-      ...differences,
-    },
-  }));
+/** Subjects bring people of their own, too; their ids follow from their addresses. */
+export const account = ([name, email, organisation_id, differences, more]: Row, id = crc32(email)): Account => ({
+  organisation_id,
+  password: PASSWORD,
+  confirmed: true,
+  favourites: new Set<string>(),
+  links: new Set<string>(),
+  ...more,
+  user: {
+    id: String(id),
+    name,
+    email,
+    auth_token: `token-${id}`,
+    eula: '2026-01-05T08:00:00Z',
+    is_presenter: false,
+    is_admin: false,
+    is_emergency_authorised: false,
+    is_announcer: false,
+    is_technician: false,
+    is_internal: false,
+    classroom_stream_viewer: false,
+    default_room_id: null,
+    member_room_group_ids: [],
+    current_locations: [],
+    has_org_wide_membership: true,
+    connect_to_sync_client_service: true,
+    client_pwa_version: null,
+    ...differences,
+  },
+});
+
+export const accounts = () => ROWS.map((row, index) => account(row, 100 + index));
