@@ -1,7 +1,7 @@
 import { registerDestructor } from '@ember/destroyable';
 import { tracked } from '@glimmer/tracking';
 import type DeviceInfo from '../../services/connected-devices/device-info.ts';
-import type { DisplayRecord } from '../../services/socket/wire.ts';
+import type { DisplayRecord } from '../../services/socket/index.ts';
 import type RouteGiveControl from './index.ts';
 
 export type PreviewState =

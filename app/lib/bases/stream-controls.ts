@@ -1,4 +1,4 @@
-import type { DisplayRecord } from '../../services/socket/wire.ts';
+import type { DisplayRecord } from '../../services/socket/index.ts';
 import DuruComponent from './duru-component.ts';
 
 /** What every screen with buttons over a running stream asks and does. The buttons follow the box, not the press. */

@@ -1,5 +1,5 @@
 import { tracked } from '@glimmer/tracking';
-import type { DeviceRecord } from '../socket/wire.ts';
+import type { DeviceRecord } from '../socket/index.ts';
 
 /** A request for control that nobody has answered is forgotten after ten minutes. */
 const REQUEST_LIFE = 600_000;

@@ -7,7 +7,7 @@ import { arrayP } from '../../lib/validation/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type NotificationsService from '../notifications/index.ts';
 import type SocketService from '../socket/index.ts';
-import { deviceP, type DeviceRecord } from '../socket/wire.ts';
+import { deviceP, type DeviceRecord } from '../socket/subjects/devices.ts';
 import DeviceInfo from './device-info.ts';
 
 interface Events {

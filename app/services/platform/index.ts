@@ -1,7 +1,7 @@
 import type Owner from '@ember/owner';
 import type { ToolbarPosition } from '../../lib/enums/index.ts';
 import config from '../../config/index.ts';
-import type { DisplayRecord } from '../socket/wire.ts';
+import type { DisplayRecord } from '../socket/index.ts';
 import type { ClientConfiguration } from '../session/data.ts';
 import AppletStorage from './applet-storage.ts';
 import { findBackend, onDomainOf, portalFor, switchBackend } from './backends.ts';

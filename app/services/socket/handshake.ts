@@ -1,16 +1,33 @@
+import { ClientFeature } from '../../lib/enums/index.ts';
 import { sleep } from '../../lib/util/sleep.ts';
-import type SocketService from './index.ts';
-import { boxFeaturesP, type Reply } from './wire.ts';
+import { arrayP, defaultP, objectP, stringP, type Validated } from '../../lib/validation/index.ts';
+import type { Reply } from './framing.ts';
+import type Link from './link.ts';
+import { anyListP } from './shapes.ts';
+
+const boxFeaturesP = arrayP(objectP({ endpoint: stringP, versions: defaultP<unknown[], unknown[]>([], anyListP) }));
+/** A request that the box understands, and in which versions. */
+export type BoxFeature = Validated<typeof boxFeaturesP>[number];
+
+const NOT_OFFERED = new Set<ClientFeature>(['local_video_tcp', 'local_video_websockets', 'no_stream_audio']);
+
+/** What this client can do, in the order in which boxes have always been told. */
+export function supportedFeatures(platform: string): ClientFeature[] {
+  const localVideo = platform === 'browser' ? 'local_video_websockets' : 'local_video_tcp';
+  return Object.values(ClientFeature)
+    .filter((feature) => !NOT_OFFERED.has(feature))
+    .flatMap((feature) => (feature === 'local_video_webrtc' ? [localVideo, feature] : feature));
+}
 
 /** Before a box that didn't take a signature gets the next one. */
 const PAUSE = 1000;
 
-function storedToken({ room, storage }: SocketService) {
+function storedToken({ room, storage }: Link) {
   const info = storage.get('room_code_token_info');
   return info && info.room_id === room?.id ? info.token : undefined;
 }
 
-function request(link: SocketService, issueToken?: boolean) {
+function request(link: Link, issueToken?: boolean) {
   const { currentUser, platform, session } = link;
   const common = {
     challenge: link.signedChallenge,
@@ -39,7 +56,7 @@ function request(link: SocketService, issueToken?: boolean) {
   };
 }
 
-function accept(link: SocketService, { features, id, room_code_token }: Reply) {
+function accept(link: Link, { features, id, room_code_token }: Reply) {
   link.setStatus('connected');
   const result = boxFeaturesP(features ?? []);
   if (!result.success) link.logger.warn('skipped the features of the box', { error: result.error.display() });
@@ -52,7 +69,7 @@ function accept(link: SocketService, { features, id, room_code_token }: Reply) {
 }
 
 /** Settles with whether the box should trust this device, once somebody has given the room's code. */
-function askForRoomCode(link: SocketService, { has_room_code_token_support }: Reply) {
+function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
   const { isGuest } = link.currentUser;
   if (!isGuest && storedToken(link) !== undefined) {
     void link.storage.setUnknownProperty('room_code_token_info', undefined);
@@ -62,7 +79,7 @@ function askForRoomCode(link: SocketService, { has_room_code_token_support }: Re
   });
 }
 
-async function sign({ crypto, session }: SocketService, challenge: unknown) {
+async function sign({ crypto, session }: Link, challenge: unknown) {
   // Boxes check the signature against the identity, which the backend may still be issuing right after a sign-in.
   if (!session.read('identity')) throw new Error('no identity yet');
   const signature = await crypto.sign(new TextEncoder().encode(String(challenge)));
@@ -70,7 +87,7 @@ async function sign({ crypto, session }: SocketService, challenge: unknown) {
 }
 
 /** Tells the box who is here, and answers what it wants to know before it lets anybody in. */
-export async function sendHandshake(link: SocketService, issueToken?: boolean): Promise<void> {
+export async function sendHandshake(link: Link, issueToken?: boolean): Promise<void> {
   const { linkCount, signedChallenge } = link;
   const sendAgain = async (signature: string | undefined, trust?: boolean) => {
     // While the user typed the link may have gone; the next one starts with a handshake of its own.

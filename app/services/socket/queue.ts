@@ -1,6 +1,6 @@
 import { getImageThumbnail } from '../../lib/util/getImageThumbnail.ts';
-import type DisplayRequests from './display-requests.ts';
-import type { ServedFile } from './state.ts';
+import type SocketService from './index.ts';
+import type { ServedFile } from './subjects/content.ts';
 
 /** How much picture data the first request may carry, so that the display starts without waiting for the rest. */
 const CHUNK_SIZE = 524_288;
@@ -73,7 +73,7 @@ function servedFiles(items: QueueItem[], displayId: string) {
 }
 
 export async function playQueue(
-  socket: DisplayRequests,
+  socket: SocketService,
   items: QueueItem[],
   position = 0,
   screens?: number[],

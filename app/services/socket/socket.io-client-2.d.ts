@@ -1,6 +1,6 @@
 /** The boxes speak the second revision of the protocol; its client came without types. */
 declare module 'socket.io-client-2' {
-  import type { BoxSocket } from 'duru/services/socket/wire.ts';
+  import type { BoxSocket } from 'duru/services/socket/index.ts';
 
   export default function open(address: string, options: object): BoxSocket;
 }

@@ -2,7 +2,7 @@ import type Transition from '@ember/routing/transition';
 import { action } from '@ember/object';
 import { tracked } from '@glimmer/tracking';
 import type Room from '../../models/room.ts';
-import type { RoomCodeAnswer } from './state.ts';
+import type { RoomCodeAnswer } from './link.ts';
 
 /** One stay in a room, and what the user is asked in it. */
 export default class Visit {

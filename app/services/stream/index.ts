@@ -3,7 +3,7 @@ import type Owner from '@ember/owner';
 import { registerDestructor } from '@ember/destroyable';
 import { StreamTypes, StreamingMethod } from '../../lib/enums/index.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
-import type { Source } from '../socket/display-requests.ts';
+import type { Source } from '../socket/index.ts';
 import StreamTargets, { type ShareHandle, type StreamStats } from './targets.ts';
 
 export const NETWORK_STATS_INTERVAL = 1000;

@@ -11,7 +11,7 @@ import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
-import type { DisplayRecord, TimerUpdate } from '../socket/wire.ts';
+import type { DisplayRecord, TimerUpdate } from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
 
 const MINUTE = 60;

@@ -2,35 +2,16 @@ import { settled } from '@ember/test-helpers';
 import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
 import type ConnectedDevicesService from 'duru/services/connected-devices/index.ts';
-import type SocketService from 'duru/services/socket/index.ts';
 import { logCopy } from 'duru/services/socket/log-copy.ts';
-import { listenForPushes } from 'duru/services/socket/pushes.ts';
-import type { DisplayRecord } from 'duru/services/socket/wire.ts';
-import BoxLink from './box-link.ts';
+import { enterRoom, stream } from '../../room.ts';
 
 const turn = () => new Promise((resolve) => setTimeout(resolve, 5));
-
-function link(this: { owner: { lookup(name: string): unknown } }) {
-  const socket = this.owner.lookup('service:socket') as SocketService;
-  const box = new BoxLink();
-  Object.assign(socket, { id: 'me', socket: box, status: 'connected' });
-  listenForPushes(socket, box, (handle) => handle());
-  return { box, socket };
-}
-
-const stream = (id: string, client: string, data: object = {}): DisplayRecord => ({
-  id,
-  type: 'stream',
-  screens: [1],
-  client: { id: client, name: client, presenter: true, user_id: `${client}@x`, user_type: 'user' },
-  data,
-});
 
 module('The link to a room', function (hooks) {
   setupTest(hooks);
 
   test('each request is settled by its own reply, whatever comes between', async function (assert) {
-    const { box, socket } = link.call(this);
+    const { box, socket } = enterRoom(this.owner);
     const requests = Promise.allSettled([socket.hideStream('a', true), socket.hideStream('b', true)]);
     box.say('stream_hide', { request_id: 'nobody', success: true });
     box.answer('stream_hide', { reason: 'later', success: false }, 1);
@@ -46,7 +27,7 @@ module('The link to a room', function (hooks) {
   });
 
   test('nothing is stored for a box that comes back, and nobody waits for one that has gone', async function (assert) {
-    const { box, socket } = link.call(this);
+    const { box, socket } = enterRoom(this.owner);
     const waiting = socket.getDevices();
     socket.showShareInstructions = true;
     socket.clearState();
@@ -59,7 +40,7 @@ module('The link to a room', function (hooks) {
   });
 
   test('a message that only wants to be confirmed is confirmed', function (assert) {
-    const { box, socket } = link.call(this);
+    const { box, socket } = enterRoom(this.owner);
     socket.on('stop_stream', () => assert.step('stopped'));
     box.say('stop_stream', () => assert.step('confirmed'));
     box.say('stop_stream', {}, 'neither this');
@@ -85,10 +66,10 @@ module('The link to a room', function (hooks) {
   });
 
   test('a key of the wrong shape is left out, and the rest of its push counts', function (assert) {
-    const { box, socket } = link.call(this);
-    box.say('state', { portrait_mode: 'yes', student_lock: true, quadrants: null, unheard_of: 1 });
+    const { box, socket } = enterRoom(this.owner);
+    box.push({ portrait_mode: 'yes', student_lock: true, quadrants: null, unheard_of: 1 });
     assert.deepEqual([socket.portraitMode, socket.studentLock, socket.quadrants], [false, true, false]);
-    box.say('state', { display_list: [stream('a', 'me', { volume: 'loud' })], presenter_lock: true });
+    box.push({ display_list: [stream('a', 'me', { volume: 'loud' })], presenter_lock: true });
     assert.strictEqual(socket.displayList, null);
     assert.true(socket.presenterLock);
     for (const push of [null, 7, [], 'text']) box.say('state', push);
@@ -96,59 +77,58 @@ module('The link to a room', function (hooks) {
   });
 
   test('the pushes raise what has changed for this client', function (assert) {
-    const { box, socket } = link.call(this);
+    const { box, socket } = enterRoom(this.owner);
     const raise = (name: 'lost_control' | 'my_display_stopped' | 'my_display_unhidden' | 'usb_access_lost') =>
       socket.on(name, () => assert.step(name));
     (['lost_control', 'my_display_stopped', 'my_display_unhidden', 'usb_access_lost'] as const).forEach(raise);
     socket.on('content_shared', (kind, name) => assert.step(`${kind} ${name}`));
 
-    box.say('state', { control_id: 'me', usb_access: { session_id: 'other' } });
-    box.say('state', { control_id: 'other', usb_access: null });
+    box.push({ control_id: 'me', usb_access: { session_id: 'other' } });
+    box.push({ control_id: 'other', usb_access: null });
     assert.verifySteps(['lost_control']);
 
-    box.say('state', { display_list: [stream('a', 'me', { hidden: true })] });
-    box.say('state', { display_list: [stream('a', 'me')] });
-    box.say('state', { display_list: [stream('b', 'other')] });
+    box.push({ display_list: [stream('a', 'me', { hidden: true })] });
+    box.push({ display_list: [stream('a', 'me')] });
+    box.push({ display_list: [stream('b', 'other')] });
     assert.verifySteps(['my_display_unhidden', 'my_display_stopped']);
 
     const shared = (link: string) => ({
       link_v2: { id: 'x', link, name: 'Ben' },
       message: { message: link, name: 'Ben' },
     });
-    box.say('state', shared('one'));
-    box.say('state', shared('one'));
+    box.push(shared('one'));
+    box.push(shared('one'));
     assert.verifySteps([], 'the first has been there before');
-    box.say('state', shared('two'));
+    box.push(shared('two'));
     assert.verifySteps(['link Ben', 'message Ben']);
   });
 
   test('a wait ends with the push that decides it', async function (assert) {
-    const { box, socket } = link.call(this);
+    const { box, socket } = enterRoom(this.owner);
     await assert.rejects(socket.waitForStreamReady('me'), /displayNotReady/);
-    box.say('state', { display_list: [stream('a', 'me')] });
+    box.push({ display_list: [stream('a', 'me')] });
     const ready = socket.waitForStreamReady('me');
-    box.say('state', { display_list: [stream('a', 'me', { ready: true })] });
+    box.push({ display_list: [stream('a', 'me', { ready: true })] });
     assert.strictEqual((await ready).id, 'a');
 
-    box.say('state', { transferring: true });
+    box.push({ transferring: true });
     const free = socket.readyToDisplay().then(() => assert.step('free'));
     await turn();
     assert.verifySteps([]);
-    box.say('state', { transferring: false });
+    box.push({ transferring: false });
     await free;
     assert.verifySteps(['free']);
 
-    box.say('state', { transferring: true });
+    box.push({ transferring: true });
     const late = socket.readyToDisplay();
     socket.clearState();
-    box.say('state', { transferring: false });
+    box.push({ transferring: false });
     await assert.rejects(late, /the link has gone/, 'what was meant for one room does not appear in the next');
     await settled();
   });
 
   test('the devices of a room stay behind in it', function (assert) {
-    const { box, socket } = link.call(this);
-    Object.defineProperty(socket.currentUser, 'isPresenter', { value: true });
+    const { box, socket } = enterRoom(this.owner, { isPresenter: true });
     const devices = this.owner.lookup('service:connected-devices') as ConnectedDevicesService;
     box.say('device_joined', { device: { id: 'ben', name: 'Ben' } });
     box.say('device_joined', { device: { id: 'ben', name: 'Ben again' } });
@@ -161,11 +141,11 @@ module('The link to a room', function (hooks) {
   });
 
   test('the timer runs as long as the box says so, and stays behind in its room', async function (assert) {
-    const { box, socket } = link.call(this);
+    const { box, socket } = enterRoom(this.owner);
     const { timer } = socket;
     await settled();
     const say = (phase: string) => {
-      box.say('state', { timer: { duration: 9000, phase, position: timer.position, remainingTime: 9000 } });
+      box.push({ timer: { duration: 9000, phase, position: timer.position, remainingTime: 9000 } });
     };
     const ticked = () => new Promise((resolve) => setTimeout(() => resolve(timer.currentTimeRemaining < 9), 70));
     const start = timer.startTimer();
@@ -182,48 +162,69 @@ module('The link to a room', function (hooks) {
   });
 
   test('the versions of requests follow the box', async function (assert) {
-    const { box, socket } = link.call(this);
-    const version = async (features: SocketService['features'], send: () => Promise<unknown>, name: string) => {
-      socket.features = features;
-      const before = box.sent.length;
-      const request = send();
-      await turn();
-      const message = box.sent.slice(before).find((one) => one.name === name);
-      box.answer(name, { success: true }, box.sent.filter((one) => one.name === name).length - 1);
-      await request;
-      return message?.record.version;
-    };
-    const quadrants = [{ endpoint: 'set_quadrants', versions: ['1'] }];
-    const none = () => socket.displayNone([1]);
-    assert.strictEqual(await version([], none, 'display_none'), 1);
-    assert.strictEqual(await version(quadrants, none, 'display_none'), 2);
-    const screenshot = () => socket.getScreenshot(0, 'a', 1);
-    assert.strictEqual(await version([], screenshot, 'get_screenshot'), 1);
-    assert.strictEqual(await version(quadrants, screenshot, 'get_screenshot'), 3);
-    assert.strictEqual(
-      await version([{ endpoint: 'get_screenshot', versions: ['4'] }], screenshot, 'get_screenshot'),
-      4,
-    );
+    const quadrants = { set_quadrants: [1] };
+    const cases: [request: string, features: Record<string, number[]>, version: number][] = [
+      ['display_none', {}, 1],
+      ['display_none', quadrants, 2],
+      ['get_screenshot', {}, 1],
+      ['get_screenshot', quadrants, 3],
+      ['get_screenshot', { ...quadrants, get_screenshot: [4] }, 4],
+    ];
+    for (const [request, features, version] of cases) {
+      const { box, socket } = enterRoom(this.owner, { features });
+      box.agrees = true;
+      await (request === 'display_none' ? socket.displayNone([1]) : socket.getScreenshot(0, 'a', 1));
+      assert.strictEqual(box.requests(request)[0]?.version, version, `${request} ${JSON.stringify(features)}`);
+    }
   });
 
-  test('what somebody may do with a display', function (assert) {
-    const { socket } = link.call(this);
-    const own = stream('a', 'me');
-    const theirs = stream('b', 'other');
-    const shown = stream('c', 'other', { streamer: { id: 'me', name: 'me' } });
-    socket.displayList = [own, theirs, shown];
-    assert.deepEqual(
-      [own, theirs, shown].map((display) => socket.displayBelongsToMe(display)),
-      [true, false, true],
-    );
-    assert.deepEqual(
-      [own, theirs].map((display) => socket.canStopDisplay(display)),
-      [true, false],
-    );
+  test('a push takes effect in one order, whatever its own', function (assert) {
+    const { box, socket } = enterRoom(this.owner);
+    const events = ['room_access_mode_changed', 'control_id_changed', 'display_list', 'emergency'] as const;
+    for (const name of events) socket.on(name, () => assert.step(`${name}, signage lock ${socket.signageLock}`));
+    box.push({ signage_lock: true, emergency: null, display_list: [], control_id: 'a', access_mode: 'open' });
+    assert.verifySteps(events.map((name) => `${name}, signage lock false`));
+    assert.true(socket.signageLock);
+  });
+
+  test('a setting comes with its default and the time that is left', function (assert) {
+    const { box, socket } = enterRoom(this.owner);
+    const setting = () => [socket.accessMode, socket.accessModeDefault, socket.accessModeTimeout];
+    box.push({ access_mode: 'open', access_mode_default: 'code', access_mode_timeout: 60 });
+    assert.deepEqual(setting(), ['open', 'code', 60]);
+    box.push({ access_mode: 'code' });
+    assert.deepEqual(setting(), ['code', 'normal', null]);
+  });
+
+  test('who may stop what a display shows', function (assert) {
+    const shown = (device: string, presenter: boolean, data?: object) => {
+      const display = stream('a', device, data);
+      return { ...display, client: { ...display.client, presenter } };
+    };
+    const mine = shown('me', false);
+    const mineByAnother = shown('other', true, { streamer: { id: 'me', name: 'Me' } });
+    const students = shown('ben', false);
+    const colleagues = shown('ada', true);
+    const cases: [who: string, isPresenter: boolean, presenter_lock: boolean, display: object, may: boolean][] = [
+      ['a student, their own share', false, false, mine, true],
+      ['a student, their screen that a presenter shows', false, false, mineByAnother, true],
+      ['a student, a neighbour’s share', false, false, students, false],
+      ['a presenter, a colleague’s share', true, false, colleagues, true],
+      ['a presenter, a colleague’s share behind the lock', true, true, colleagues, false],
+      ['a presenter, a student’s share in spite of the lock', true, true, students, true],
+      ['a presenter, their own share in spite of the lock', true, true, shown('me', true), true],
+    ];
+    for (const [who, isPresenter, presenter_lock, display, may] of cases) {
+      const { socket } = enterRoom(this.owner, { isPresenter, state: { display_list: [display], presenter_lock } });
+      assert.deepEqual([socket.hasStoppableDisplays, socket.stoppable, socket.mayTakeScreen(1)], [may, may, may], who);
+    }
+  });
+
+  test('an open room leaves nobody to give control to', function (assert) {
+    const { box, socket } = enterRoom(this.owner);
     socket.session.write('organisation', { id: '1', market: 'education' });
-    assert.true(socket.giveControlEnabled);
-    socket.accessMode = 'open';
-    assert.false(socket.giveControlEnabled);
-    assert.false(socket.notInControl);
+    assert.deepEqual([socket.giveControlEnabled, socket.notInControl], [true, true]);
+    box.push({ access_mode: 'open' });
+    assert.deepEqual([socket.giveControlEnabled, socket.notInControl], [false, false]);
   });
 });

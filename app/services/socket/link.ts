@@ -1,0 +1,356 @@
+import { cancel, later, next, type Timer } from '@ember/runloop';
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
+import type Owner from '@ember/owner';
+import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import type Room from '../../models/room.ts';
+import type CryptoService from '../crypto/index.ts';
+import type CurrentUserService from '../current-user/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type SessionService from '../session/index.ts';
+import type StorageService from '../storage/index.ts';
+import Framing, { type BoxSocket, type Reply } from './framing.ts';
+import { sendHandshake, supportedFeatures, type BoxFeature } from './handshake.ts';
+import type { SubjectEvents } from './subjects/index.ts';
+
+const PORT = 12_800;
+const CONNECTION_TIMEOUT = 5000;
+const RETRY_AFTER = 2000;
+const MOST_HTTPS_ERRORS = 3;
+const GRACE = 60_000;
+
+export const commonClientOptions = {
+  'force new connection': true,
+  requestTimeout: 15_000,
+  timeout: 5000,
+  transports: ['polling'],
+};
+
+/** Answers the box's question for the room code: with whether it should trust this device from now on. */
+export interface RoomCodeAnswer {
+  resolve: (issueToken?: boolean) => void;
+}
+
+interface LinkEvents {
+  need_room_code: [RoomCodeAnswer, boolean];
+  status_changed: [];
+}
+
+type Address = { ip_address: string | null; wildcard_hostname: string | null };
+
+/**
+ * The connection to the boxes of the room that the user is in: how it opens, is kept and ends, and how a request gets
+ * its reply. What is said over it belongs to the subjects.
+ */
+export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>() {
+  @service declare crypto: CryptoService;
+  @service declare currentUser: CurrentUserService;
+  @service declare platform: PlatformService;
+  @service declare session: SessionService;
+  @service declare storage: StorageService;
+
+  @tracked room: Room | null = null;
+  @tracked status: 'disconnected' | 'connecting' | 'connected' | 'disconnecting' = 'disconnected';
+  /** This client, as everybody in the room knows it. */
+  @tracked id: string | null = null;
+  /** The requests that the box understands. */
+  @tracked features: BoxFeature[] | null = null;
+  @tracked roomCode: string | null = null;
+  /** This client's answer to the box's last challenge. */
+  @tracked signedChallenge?: string;
+  @tracked roomNeedsReload = false;
+  /** A room that is restarting, for which errors are no sign of a broken network. */
+  @tracked _gracefulRoomId: string | null = null;
+  @tracked _chainBroken = false;
+  /** Goes up with each link, also when one comes back on the same socket. */
+  linkCount = 0;
+
+  _forceHttp = false;
+  _httpErrCount = 0;
+  _httpsErrCount = 0;
+
+  /** Nothing is sent while it isn't connected: the box would get it before the handshake. */
+  protected socket: BoxSocket | null = null;
+  protected framing = new Framing(this.logger);
+
+  /** Goes up with each attempt to connect, so that one that was given up opens nothing. */
+  #attempt = 0;
+  #timeout?: Timer;
+  #retry?: Timer;
+  #graceTimer?: Timer;
+
+  constructor(owner: Owner) {
+    super(owner);
+    next(this, () => {
+      if (this.isDestroying) return;
+      this.storage.on('fake_room_connection', () => {
+        if (!this.room) return;
+        this.disconnect();
+        this.connect();
+      });
+    });
+  }
+
+  willDestroy() {
+    super.willDestroy();
+    cancel(this.#graceTimer);
+    this.disconnect();
+  }
+
+  get isDisconnected() {
+    return this.status === 'disconnected';
+  }
+
+  get isConnecting() {
+    return this.status === 'connecting';
+  }
+
+  get isConnected() {
+    return this.status === 'connected';
+  }
+
+  get isDisconnecting() {
+    return this.status === 'disconnecting';
+  }
+
+  get isChainBroken() {
+    return this._chainBroken;
+  }
+
+  get isGraceful() {
+    return this.room !== null && this._gracefulRoomId === this.room.id;
+  }
+
+  get supportedFeatures() {
+    return supportedFeatures(this.platform.platform);
+  }
+
+  get roomName() {
+    return this.storage.fakeRoomConnection ? 'FAKE ROOM CONNECTION' : (this.room?.name ?? 'Unknown');
+  }
+
+  get requiresLocalNetworkPermissions() {
+    return this.platform.requiresLocalNetworkPermissions && !this.room?.containerised;
+  }
+
+  connect() {
+    if (this.storage.fakeRoomConnection) return this.setStatus('connected');
+    if (this.socket) return;
+    this.logger.info('connect', { forceHttp: this._forceHttp });
+    this.clearState();
+    this.setStatus('connecting');
+    void this.createConnection();
+  }
+
+  disconnect() {
+    this.#attempt += 1;
+    cancel(this.#retry);
+    this.cancelTimeout();
+    this.#retry = undefined;
+    // The setting may have come while a real link was up.
+    if (this.storage.fakeRoomConnection && !this.socket) return this.setStatus('disconnected');
+    this.logger.info('disconnect');
+    this._chainBroken = false;
+    this._forceHttp = false;
+    this._httpErrCount = 0;
+    this._httpsErrCount = 0;
+    const { socket } = this;
+    if (!socket) return;
+    this.logger.info('disconnecting');
+    this.setStatus('disconnecting');
+    this._send('disconnecting');
+    socket.disconnect();
+    this.clearState();
+    this.socket = null;
+  }
+
+  /** Settles with the box's reply; a refusal rejects with the whole of it. A quiet request leaves no trace in the usual log. */
+  framedSend({ eventName, requestData }: { eventName: string; requestData?: object }, quiet = false): Promise<Reply> {
+    // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- as every refusal, a reply
+    if (!this.socket?.connected) return Promise.reject({});
+    return this.framing.request(this.socket, eventName, requestData, quiet);
+  }
+
+  request(eventName: string, requestData?: object, quiet?: boolean) {
+    return this.framedSend({ eventName, requestData }, quiet);
+  }
+
+  _send(eventName: string, record?: object, quiet?: boolean) {
+    return this.framing.send(this.socket, eventName, record, quiet);
+  }
+
+  setGracefulRoomId(room_id: string | null) {
+    this.logger.info('setting graceful room id', { room_id });
+    this._gracefulRoomId = room_id;
+    if (room_id === null) return;
+    cancel(this.#graceTimer);
+    this.#graceTimer = later(this, this.clearGracefulRoomId, GRACE);
+  }
+
+  clearGracefulRoomId() {
+    cancel(this.#graceTimer);
+    this.logger.info('clearing graceful room id');
+    this._gracefulRoomId = null;
+  }
+
+  /** Some networks block the boxes' names; their plain addresses are the way around, unless the page is secure itself. */
+  shouldUseHttps() {
+    if (this.platform.isHttpsContext) return true;
+    return this._httpsErrCount < MOST_HTTPS_ERRORS && this.platform.backendWildcardCert && !this._forceHttp;
+  }
+
+  getSocketAddress({ ip_address, wildcard_hostname }: Address) {
+    return this.shouldUseHttps() ? `https://${wildcard_hostname}:${PORT}` : `http://${ip_address}:${PORT}`;
+  }
+
+  /** After a handshake that has led nowhere. */
+  connectAgain() {
+    this.retry('scheduling generic connection retry', () => this.connect());
+  }
+
+  setStatus(status: Link['status']) {
+    this.logStatus(status);
+    this.status = status;
+    this.trigger('status_changed');
+  }
+
+  clearState() {
+    this.linkCount += 1;
+    this.framing.clear(this.socket);
+    this.logStatus('disconnected');
+    this.status = 'disconnected';
+    this.id = null;
+    this.features = null;
+    this.signedChallenge = undefined;
+  }
+
+  /** Which address this device has is a question for boxes of its own network; nobody asks them yet. */
+  reflectClientIp(_boxAddresses: string[]): Promise<string | undefined> {
+    return Promise.resolve(undefined);
+  }
+
+  private logStatus(status: string) {
+    if (status !== this.status) this.logger.info(`socket status is now: ${status}`);
+  }
+
+  private async createConnection() {
+    const attempt = (this.#attempt += 1);
+    await this.reloadRoom();
+    try {
+      const { default: open } = await import('socket.io-client-2');
+      const { room } = this;
+      if (attempt !== this.#attempt || !room || this.socket) return;
+      const query = { features: JSON.stringify(this.supportedFeatures) };
+      this.setUpSocket(open(this.getSocketAddress(room), { ...commonClientOptions, query }));
+    } catch (error) {
+      // The library comes over the network, too.
+      this.logger.warn('failed to open a socket', { error });
+      if (attempt === this.#attempt) this.createConnectionLater();
+    }
+  }
+
+  private createConnectionLater() {
+    this.retry('scheduling connection retry', () => void this.createConnection());
+  }
+
+  /** A box that has restarted may have another address. */
+  private async reloadRoom() {
+    const { room } = this;
+    if (!room || !(this.roomNeedsReload || (this.isGraceful && !room.ip_address))) return;
+    try {
+      await room.reload();
+      this.roomNeedsReload = false;
+    } catch (error) {
+      this.logger.warn('failed to reload room', { error });
+    }
+  }
+
+  protected setUpSocket(socket: BoxSocket) {
+    this.socket = socket;
+    // One wait for the whole connection, however many attempts it takes.
+    this.#timeout ??= later(this, this.handleTimeout, CONNECTION_TIMEOUT);
+    // A socket that has been given up may still have something to say.
+    const whileOpen = (handle: (detail: unknown) => void) => (detail: unknown) => {
+      if (this.socket === socket) handle(detail);
+    };
+    socket.on('connect', whileOpen(this.handleConnect));
+    socket.on('disconnect', whileOpen(this.handleDrop));
+    socket.on('connect_error', whileOpen(this.handleConnectError));
+    socket.on(
+      'error',
+      whileOpen((error) => this.logger.warn('socket error', { error })),
+    );
+    socket.on(
+      'reconnect',
+      whileOpen(() => this.logger.info('socket reconnect')),
+    );
+  }
+
+  private handleConnect = () => {
+    this.cancelTimeout();
+    this.setStatus('connecting');
+    void sendHandshake(this, false);
+  };
+
+  private handleConnectError = (error: unknown) => {
+    this.logger.warn('socket connect_error', { error });
+    this.incrementErrorCount();
+    this.createConnectionLater();
+  };
+
+  private handleDrop = (reason: unknown) => {
+    if (this.isConnected) {
+      this.logger.info('socket disconnect');
+      this.roomNeedsReload = true;
+      this.clearState();
+      // The socket comes back by itself, but not where the box has ended the link.
+      if (reason === 'io server disconnect') this.connectAgain();
+    } else if (this.isConnecting) {
+      this.logger.info('socket disconnect while handshaking');
+      this.connectAgain();
+    }
+  };
+
+  private handleTimeout() {
+    this.#timeout = undefined;
+    this.setStatus('disconnected');
+    this.logger.warn('connection timeout');
+    // Also when the socket has just given up by itself, as it does where a firewall swallows everything.
+    if (this.shouldUseHttps()) this._forceHttp = true;
+    if (!this.socket) return this.logger.warn('socket unavailable (connection timeout)');
+    this.incrementErrorCount();
+    this.cleanUp();
+    this.connect();
+  }
+
+  private retry(reason: string, connect: () => void) {
+    this.cleanUp();
+    if (this.#retry) return;
+    this.logger.info(reason);
+    this.#retry = later(() => {
+      this.#retry = undefined;
+      connect();
+    }, RETRY_AFTER);
+  }
+
+  private cleanUp() {
+    this.clearState();
+    this.socket?.close();
+    this.socket = null;
+  }
+
+  private cancelTimeout() {
+    cancel(this.#timeout);
+    this.#timeout = undefined;
+  }
+
+  private incrementErrorCount() {
+    if (this.isGraceful) return;
+    if (this.shouldUseHttps()) this._httpsErrCount += 1;
+    else this._httpErrCount += 1;
+    this.logger.warn('incrementing error count', {
+      httpErrCount: this._httpErrCount,
+      httpsErrCount: this._httpsErrCount,
+    });
+  }
+}

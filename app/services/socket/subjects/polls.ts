@@ -1,0 +1,149 @@
+import { QuestionTypes } from '../../../lib/enums/index.ts';
+import { arrayP, recordP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
+import type Room from '../index.ts';
+import { anyRecordP, fieldsP, maybeP, numberOrTextP } from '../shapes.ts';
+import { field } from '../subject.ts';
+
+type PollType = 'instant';
+
+const answerP = fieldsP({ emoji_id: maybeP(numberOrTextP), label: maybeP(stringP) });
+const questionP = fieldsP({ type: stringP, answers: maybeP(arrayP(answerP)) });
+export type Question = Validated<typeof questionP>;
+
+const pictureP = fieldsP({ secure_url: maybeP(stringP), url: maybeP(stringP) });
+
+const instantPollP = fieldsP({
+  questions: maybeP(arrayP(questionP)),
+  screenshots: maybeP(arrayP(pictureP)),
+  started_at: unknownP,
+  template_id: unknownP,
+  user_id: maybeP(stringP),
+  user_type: maybeP(stringP),
+});
+export type InstantPoll = Validated<typeof instantPollP>;
+
+const pollEmojisP = recordP(fieldsP({ name: maybeP(stringP), secure_url: maybeP(stringP), url: maybeP(stringP) }));
+
+export interface Events {
+  my_poll_started: [];
+  my_poll_stopped: [];
+  my_poll_updated: [];
+}
+
+export const state = {
+  /** What this student is asked. */
+  question: {
+    key: 'question',
+    shape: questionP,
+    empty: null,
+    changed: (room: Room) => void (room.questionReceivedAt = room.question && Date.now()),
+  },
+  questionReceivedAt: field<number | null>(null),
+
+  /** The whole of the running poll, when this user has started it. */
+  ownInstantPoll: { key: 'instant_poll', shape: instantPollP, empty: null, take: takeInstantPoll },
+  /** What everybody may know of it. */
+  instantPoll: field<Pick<InstantPoll, 'started_at' | 'template_id' | 'user_id' | 'user_type'> | null>(null),
+  instantPollReceivedAt: field<number | null>(null),
+
+  continuousPoll: { key: 'continuous_poll', shape: anyRecordP, empty: null },
+  pollTemplates: { key: 'poll_templates', shape: anyRecordP, empty: null },
+  pollEmojis: {
+    key: 'poll_emojis',
+    shape: pollEmojisP,
+    empty: null,
+    changed: (room: Room) => {
+      for (const [id, emoji] of Object.entries(room.pollEmojis ?? {})) prefetch(room, 'poll_emoji', emoji, id);
+    },
+  },
+};
+
+function takeInstantPoll(room: Room, poll: InstantPoll | null) {
+  const isMine = poll !== null && room.pollIsMine(poll);
+  const isUpdate = isMine && room.instantPoll !== null;
+  const hasStopped = room.instantPollIsMine && poll === null;
+  if (isMine) room.instantPollReceivedAt = Date.now();
+  const { started_at, template_id, user_id, user_type } = poll ?? {};
+  room.instantPoll = poll && { started_at, template_id, user_id, user_type };
+  room.ownInstantPoll = isMine ? poll : null;
+
+  if (isUpdate) room.trigger('my_poll_updated');
+  else if (isMine) {
+    room.trigger('my_poll_started');
+    for (const screenshot of poll.screenshots ?? []) prefetch(room, 'poll_screenshot', screenshot);
+  }
+  if (hasStopped) {
+    room.trigger('my_poll_stopped');
+    room.instantPollReceivedAt = null;
+  }
+}
+
+/** Fetches a picture ahead of its use. */
+function prefetch(
+  { currentUser, logger, platform }: Room,
+  type: 'poll_emoji' | 'poll_screenshot',
+  { secure_url, url }: Validated<typeof pictureP>,
+  id?: string,
+) {
+  const address = platform.isHttpsContext ? secure_url : url;
+  if (!address) return;
+  currentUser.getObjectUrl(type, id ?? address, address).catch((error: unknown) => {
+    logger.warn('failed to fetch a picture of a poll', { error });
+  });
+}
+
+export const getters = {
+  instantPollIsMine: (room: Room) => room.instantPoll !== null && room.pollIsMine(room.instantPoll),
+  instantPollIsNotMine: (room: Room) => room.instantPoll !== null && !room.instantPollIsMine,
+};
+
+export interface AnswerLabel {
+  label: string;
+  emojiId?: string;
+  emojiUrl?: string | null;
+}
+
+const LETTERS = [...'ABCDEFGH'];
+const NUMBERS = [...'12345678'];
+const labels = (texts: string[]): AnswerLabel[] => texts.map((label) => ({ label }));
+
+export const methods = {
+  pollIsMine: (room: Room, poll: { user_id?: string | null; user_type?: string | null }) =>
+    poll.user_type === room.currentUser.userType && poll.user_id === room.currentUser.boxUserId,
+
+  startDefaultPoll: (room: Room, type: PollType, questions: object[], delay: number) =>
+    room.request('poll_start', { delay, questions, type, version: 2 }),
+  startTemplatePoll: (room: Room, type: PollType, template_id: string, overrides: object[], delay: number) =>
+    room.request('poll_start', { delay, overrides, template_id, type, version: 2 }),
+  stopPoll: (room: Room, type: PollType) => room.request('poll_stop', { type }),
+  markPollActive: (room: Room, type: PollType, active: boolean) => room.request('poll_active', { active, type }),
+
+  respondToQuestion: (room: Room, answer: number) => room.request('poll_respond', { answer }),
+  respondToFreeFormQuestion: (room: Room, label: string) => room.request('poll_respond', { label, version: 2 }),
+
+  /** What a student may choose from; the index into this list is the answer. */
+  formatAnswers: (room: Room, question?: Question | null): AnswerLabel[] => {
+    const { platform, pollEmojis } = room;
+    const answers = question?.answers ?? [];
+    switch (question?.type) {
+      case QuestionTypes.MULTI_LETTER:
+        return labels(LETTERS.slice(0, answers.length));
+      case QuestionTypes.MULTI_NUMBER:
+        return labels(NUMBERS.slice(0, answers.length));
+      case QuestionTypes.TRUE_FALSE:
+        return labels(['True', 'False']);
+      case QuestionTypes.YES_NO:
+        return labels(['Yes', 'No']);
+      case QuestionTypes.EMOJI:
+        return answers.map(({ emoji_id, label }) => {
+          const emojiId = emoji_id?.toString();
+          const emoji =
+            emojiId !== undefined && pollEmojis && Object.hasOwn(pollEmojis, emojiId) ? pollEmojis[emojiId] : undefined;
+          const text = label ?? emoji?.name ?? '';
+          return { emojiId, emojiUrl: platform.isHttpsContext ? emoji?.secure_url : emoji?.url, label: text.trim() };
+        });
+      default:
+        return [];
+    }
+  },
+};

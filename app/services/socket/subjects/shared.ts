@@ -1,0 +1,65 @@
+import { stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
+import type Room from '../index.ts';
+import { changedP, fieldsP, maybeP } from '../shapes.ts';
+import { field, message } from '../subject.ts';
+
+const sharedLinkP = fieldsP({ id: maybeP(stringP), link: maybeP(stringP), name: maybeP(stringP) });
+type SharedLink = Validated<typeof sharedLinkP>;
+
+const sharedMessageP = fieldsP({ id: maybeP(stringP), message: maybeP(stringP), name: maybeP(stringP) });
+type SharedMessage = Validated<typeof sharedMessageP>;
+
+/** Older boxes send the address alone, and an empty one for none. */
+const plainLinkP = changedP(stringP, (link) => (link ? { id: null, link, name: null } : null));
+
+type MaybeText = string | null | undefined;
+
+export interface Events {
+  content_shared: [kind: 'link' | 'message', name: MaybeText, id: MaybeText];
+}
+
+/** The link and the message that the class shares. The first of each after connecting was there before: no news. */
+export const state = {
+  sharedLinkv1: { key: 'link', shape: plainLinkP, empty: null },
+  sharedLinkv2: {
+    key: 'link_v2',
+    shape: sharedLinkP,
+    empty: null,
+    changed: (room: Room, before: SharedLink | null) => {
+      const { sharedLinkv2: link } = room;
+      room.linkNotifyCount += 1;
+      if (link && link.link !== before?.link && room.linkNotifyCount > 1) {
+        room.trigger('content_shared', 'link', link.name, link.id);
+      }
+    },
+  },
+  linkNotifyCount: field(0),
+  sharedMessage: {
+    key: 'message',
+    shape: sharedMessageP,
+    empty: null,
+    changed: (room: Room, before: SharedMessage | null) => {
+      const { isOriginalMessage, sharedMessage } = room;
+      room.isOriginalMessage = false;
+      if (sharedMessage && sharedMessage.message !== before?.message && !isOriginalMessage) {
+        room.trigger('content_shared', 'message', sharedMessage.name, sharedMessage.id);
+      }
+    },
+  },
+  isOriginalMessage: field(true),
+};
+
+export const getters = {
+  sharedLink: (room: Room) => room.sharedLinkv2 ?? room.sharedLinkv1,
+};
+
+/** An empty text takes back what was shared. */
+export const methods = {
+  sendLink: (room: Room, link: string) => room.request('set_link', { link }),
+  sendMessage: (room: Room, text: string) => room.request('set_message', { message: text }),
+};
+
+export const messages = {
+  /** Said by older boxes; `state` tells the same. */
+  link: message(unknownP, () => {}),
+};
