@@ -1,6 +1,6 @@
 import { task } from 'ember-concurrency';
 import { waitUntil } from '../../lib/util/waitUntil.ts';
-import type { DisplayRecord } from '../socket/wire.ts';
+import type { DisplayRecord } from '../socket/index.ts';
 import type PlatformService from './index.ts';
 import { waitFor } from './window.ts';
 

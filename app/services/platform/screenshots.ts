@@ -2,7 +2,7 @@ import { dataUrlToBlob } from '../../lib/util/dataUrlToBlob.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 import type SocketService from '../socket/index.ts';
-import type { DisplayRecord } from '../socket/wire.ts';
+import type { DisplayRecord } from '../socket/index.ts';
 import type PlatformService from './index.ts';
 
 export type PostCaptureAction = 'save' | 'annotate';

@@ -2,7 +2,7 @@ import Service from '@ember/service';
 import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
 import type PlatformService from 'duru/services/platform/index';
-import type { DisplayRecord } from 'duru/services/socket/wire';
+import type { DisplayRecord } from 'duru/services/socket/index';
 
 const PICTURE = 'data:image/jpeg;base64,YQ==';
 
