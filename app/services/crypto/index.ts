@@ -60,9 +60,11 @@ export default class CryptoService extends DuruService {
       const publicJwk = await crypto.subtle.exportKey('jwk', keys.publicKey);
       if (generation !== this.#generation) return false;
       const created = new Date().toISOString();
-      await savePrivateKey(keys.privateKey);
+      await savePrivateKey(keys.privateKey).catch((error: unknown) => {
+        this.logger.warn('the key pair lasts as long as this page', { error });
+      });
       if (generation !== this.#generation) {
-        await deletePrivateKey();
+        await this.deletePrivateKey();
         return false;
       }
       this.session.write('keyPair', { created, public: publicJwk });
@@ -95,7 +97,13 @@ export default class CryptoService extends DuruService {
     this.keyPair = null;
     this.#loading = Promise.resolve();
     this.session.write('keyPair', undefined);
-    await deletePrivateKey();
+    await this.deletePrivateKey();
+  }
+
+  private async deletePrivateKey() {
+    await deletePrivateKey().catch((error: unknown) => {
+      this.logger.warn('the stored private key could not be deleted', { error });
+    });
   }
 
   private load() {

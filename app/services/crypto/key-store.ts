@@ -3,8 +3,22 @@ import { openDB } from 'idb';
 const STORE = 'keys';
 const PRIVATE_KEY = 'private';
 
+/** Some browsers open no database in private windows, and some never answer. */
+const PATIENCE = 2000;
+
 /** The private key as an object of the web view: it can sign, but nobody can read it. */
-const database = () => openDB('duru-identity', 1, { upgrade: (db) => void db.createObjectStore(STORE) });
+async function database() {
+  let timer: number | undefined;
+  const silence = new Promise<never>((_, reject) => {
+    timer = window.setTimeout(() => reject(new Error('the key store does not answer')), PATIENCE);
+  });
+  try {
+    const opened = openDB('duru-identity', 1, { upgrade: (db) => void db.createObjectStore(STORE) });
+    return await Promise.race([opened, silence]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
 
 export async function loadPrivateKey() {
   return (await (await database()).get(STORE, PRIVATE_KEY)) as CryptoKey | undefined;

@@ -20,6 +20,8 @@ const isFinal = (error: unknown) =>
 export default class IdentityCheck {
   #timer?: Timer;
   #backoff = FIRST_RETRY;
+  /** The renewal that is under way, one for all who ask meanwhile. */
+  #renewal?: { partyKey: string; done: Promise<void> };
 
   constructor(private user: CurrentUserService) {}
 
@@ -38,19 +40,24 @@ export default class IdentityCheck {
   async check() {
     const { logger, partyKey, platform, session } = this.user;
     if (!platform.hasOfflineMode || !partyKey) return;
-    const isSameParty = () => this.user.partyKey === partyKey;
     logger.info('checking identity');
     try {
-      await this.renew(isSameParty);
-      if (!isSameParty()) return;
+      await this.renewOnce(partyKey);
+      if (this.user.partyKey !== partyKey) return;
       Logger.addContext('identity', session.read('identity'));
       this.#backoff = FIRST_RETRY;
       const delay = Math.min(LATEST, Math.max(SOONEST, Math.min(this.untilRenewal, this.untilExpiry)));
       logger.info('checking identity again later', { delay });
       this.schedule(delay);
     } catch (error) {
-      if (isSameParty()) await this.handleFailure(error);
+      if (this.user.partyKey === partyKey) await this.handleFailure(error);
     }
+  }
+
+  /** For a box that wants it now: asks at once where the last request has failed. The planned checks stay as they are. */
+  async provide() {
+    const { partyKey } = this.user;
+    if (partyKey && !(this.hasIdentityOfKey && this.isValid)) await this.renewOnce(partyKey);
   }
 
   stop() {
@@ -68,12 +75,27 @@ export default class IdentityCheck {
     notifications.showWarning(words, [], { persistAfterTransition: true });
   }
 
+  private async renewOnce(partyKey: string) {
+    if (this.#renewal?.partyKey !== partyKey) {
+      const renewal = { partyKey, done: this.renew(() => this.user.partyKey === partyKey) };
+      this.#renewal = renewal;
+      const forget = () => {
+        if (this.#renewal === renewal) this.#renewal = undefined;
+      };
+      renewal.done.then(forget, forget);
+    }
+    await this.#renewal.done;
+  }
+
+  /** The old identity names the old key, and the request for a new one may have failed the last time. */
+  private get hasIdentityOfKey() {
+    return this.user.session.read('keyPair')?.hasIdentity ?? false;
+  }
+
   private async renew(isSameParty: () => boolean) {
     const { cloud, crypto, session } = this.user;
     await crypto.generateKeyPair();
-    // The old identity names the old key, and the request for a new one may have failed the last time.
-    const { hasIdentity = false } = session.read('keyPair') ?? {};
-    if (!isSameParty() || (hasIdentity && this.isValid && this.untilRenewal > 0)) return;
+    if (!isSameParty() || (this.hasIdentityOfKey && this.isValid && this.untilRenewal > 0)) return;
     const publicKey = await crypto.exportPublicPem();
     if (!publicKey) throw new Error('no key pair');
     const identity = await cloud.fetchIdentity(publicKey);

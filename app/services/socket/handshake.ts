@@ -79,8 +79,11 @@ function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
   });
 }
 
-async function sign({ crypto, session }: Link, challenge: unknown) {
-  // Boxes check the signature against the identity, which the backend may still be issuing right after a sign-in.
+async function sign({ crypto, currentUser, logger, session }: Link, challenge: unknown) {
+  // The box checks the signature against the identity. Right after a sign-in the backend may still be issuing it.
+  await currentUser.identityCheck
+    .provide()
+    .catch((error: unknown) => logger.warn('getting identity failed', { error }));
   if (!session.read('identity')) throw new Error('no identity yet');
   const signature = await crypto.sign(new TextEncoder().encode(String(challenge)));
   return btoa(String.fromCharCode(...new Uint8Array(signature)));

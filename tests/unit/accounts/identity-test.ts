@@ -125,6 +125,19 @@ module('The identity that a client shows to boxes', function () {
     assert.deepEqual(log, ['asked', 'asked'], 'and only one');
   });
 
+  test('a box that wants it has it asked for at once, and only once', async function (assert) {
+    let answer: () => object = () => Promise.reject(failure(503) as unknown as Error);
+    const { check, data, delays, log } = signedIn(() => answer());
+    await check.check();
+    await assert.rejects(check.provide(), () => true);
+    answer = () => identityFor(HOUR, DAY);
+    await Promise.all([check.provide(), check.provide()]);
+    await check.provide();
+    check.stop();
+    assert.ok(data.identity);
+    assert.deepEqual([log, delays], [['asked', 'asked', 'asked'], [MINUTE]], 'the planned checks keep their pauses');
+  });
+
   test('without a key pair nothing is sent', async function (assert) {
     const crypto = { exportPublicPem: () => Promise.resolve(null), generateKeyPair: () => Promise.resolve(false) };
     const { check, delays, log } = signedIn(() => ({}), { crypto });
