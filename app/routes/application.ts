@@ -94,7 +94,7 @@ export default class Application extends Route {
     this.platform
       .setDebugLogging()
       .catch((error: unknown) => this.logger.warn('the choice of debug logging has no effect', { error }));
-    if (this.platform.wrapper === 'browser') this.serviceWorker.listenForEvents();
+    if (this.platform.hasServiceWorker) this.serviceWorker.listenForEvents();
     this.mediaDevices.registerDeviceListener();
     this.cache.restoreFromStorage();
     await this.intl.ready;

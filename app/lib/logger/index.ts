@@ -1,4 +1,5 @@
-import { sanitise } from './sanitise.ts';
+import { isPlainRecord } from '../util/isPlainRecord.ts';
+import { sanitise, shortenList } from './sanitise.ts';
 
 export type LogLevel = 'debug' | 'info' | 'warn' | 'error';
 type ConsoleLevel = LogLevel | 'log';
@@ -19,23 +20,33 @@ const WEEK = 604_800_000;
 const PRUNE_EVERY = 10_000;
 const CONSOLE_LEVELS = ['debug', 'error', 'info', 'log', 'warn'] as const;
 
+/** A reply with all rooms must not stay in memory for as long as its record. */
+function withoutLongLists(value: unknown) {
+  if (Array.isArray(value)) return shortenList(value);
+  if (!isPlainRecord(value)) return value;
+  const lists = Object.entries(value).filter((entry): entry is [string, unknown[]] => Array.isArray(entry[1]));
+  return lists.length > 0
+    ? { ...value, ...Object.fromEntries(lists.map(([key, list]) => [key, shortenList(list)])) }
+    : value;
+}
+
 /**
- * One history for the whole client. Every component, route and service logs under its class name;
- * secrets leave it only blotted out, and only when somebody takes a dump is that work done.
+ * The history of the whole client. Components, routes and services log under their class name.
+ * Logging is cheap: secrets are removed only when somebody takes a dump.
  */
 export default class Logger {
   static context: Record<string, unknown> = {};
   static oldLogs: LogRecord[] = [];
   static logs: LogRecord[] = [];
   static numLogged = 0;
-  /** How many records wait for a backup at most. The desktop shell, which backs them up, lifts the limit. */
+  /** The oldest records beyond this number are dropped. The desktop shell writes them to the disk and lifts the limit. */
   static mostLogs = 20_000;
   static originalConsole = Object.fromEntries(
     CONSOLE_LEVELS.map((level) => [level, console[level].bind(console)]),
   ) as Pick<Console, ConsoleLevel>;
   static contextLogger = Logger.createWithName('context');
 
-  static #clean = new WeakSet<LogRecord>();
+  static #sanitisedRecords = new WeakSet<LogRecord>();
 
   constructor(readonly prefix: string) {}
 
@@ -65,10 +76,10 @@ export default class Logger {
 
   static logAtLevel(level: ConsoleLevel, prefix: string, text: string, ...data: unknown[]) {
     const message = text === '' ? `[${prefix}]` : `[${prefix}] ${text}`;
-    this.logs.push({ data, level, message, timestamp: new Date().toISOString() });
+    this.logs.push({ data: data.map(withoutLongLists), level, message, timestamp: new Date().toISOString() });
     this.consoleAtLevel(level, message, ...data);
     this.numLogged += 1;
-    // Cut in one piece now and then: taking the first record off a long list each time would be slow.
+    // Removing the first record of a long list is slow, so 2,000 go at a time.
     if (this.logs.length > this.mostLogs * 1.1) this.logs.splice(0, this.logs.length - this.mostLogs);
     if (this.numLogged % PRUNE_EVERY === 0) this.clearOldLogs();
   }
@@ -107,9 +118,9 @@ export default class Logger {
   }
 
   static #sanitised(record: LogRecord) {
-    if (!this.#clean.has(record)) {
+    if (!this.#sanitisedRecords.has(record)) {
       record.data = record.data.map((value) => sanitise(value));
-      this.#clean.add(record);
+      this.#sanitisedRecords.add(record);
     }
     return record;
   }
@@ -135,7 +146,7 @@ export default class Logger {
 Logger.catchUncaught();
 Logger.overrideConsoleLogging();
 
-// Errors are data like any other in what users send in, but JSON shows them as {}.
+// Without this JSON writes an error as {}, and the logs that users send in would lose it.
 Object.defineProperty(Error.prototype, 'toJSON', {
   configurable: true,
   writable: true,

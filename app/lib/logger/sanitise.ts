@@ -1,31 +1,36 @@
-/** What a log may say: secrets are blotted out by the name of their key, long texts are cut, repeats are marked. */
 import { getOwner } from '@ember/owner';
 import { isPlainRecord } from '../util/isPlainRecord.ts';
 
 const LONGEST_TEXT = 1000;
+const LONGEST_LIST = 200;
 const SENSITIVE = /email|token|password|username/;
+/** Every text below such a key is a secret. Network settings hold the keys of Wi-Fi networks. */
+const WHOLLY_SENSITIVE = /^headers$|^network_settings$|password/;
+/** A `name` beside such a key is a person's. */
 const NAMES_A_PERSON = /token|email/;
-const REPEAT = 'CIRCULAR';
 
 type Entries = Record<string, unknown>;
 
 const isText = (value: unknown) => typeof value === 'string';
 export const shorten = (text: string) => (text.length > LONGEST_TEXT ? 'TRUNCATED' : text);
+export const shortenList = (list: unknown[]) =>
+  list.length > LONGEST_LIST ? [...list.slice(0, LONGEST_LIST), 'TRUNCATED'] : list;
 
 interface Place {
-  /** The records and lists around the value: one that stands inside itself would never end. */
+  /** The records and lists around the value, by which one that contains itself is noticed. */
   around: object[];
-  /** Everything below a list of secrets, or below request headers, is a secret too. */
+  /** The value stands below a sensitive key. */
   secret: boolean;
 }
 
+/** What may leave the client in a log: no secrets, no endless texts or lists, nothing that JSON can't hold. */
 export function sanitise(value: unknown, { around, secret }: Place = { around: [], secret: false }): unknown {
   if (typeof value === 'string') return secret ? 'REDACTED' : shorten(value);
   if (typeof value !== 'object' || value === null) return value;
-  if (around.includes(value)) return REPEAT;
+  if (around.includes(value)) return 'CIRCULAR';
 
   const inside = { around: [...around, value], secret };
-  if (Array.isArray(value)) return value.map((element) => sanitise(element, inside));
+  if (Array.isArray(value)) return shortenList(value).map((element) => sanitise(element, inside));
   if (isPlainRecord(value)) return sanitiseRecord(value, inside);
   return sanitiseInstance(value, inside);
 }
@@ -33,9 +38,10 @@ export function sanitise(value: unknown, { around, secret }: Place = { around: [
 function sanitiseRecord(record: Entries, place: Place): Entries {
   const person = Object.keys(record).some((key) => NAMES_A_PERSON.test(key));
   const entries = Object.entries(record).map(([key, value]) => {
-    const sensitive = SENSITIVE.test(key.toLowerCase()) || (person && key === 'name');
+    const name = key.toLowerCase();
+    const sensitive = SENSITIVE.test(name) || (person && key === 'name');
     const secret =
-      place.secret || key.toLowerCase() === 'headers' || (sensitive && (isText(value) || Array.isArray(value)));
+      place.secret || WHOLLY_SENSITIVE.test(name) || (sensitive && (isText(value) || Array.isArray(value)));
     return [key, sanitise(value, { ...place, secret })];
   });
   return Object.fromEntries(entries) as Entries;
@@ -44,15 +50,15 @@ function sanitiseRecord(record: Entries, place: Place): Entries {
 const hasJsonForm = (instance: object): instance is { toJSON(): unknown } =>
   'toJSON' in instance && typeof instance.toJSON === 'function';
 
-/** Errors and other instances leave as the JSON that a reader of the log would get of them. */
+/** Errors and other instances are treated by their JSON form. */
 function sanitiseInstance(instance: object, place: Place): unknown {
-  // A service or a record leads to the whole client, and a failed request brings the store with it.
+  // A service or a record refers to all other services, and some errors hold one of them.
   if (getOwner(instance)) return `[${instance.constructor.name}]`;
   try {
     const form = hasJsonForm(instance) ? instance.toJSON() : { ...instance };
     if (!isPlainRecord(form)) return sanitise(form, place);
     const clean = sanitiseRecord(form, place);
-    // Without their whole message and stack errors would be of no use; what the browser refuses has only a name.
+    // Support needs an error's whole message and stack. A `DOMException` has only its name.
     if (instance instanceof Error) {
       const { name, message, stack } = instance;
       Object.assign(clean, { name, message, stack });

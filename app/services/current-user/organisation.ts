@@ -46,7 +46,7 @@ export function organisationObserver(user: CurrentUserService) {
   applyOrganisationDefaults(platform, user.videoConfig);
 
   const toolbar = storage.get('toolbar_after_sharing');
-  if (platform.wrapper === 'browser' && toolbar !== undefined) {
+  if (platform.hasBrowserToolbar && toolbar !== undefined) {
     void storage.setUnknownProperty('toolbar_after_sharing', undefined);
     platform.setConfig('browser_toolbar_after_sharing', toolbar ? 'enabled' : 'disabled');
   }

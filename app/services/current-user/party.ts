@@ -101,9 +101,10 @@ export default class Party extends FeatureSwitches {
   }
 
   get hasShareCamera() {
-    const { isDesktopShell, wrapper, iosType } = this.platform;
-    const offersCameras = isDesktopShell || wrapper === 'browser' || iosType === 'ipad';
-    return this.enableShareCamera && offersCameras && this.socket.hasStreamSourceFeature && 'mediaDevices' in navigator;
+    const { canShareCamera } = this.platform;
+    return (
+      this.enableShareCamera && canShareCamera && this.socket.hasStreamSourceFeature && 'mediaDevices' in navigator
+    );
   }
 
   get hasShareWindow() {

@@ -43,7 +43,7 @@ export default class KeyboardService extends DuruService {
   }
 
   get defaultModifiers(): Modifier[] {
-    return [this.platform.platform === 'mac' ? 'Meta' : 'Control'];
+    return [this.platform.commandKey];
   }
 
   registerShortcut(key: string, handler: Handler, modifiers?: Modifier[]) {

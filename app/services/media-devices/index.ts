@@ -6,7 +6,6 @@ import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import type CloudService from '../cloud/index.ts';
 import type IntlService from '../intl/index.ts';
 import type NotificationsService from '../notifications/index.ts';
-import type PermissionService from '../permission/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
@@ -27,7 +26,6 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
   @service declare cloud: CloudService;
   @service declare intl: IntlService;
   @service declare notifications: NotificationsService;
-  @service declare permission: PermissionService;
   @service declare platform: PlatformService;
   @service declare socket: SocketService;
   @service declare storage: StorageService;
@@ -56,7 +54,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
   }
 
   get isWindowsBrowser() {
-    return this.platform.platform === 'browser' && this.platform.browserNativePlatform === 'windows';
+    return this.platform.needsLandscapeForCamera;
   }
 
   get preferredCamera() {
@@ -105,22 +103,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
   };
 
   async checkCameraAccess() {
-    switch (this.platform.platform) {
-      case 'windows':
-        this.cameraAccessGranted = true;
-        break;
-      case 'mac':
-        this.cameraAccessGranted = this.permission.getCameraPermission() === 'authorized';
-        break;
-      case 'browser':
-        this.cameraAccessGranted = await this.browserGrantsCamera();
-        break;
-      case 'ios':
-      case 'linux':
-        this.cameraAccessGranted = this.cameras.length > 0;
-        break;
-      default:
-    }
+    this.cameraAccessGranted = await this.platform.mayUseCameras(this.cameras.length > 0);
   }
 
   /** True when another camera takes its place. */
@@ -159,16 +142,6 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     this.#orientationHandledAt = timeStamp;
     this.handleBadCameraOrientation(true);
   };
-
-  private async browserGrantsCamera() {
-    try {
-      const { state } = await navigator.permissions.query({ name: 'camera' });
-      return state === 'granted';
-    } catch {
-      // Some browsers don't know this permission; the list names cameras only to those who may use them.
-      return this.cameras.length > 0;
-    }
-  }
 
   /** Pages that aren't secure have none. */
   private get mediaDevices() {

@@ -3,7 +3,6 @@ import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import type IntlService from '../intl/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type ServiceWorkerService from '../service-worker/index.ts';
-import { kindOfNotice } from './kind.ts';
 import { type NotificationAction, ToastList } from './toasts.ts';
 
 export type { NotificationAction } from './toasts.ts';
@@ -31,13 +30,7 @@ export default class NotificationsService extends createTypedEvented<{ show: [] 
   show(icon: string, text: string, actions: NotificationAction[] = [], options: ShowOptions = {}) {
     this.trigger('show');
     const toast = () => this.showToast(icon, text, actions, options);
-    const kind = kindOfNotice({
-      wrapper: this.platform.wrapper,
-      appOnly: options.appOnly ?? false,
-      focused: document.hasFocus(),
-      permission: 'Notification' in window ? Notification.permission : undefined,
-    });
-    if (kind === 'service-worker')
+    if (this.platform.getNoticeKind(options.appOnly) === 'service-worker')
       void this.serviceWorker.showNotification(text, actions).then((shown) => shown || toast());
     else toast();
   }

@@ -82,6 +82,11 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell;
   }
 
+  /** It shows notices while the user looks at another window. */
+  get hasServiceWorker() {
+    return this.wrapper === 'browser';
+  }
+
   get supportsDeviceAlerts() {
     return !this.isPhoneShell;
   }
@@ -94,6 +99,11 @@ export default class Capabilities extends StreamingChoices {
     return !this.isPhoneShell && (this.platform !== 'browser' || 'documentPictureInPicture' in window);
   }
 
+  /** The toolbar after sharing is a window that the browser opens, with a setting of its own. */
+  get hasBrowserToolbar() {
+    return this.platform === 'browser';
+  }
+
   get hasProfiling() {
     return this.platform === 'windows' && this.streamType === 'opus-split';
   }
@@ -104,8 +114,37 @@ export default class Capabilities extends StreamingChoices {
     return this.streamType === 'webrtc' ? this.isDesktopShell : this.streamType === 'opus-split';
   }
 
+  get canShareCamera() {
+    return this.isDesktopShell || this.wrapper === 'browser' || this.iosType === 'ipad';
+  }
+
+  /** A running share can change from the screen to a camera and back. */
+  get canSwitchStreamSource() {
+    return this.platform !== 'ios';
+  }
+
+  /** The camera that looks away from the user comes first. */
+  get prefersBackCamera() {
+    return this.platform === 'ios';
+  }
+
+  /** Browsers on Windows may fail to share a camera while the screen stands upright. */
+  get needsLandscapeForCamera() {
+    return this.platform === 'browser' && this.browserNativePlatform === 'windows';
+  }
+
   get hasBroadcast() {
     return ['linux', 'mac', 'windows'].includes(this.platform);
+  }
+
+  /** Boxes fetch local videos from a port of this device, where it can open one. */
+  get canOpenPorts() {
+    return this.platform !== 'browser';
+  }
+
+  /** A page meets boxes by the names that their certificates are for. */
+  get needsHostNames() {
+    return this.platform === 'browser';
   }
 
   get hasVideoPlaylistLocalFiles() {
@@ -113,9 +152,16 @@ export default class Capabilities extends StreamingChoices {
   }
 
   get hasPlayContent() {
-    return (
-      this.socket.hasPlayContentFeature && (this.platform !== 'browser' || this.socket.hasLocalVideoWebsocketsFeature)
-    );
+    return this.socket.hasPlayContentFeature && (this.canOpenPorts || this.socket.hasLocalVideoWebsocketsFeature);
+  }
+
+  /** The user grants rights in the system's settings before they are needed, and then restarts the client. */
+  get grantsRightsInSettings() {
+    return this.platform === 'mac';
+  }
+
+  get hasPermissionsToCamera() {
+    return !this.grantsRightsInSettings || this.permission.getCameraPermission() === 'authorized';
   }
 
   get hasPermissionsToShare() {
@@ -166,6 +212,26 @@ export default class Capabilities extends StreamingChoices {
       (major === 12 && [1, 3, 5].includes(minor)) ||
       (major === 10 && [3, 6].includes(minor))
     );
+  }
+
+  /** The key that is held for shortcuts. */
+  get commandKey() {
+    return this.platform === 'mac' ? 'Meta' : 'Control';
+  }
+
+  /** After a turn of the device a text field keeps the focus but loses the keyboard. */
+  get losesKeyboardOnTurn() {
+    return this.platform === 'ios';
+  }
+
+  /** The window follows a drag of a marked region by itself. */
+  get dragsRegions() {
+    return ['chrome', 'linux', 'mac'].includes(this.platform);
+  }
+
+  /** What takes clicks in a marked region can also start a drag. */
+  get dragsClickable() {
+    return this.platform !== 'linux';
   }
 
   get hasNewAirPlayTerminology() {

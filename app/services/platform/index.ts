@@ -23,6 +23,7 @@ import { freezeDelay, moveOrMinimizeAndFreezeStream, screenshotDelay, StudentFee
 import { createHost } from './host/index.ts';
 import { addLogContext, parseVersion } from './identity.ts';
 import { refreshLocale } from './locales.ts';
+import { kindOfNotice } from './notices.ts';
 import { openableAddress, setDebugLogging } from './outside.ts';
 import {
   getScreenshot,
@@ -161,6 +162,13 @@ export default class PlatformService extends Capabilities {
   setRoomShortcuts = this.host.system.setRoomShortcuts;
   hidePhoneSplash = this.host.system.hideSplash;
   mayUseCameras = this.host.system.mayUseCameras;
+
+  /** Where the user will see a notice at this moment. */
+  getNoticeKind(appOnly = false) {
+    const focused = document.hasFocus();
+    const permission = 'Notification' in window ? Notification.permission : undefined;
+    return kindOfNotice({ wrapper: this.wrapper, appOnly, focused, permission });
+  }
 
   applyOpenAtLogin(wanted: boolean) {
     if (this.hasOpenAtLogin) this.host.system.setOpenAtLogin(wanted);

@@ -59,7 +59,7 @@ export default class StreamService extends StreamTargets {
   /** Shows the camera in place of the screen, or the other way round, within the same stream. False: not possible. */
   async switchStreamSource(navigate: boolean, source: Source) {
     const { socket, streamer } = this;
-    if (!socket.hasSetStreamSourceFeature || this.platform.platform === 'ios') return false;
+    if (!socket.hasSetStreamSourceFeature || !this.platform.canSwitchStreamSource) return false;
     const before: Source = socket.streamSource === 'camera' ? 'camera' : 'screen';
     const isShared = source === 'camera' ? socket.isSharingCamera : socket.isSharingScreen;
     if (!isShared) await socket.setStreamSource(source);

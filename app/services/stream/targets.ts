@@ -201,7 +201,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
 
   get streamRoomHost() {
     const { streamRoom } = this.socket;
-    const byName = this.platform.platform === 'browser';
+    const byName = this.platform.needsHostNames;
     if (streamRoom?.type === 'room') return byName ? streamRoom.room.wildcard_hostname : streamRoom.room.ip_address;
     return byName ? streamRoom?.spoofedRoom.wildcardHostname : streamRoom?.spoofedRoom.ipAddress;
   }
@@ -217,7 +217,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
 
   get toolbarAfterSharing() {
     if (this.isSharingOwnWindow) return false;
-    if (this.platform.platform === 'browser') return this.toggle('browser_toolbar_after_sharing');
+    if (this.platform.hasBrowserToolbar) return this.toggle('browser_toolbar_after_sharing');
     return this.storage.toolbarAfterSharing;
   }
 

@@ -23,6 +23,15 @@ module('Logger', function () {
     ['a camel-case neighbour', { authToken: 'x', name: 'Ada' }, { authToken: 'REDACTED', name: 'Ada' }],
     ['secrets in a list', { tokens: ['x', { any: 'y' }] }, { tokens: ['REDACTED', { any: 'REDACTED' }] }],
     ['headers', { headers: { Accept: { deep: 'x' } } }, { headers: { Accept: { deep: 'REDACTED' } } }],
+    [
+      'a set-up profile',
+      { name: 'School', webconsole_passwords: { old: ['x'] }, network_settings: { dhcp: true, wpa: 'x' } },
+      {
+        name: 'School',
+        webconsole_passwords: { old: ['REDACTED'] },
+        network_settings: { dhcp: true, wpa: 'REDACTED' },
+      },
+    ],
     ['deep inside', [{ user: { password: 'x' } }], [{ user: { password: 'REDACTED' } }]],
     ['an instance', new Visit(), { guest_token: 'REDACTED', room: 'Room 12' }],
     [
@@ -58,6 +67,13 @@ module('Logger', function () {
     assert.deepEqual(told(Logger.dump()), ['[Visit]', '[Visit] late']);
     assert.strictEqual(JSON.stringify(Logger.dump()), JSON.stringify(Logger.dump()));
     assert.deepEqual(told(Logger.logBackup()), ['[Visit] late']);
+  });
+
+  test('a list of ten thousand rooms does not stay in memory', function (assert) {
+    const rooms = Array.from({ length: 10_000 }, (_, id) => ({ id }));
+    Logger.createWithName('list').info('rooms', { rooms }, rooms);
+    const [reply, list] = Logger.logs.at(-1)?.data as [{ rooms: unknown[] }, unknown[]];
+    assert.deepEqual([reply.rooms.length, list.length, list.at(-1)], [201, 201, 'TRUNCATED']);
   });
 
   test('the console is part of the history', function (assert) {

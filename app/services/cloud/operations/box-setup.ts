@@ -22,11 +22,13 @@ export const boxSetup = {
     method: 'GET',
     path: 'box_setup/profiles',
     kind: 'query',
+    redact: true,
   }),
   getDisplayActivationProfiles: (): ApiRequest<{ profiles: SetupProfile[] }> => ({
     method: 'GET',
     path: 'display_activation/profiles',
     kind: 'query',
+    redact: true,
   }),
   getDisplayActivationStatus: (_cloud: CloudClient, mac_address: string): ApiRequest<{ status: string }> => ({
     method: 'GET',

@@ -14,6 +14,10 @@ export const createHost: CreateHost = (platform) => {
     ...browser,
     wrapper: 'capacitor',
     packaged: true,
+    system: {
+      ...browser.system,
+      mayUseCameras: (areListed) => Promise.resolve(info.system === 'ios' && areListed),
+    },
     start: () => {
       browser.start();
       platform.platform = info.system;

@@ -12,6 +12,7 @@ export const createHost: CreateHost = (platform) => {
     ...browser,
     wrapper: 'chrome',
     packaged: true,
+    system: { ...browser.system, mayUseCameras: () => Promise.resolve(false) },
     start: () => {
       browser.start();
       platform.platform = 'chrome';

@@ -20,6 +20,11 @@ export const createHost: CreateHost = (platform) => {
     wrapper: 'electron',
     packaged: info.packaged,
     computer: info,
+    system: {
+      ...browser.system,
+      mayUseCameras: (areListed) =>
+        Promise.resolve({ windows: true, mac: platform.hasPermissionsToCamera, linux: areListed }[info.system]),
+    },
     start: () => {
       browser.start();
       platform.platform = info.system;
