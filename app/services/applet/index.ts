@@ -6,7 +6,7 @@ interface Interception {
   streamSource: string;
 }
 
-/** The applets of a room. None runs yet, and none is offered. */
+/** The applets of a room. Until they are built, none is offered. */
 export default class AppletService extends DuruService {
   currentRunning = null;
   isLiveCaptionsRunning = false;
@@ -23,12 +23,12 @@ export default class AppletService extends DuruService {
 
   whiteboardApplet: { id: string } | null = null;
 
-  /** Hands over a picture that lies in the whiteboard applet's storage under this key. */
+  /** The picture lies in the whiteboard applet's storage under this key. */
   activateWhiteboardForAnnotation(_storageKey: string) {
     return Promise.reject(new Error('no applet runs yet'));
   }
 
-  /** An applet may take a share for itself. */
+  /** A running applet may show a new share inside itself. True: it did, so the share needs no display. */
   attemptScreenShareIntercept(_share: Interception) {
     return Promise.resolve(false);
   }

@@ -3,13 +3,13 @@ import DuruService from '../../lib/bases/duru-service.ts';
 
 type Callback = () => unknown;
 
-/** A phone's own back button: only who registered last answers it. */
+/** The back button of a phone. A press calls only the callback that was added last. */
 export default class BackButtonService extends DuruService {
   callbacks: Callback[] = [];
 
   constructor(owner: Owner) {
     super(owner);
-    // The phone shell tells of its button through an event of the document; no other shell raises it.
+    // Only the phone shell raises this event.
     document.addEventListener('backButton', this.handleBackButton);
   }
 

@@ -1,10 +1,10 @@
 import DuruService from '../../lib/bases/duru-service.ts';
 
-/** Rooms that are near. A browser page can't hear their beacons. */
+/** Finds rooms nearby by their Bluetooth beacons. A browser page can't receive them. */
 export default class BluetoothService extends DuruService {
   isSupported = false;
   bluetoothAvailable = false;
-  /** The short ids of the rooms whose beacons were heard. */
+  /** `short` is the short id of a room. */
   nearbyBeacons: { short: string }[] = [];
 
   startScanning() {}

@@ -4,7 +4,7 @@ interface Events {
   body_click: [element: Element];
 }
 
-/** Hears of every click in the client, also of those that an element keeps to itself. */
+/** Tells of every click in the client, also of clicks whose event an element has stopped. */
 export default class ClickService extends createTypedEvented<Events>() {
   registerClick(element: Element) {
     this.trigger('body_click', element);

@@ -4,7 +4,7 @@ import type CacheService from '../cache/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type PlatformService from '../platform/index.ts';
 
-/** Features that hang on the organisation's lists as well as on the user. */
+/** Features that depend on the user and on the lists in the cache. */
 export default class FeaturesService extends DuruService {
   @service declare cache: CacheService;
   @service declare currentUser: CurrentUserService;

@@ -9,8 +9,8 @@ interface Events {
 }
 
 /**
- * Any screen may hide or disable a piece of the frame around it, without knowing who else does.
- * A piece comes back when everybody who took it away has given it back.
+ * Screens hide or disable parts of the page around them: its header, its window controls, the Escape key.
+ * Several may do so at once, so requests are counted. A part is back when the last of them has ended.
  */
 export default class HeaderService extends createTypedEvented<Events>() {
   @service declare platform: PlatformService;
@@ -37,7 +37,7 @@ export default class HeaderService extends createTypedEvented<Events>() {
     return this.noEscapeCount > 0;
   }
 
-  /** Lets the page headers take another colour on test backends. */
+  /** A CSS class, by which page headers have another colour on test backends. */
   get classByBackendName() {
     return this.platform.backendName.toLowerCase();
   }

@@ -13,7 +13,7 @@ interface Entry {
   modifiers: Modifier[];
 }
 
-/** What each key does, by the name that the web view gives it; the newest entry stands first. */
+/** By `event.key`. The newest entry of a key stands first. */
 type Shortcuts = ReadonlyMap<string, readonly Entry[]>;
 
 const TYPING = new Set(['input', 'textarea']);
@@ -23,13 +23,13 @@ const sanitised = (modifiers: unknown): Modifier[] =>
 
 const same = (some: Modifier[], others: Modifier[]) => some.join() === others.join();
 
-/** Shortcuts of the whole application. The top table of the stack counts. */
+/** Shortcuts of the whole application. A dialog can push a table of its own; only the first table is used. */
 export default class KeyboardService extends DuruService {
   @service declare platform: PlatformService;
 
   @tracked shortcutStates: Shortcuts[] = [new Map()];
 
-  /** The stack with the changes of this turn, which are published on the next one, never during a render. */
+  /** Changes are made here first. Changing `shortcutStates` during a render would be an error. */
   #latest = this.shortcutStates;
 
   constructor(owner: Owner) {

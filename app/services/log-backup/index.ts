@@ -1,6 +1,6 @@
 import DuruService from '../../lib/bases/duru-service.ts';
 
-/** Keeps the logs on the disk and sends them in. Only the desktop shell has one. */
+/** Writes the logs to the disk. Only the desktop shell can. */
 export default class LogBackupService extends DuruService {
   backupAndRotateLogs(_doRotate: boolean) {
     return Promise.resolve();

@@ -32,7 +32,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
 
   @tracked cameras: MediaDeviceInfo[] = [];
   @tracked cameraAccessGranted = false;
-  /** Those that couldn't be opened in this run. */
+  /** Cameras that could not be opened since the client started. */
   @tracked defunctCameras: MediaDeviceInfo[] = [];
   @tracked orientation = this.getOrientation();
   @tracked _preferredCamera: MediaDeviceInfo | null = null;
@@ -106,7 +106,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     this.cameraAccessGranted = await this.platform.mayUseCameras(this.cameras.length > 0);
   }
 
-  /** True when another camera takes its place. */
+  /** Returns true when another camera has become the preferred one. */
   markCameraDefunct(camera: MediaDeviceInfo) {
     this.logger.info('marking camera as defunct', { camera });
     if (!this.isDefunctCamera(camera)) this.defunctCameras = [...this.defunctCameras, camera];
@@ -118,7 +118,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     return true;
   }
 
-  /** Systems add their own code for the device at the end: "Integrated Camera (04f2:b6d9)". */
+  /** Removes the device code that some systems add: "Integrated Camera (04f2:b6d9)". */
   parseCameraLabel = (label: string) => (label.endsWith(')') ? label.replace(/ *\(.*$/, '') : label);
 
   updatePreferredCameraStream(stream: MediaStream | null) {
@@ -126,7 +126,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     this.trigger('newPreferredCameraStream');
   }
 
-  /** Windows browsers may fail to share a camera while the screen stands upright. */
+  /** Warns the user when cameras may not work in this orientation. Returns true when it did. */
   handleBadCameraOrientation(fromEvent: boolean) {
     const before = this.orientation;
     const now = this.getOrientation();
@@ -143,7 +143,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     this.handleBadCameraOrientation(true);
   };
 
-  /** Pages that aren't secure have none. */
+  /** Missing in pages that came over plain HTTP. */
   private get mediaDevices() {
     return navigator.mediaDevices as MediaDevices | undefined;
   }

@@ -13,12 +13,12 @@ interface WithConnection {
   webkitConnection?: EventTarget;
 }
 
-/** Whether there is a network, and where on it this device is. */
+/** Tells when the network changes, and which address this device has in it. */
 export default class NetworkService extends createTypedEvented<{ network_change: [change: Change] }>() {
   @service declare cloud: CloudService;
   @service declare socket: SocketService;
 
-  /** So long after coming online, what changed meanwhile is told. */
+  /** A change noticed while offline is announced this long after the device is online again. */
   connectionChangeDelayMs = 1000;
 
   #pendingChange = false;
@@ -46,13 +46,13 @@ export default class NetworkService extends createTypedEvented<{ network_change:
     return navigator.onLine;
   }
 
-  /** Somebody else has noticed that the connection is another one. */
+  /** For services that notice a changed connection before the browser does. */
   notifyConnectionChange() {
     this.logger.info('external connection change notification received');
     this.handleConnectionChange();
   }
 
-  /** This device's address on the local network. A browser page has to ask the boxes whom they see. */
+  /** This device's address on the local network. A page can't read it, so a box tells which address it sees. */
   async getLocalIpAddress(): Promise<string | undefined> {
     if (this.socket.room?.containerised) return undefined;
     try {

@@ -1,6 +1,6 @@
 import DuruService from '../../lib/bases/duru-service.ts';
 
-/** Which rights macOS has granted to the client. Other systems and browsers ask when a right is used. */
+/** The rights that macOS has granted to the client: "authorized", another text, or null on other systems. */
 export default class PermissionService extends DuruService {
   getAccessibilityPermission(): string | null {
     return null;

@@ -16,7 +16,7 @@ interface Schema extends DBSchema {
 
 const isNothing = (value: unknown) => value === null || value === undefined;
 
-/** What applets keep on this device, some of it for each user. An operation has succeeded once it is on the disk. */
+/** Data that applets keep on this device, for all users or for one. Promises resolve once the disk has them. */
 export default class AppletStorage {
   #database: Promise<IDBPDatabase<Schema>> | null = null;
 

@@ -1,12 +1,12 @@
 import type { BackendEntry } from '../../config/index.ts';
 import type PlatformService from './index.ts';
 
-/** Where an address leads on the alternative web domain, which some networks let through in the place of the first. */
+/** Some networks block the primary domain. A page from the alternative domain sends its requests there too. */
 export function onDomainOf(hostname: string, address: string, domains: { primary: string; alternative: string }) {
   return hostname.endsWith(domains.alternative) ? address.replace(domains.primary, domains.alternative) : address;
 }
 
-/** The portal greets each organisation under its own host name. */
+/** Each organisation has a host name of its own in the portal. */
 export function portalFor(portal: string, subdomain?: string | null) {
   const address = subdomain ? portal.replace('://', `://${subdomain}.`) : portal;
   return address.replace(/\/$/, '');
@@ -16,7 +16,7 @@ export function findBackend(backends: BackendEntry[], url: string) {
   return backends.find((backend) => backend.url === url);
 }
 
-/** Signs out, since nobody's sign-in holds at another backend. */
+/** Also signs the user out: accounts belong to one backend. */
 export async function switchBackend(platform: PlatformService, url: string) {
   const { currentUser, intl, logger, notifications, router, storage } = platform;
   const backend = findBackend(platform.backends, url)?.name ?? 'Unknown';

@@ -9,7 +9,7 @@ function modelNumbers(model: string) {
   return { major, minor };
 }
 
-/** Screens and services ask what they may offer here, never which shell or system it is. */
+/** What is possible on this device. Screens and services ask here instead of testing for a system or a shell. */
 export default class Capabilities extends StreamingChoices {
   get #osMinor() {
     return this.osVersion[1] ?? 0;
@@ -36,13 +36,13 @@ export default class Capabilities extends StreamingChoices {
     return this.platform === 'ios' && this.iosType !== 'ipad';
   }
 
-  /** The layout for phones is in use. */
+  /** Screens use their layout for phones. */
   get isMobile() {
     const forced = this.storage.get('force_layout');
     return forced ? forced === 'mobile' : this.isPhone;
   }
 
-  /** The screen of a room has the shape that it has on phones, also in a narrow window. */
+  /** The room's screen uses its narrow layout: on phones, and in narrow windows. */
   get isCompact() {
     return this.isMobile || this.isNarrow;
   }
@@ -77,12 +77,12 @@ export default class Capabilities extends StreamingChoices {
     return this.extendModuleUnsupported || this.isMacDesktopX86;
   }
 
-  /** The box's touch, pen and mouse can act on this device. */
+  /** Touch, pen and mouse input at the box can control this device. */
   get hasTouch() {
     return this.isDesktopShell;
   }
 
-  /** It shows notices while the user looks at another window. */
+  /** The service worker shows notices while the user looks at another window. */
   get hasServiceWorker() {
     return this.wrapper === 'browser';
   }
@@ -99,7 +99,7 @@ export default class Capabilities extends StreamingChoices {
     return !this.isPhoneShell && (this.platform !== 'browser' || 'documentPictureInPicture' in window);
   }
 
-  /** The toolbar after sharing is a window that the browser opens, with a setting of its own. */
+  /** The toolbar after sharing is a picture-in-picture window of the browser. It has a setting of its own. */
   get hasBrowserToolbar() {
     return this.platform === 'browser';
   }
@@ -108,7 +108,7 @@ export default class Capabilities extends StreamingChoices {
     return this.platform === 'windows' && this.streamType === 'opus-split';
   }
 
-  /** A share that broke off can start again without asking the user. */
+  /** After a break, a share can start again without asking the user. */
   get hasAutomaticShare() {
     if (this.platform === 'android') return false;
     return this.streamType === 'webrtc' ? this.isDesktopShell : this.streamType === 'opus-split';
@@ -118,17 +118,17 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell || this.wrapper === 'browser' || this.iosType === 'ipad';
   }
 
-  /** A running share can change from the screen to a camera and back. */
+  /** A running share can change between screen and camera. */
   get canSwitchStreamSource() {
     return this.platform !== 'ios';
   }
 
-  /** The camera that looks away from the user comes first. */
+  /** Ask for the camera on the back of the device first. */
   get prefersBackCamera() {
     return this.platform === 'ios';
   }
 
-  /** Browsers on Windows may fail to share a camera while the screen stands upright. */
+  /** Browsers on Windows may fail to share a camera while the screen is in portrait orientation. */
   get needsLandscapeForCamera() {
     return this.platform === 'browser' && this.browserNativePlatform === 'windows';
   }
@@ -137,12 +137,12 @@ export default class Capabilities extends StreamingChoices {
     return ['linux', 'mac', 'windows'].includes(this.platform);
   }
 
-  /** Boxes fetch local videos from a port of this device, where it can open one. */
+  /** This device can wait for connections, so that a box fetches local videos from it. */
   get canOpenPorts() {
     return this.platform !== 'browser';
   }
 
-  /** A page meets boxes by the names that their certificates are for. */
+  /** Boxes must be addressed by host name, for which they have certificates, not by IP address. */
   get needsHostNames() {
     return this.platform === 'browser';
   }
@@ -155,7 +155,7 @@ export default class Capabilities extends StreamingChoices {
     return this.socket.hasPlayContentFeature && (this.canOpenPorts || this.socket.hasLocalVideoWebsocketsFeature);
   }
 
-  /** The user grants rights in the system's settings before they are needed, and then restarts the client. */
+  /** The user must grant rights in the system's settings, before the client first needs them. */
   get grantsRightsInSettings() {
     return this.platform === 'mac';
   }
@@ -201,7 +201,7 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell && this.platform !== 'linux' && !this.isPortable && config.environment === 'production';
   }
 
-  /** The control centre, from which AirPlay starts, opens from the top right corner. */
+  /** AirPlay starts in the control centre. On these devices it opens from the top right corner. */
   get hasTopRightControlCentre() {
     if (this.platform !== 'ios') return false;
     if (this.iosType === 'ipad') return this.osMajor >= 12;
@@ -214,22 +214,22 @@ export default class Capabilities extends StreamingChoices {
     );
   }
 
-  /** The key that is held for shortcuts. */
+  /** The modifier key of shortcuts. */
   get commandKey() {
     return this.platform === 'mac' ? 'Meta' : 'Control';
   }
 
-  /** After a turn of the device a text field keeps the focus but loses the keyboard. */
+  /** When the device is turned, the on-screen keyboard disappears although the text field keeps the focus. */
   get losesKeyboardOnTurn() {
     return this.platform === 'ios';
   }
 
-  /** The window follows a drag of a marked region by itself. */
+  /** The shell itself moves the window when a marked region is dragged. */
   get dragsRegions() {
     return ['chrome', 'linux', 'mac'].includes(this.platform);
   }
 
-  /** What takes clicks in a marked region can also start a drag. */
+  /** A drag can begin on a button. */
   get dragsClickable() {
     return this.platform !== 'linux';
   }

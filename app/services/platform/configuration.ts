@@ -3,9 +3,9 @@ import type { ClientConfiguration } from '../session/data.ts';
 import type PlatformService from './index.ts';
 
 export interface ConfigOptions {
-  /** Neither the log nor the backend may learn the value. */
+  /** The value must not appear in the log or in usage events. */
   sensitive?: boolean;
-  /** The user didn't choose this, so it is no usage event. */
+  /** No usage event: the user didn't make this choice. */
   skipCloud?: boolean;
 }
 
@@ -21,12 +21,12 @@ export function setConfig<Key extends keyof ClientConfiguration>(
   const told = sensitive ? 'REDACTED' : value;
   logger.info('setting config', { key, value: told });
 
-  // A new record each time: whoever shows one of its values wouldn't hear of a change inside the old one.
+  // Observers of `config` notice only a new record, not a change inside the old one.
   const before = session.read('config');
   session.write('config', { ...before, [key]: value });
   platform.trigger('set_config');
   if (before?.[key] !== value && !skipCloud) void cloud.sendEvent('set_config', { key, value: told });
 
-  // The organisation's defaults apply only where they are newer than this.
+  // The organisation's defaults are applied only if they are newer than this time.
   if (videoFields.has(key)) session.write('video_config_set_at', new Date().toISOString());
 }

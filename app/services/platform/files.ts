@@ -4,7 +4,7 @@ import type PlatformService from './index.ts';
 
 declare const opaque: unique symbol;
 
-/** A file as the shell knows it. The rest of the client only passes it on; `PlatformService` works with it. */
+/** A file in the form that the shell uses. Only `PlatformService` reads it; everybody else passes it on. */
 export interface OpaqueFile {
   [opaque]: true;
 }
@@ -20,14 +20,14 @@ export interface FileEntry {
   file: (found: (file: File) => void, failed: (error: unknown) => void) => void;
 }
 
-/** An image made in memory stands for a file too, in the packaged app and in a browser. */
+/** In a browser and in the packaged app, a `Blob` made in memory can stand for a file. */
 export const opaqueFile = (file: string | PhoneFile | FileEntry | Blob) => file as unknown as OpaqueFile;
 export const desktopFile = (file: OpaqueFile) => file as unknown as string;
 export const phoneFile = (file: OpaqueFile) => file as unknown as PhoneFile;
 export const packagedAppFile = (file: OpaqueFile) => file as unknown as FileEntry | Blob;
 export const browserFile = (file: OpaqueFile) => file as unknown as File;
 
-/** Any other text means pictures and videos. */
+/** Other texts mean pictures and videos. */
 export type FileKind = 'pdf' | 'any' | 'picture' | 'video' | (string & {});
 
 export interface UploadRequest {
@@ -42,13 +42,13 @@ export interface UploadRequest {
 }
 
 export interface Transfers {
-  /** Gives the path or the address of the new temporary file. */
+  /** Returns the path or address of the new temporary file. */
   download: (url: string, fileName: string) => Promise<string>;
-  /** Gives the status of the reply. */
+  /** Returns the HTTP status of the reply. */
   upload: (request: UploadRequest) => Promise<number>;
 }
 
-/** The whiteboard's own background pictures, kept on the disk. */
+/** Background pictures of the whiteboard, kept on the disk. */
 export interface ImageCache {
   list: () => Promise<OpaqueFile[]>;
   addFile: (file: OpaqueFile) => Promise<OpaqueFile>;
@@ -58,7 +58,7 @@ export interface ImageCache {
 
 const PIECE = 4 * 1024 * 1024;
 
-/** Read piece by piece: a film doesn't fit into memory. */
+/** MD5. Reads the blob in pieces, because a film doesn't fit into memory. */
 export async function hashBlob(blob: Blob) {
   const { default: SparkMD5 } = await import('spark-md5');
   const digest = new SparkMD5.ArrayBuffer();

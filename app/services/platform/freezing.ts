@@ -1,14 +1,15 @@
-import { task } from 'ember-concurrency';
-import { waitUntil } from '../../lib/util/waitUntil.ts';
+import { associateDestroyableChild } from '@ember/destroyable';
+import { task, timeout } from 'ember-concurrency';
 import type { DisplayRecord } from '../socket/index.ts';
 import type PlatformService from './index.ts';
 import { waitFor } from './window.ts';
 
 const PATIENCE = 10_000;
+const LOOK_EVERY = 100;
 
-/** In ms: so long a hidden window may still be in the picture. */
+/** In ms. For this long after it was hidden, the client's window may still be visible in the shared picture. */
 const HIDING = { capacitor: 0, electron: 1000, chrome: 1000, browser: 0 };
-/** Phones put a screen of their own in front of the page first. */
+/** Phones need longer, because they show a screen of their own first. */
 const FREEZING = { ...HIDING, capacitor: 10_000 };
 
 const delayWith =
@@ -16,7 +17,7 @@ const delayWith =
   ({ socket, wrapper }: PlatformService, display: DisplayRecord | null | undefined) =>
     display && socket.displayIsMyActiveStream(display) ? socket.smoothness + margins[wrapper] : 0;
 
-/** How long the box waits, in ms, until its picture of this client's own share is up to date. */
+/** How long the box should wait, in ms, before it freezes or captures this client's own share. */
 export const freezeDelay = delayWith(FREEZING);
 export const screenshotDelay = delayWith(HIDING);
 
@@ -32,9 +33,11 @@ export async function moveOrMinimizeAndFreezeStream(
   await socket.freezeStream(freeze, delay, id);
 }
 
-/** Holds the picture that a class is asked about, for as long as the teacher is on the screen with the answers. */
+/** Freezes the shared picture while the teacher is on the screen with the students' answers. */
 export class StudentFeedback {
-  constructor(readonly platform: PlatformService) {}
+  constructor(readonly platform: PlatformService) {
+    associateDestroyableChild(platform, this);
+  }
 
   open = task({ restartable: true }, async (kind: 'assessment' | 'polling', minimise: boolean) => {
     const { platform } = this;
@@ -56,7 +59,7 @@ export class StudentFeedback {
     const isOpen = () => router.currentRouteName === screen;
     router.transitionTo(screen);
     await waitFor(isOpen, PATIENCE);
-    await waitUntil(() => !isOpen());
+    while (isOpen()) await timeout(LOOK_EVERY);
 
     if (!display || !socket.frozen) return;
     this.freeze(false, 0, display, false);
@@ -64,7 +67,7 @@ export class StudentFeedback {
     notifications.show('display', intl.t('service_platform.unpaused_notification'));
   });
 
-  /** The box's list of displays tells whether it has worked. */
+  /** Not awaited: `socket.frozen` tells when the box has done it. */
   private freeze(...request: [freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean]) {
     moveOrMinimizeAndFreezeStream(this.platform, ...request).catch((error: unknown) =>
       this.platform.logger.warn('the box did not change the frozen display', { error }),

@@ -4,7 +4,7 @@ import { firstScreen } from '../../lib/util/firstScreen.ts';
 import { sha256FromString } from '../../lib/util/sha256FromString.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 
-/** The same for this browser whenever it is asked, and another one on other machines. It keeps the page busy. */
+/** Identifies this browser on this machine. Waits for the first screen, because it blocks the page for a moment. */
 async function getFingerprint() {
   await firstScreen;
   const { load } = await import('@fingerprintjs/fingerprintjs');
@@ -16,7 +16,7 @@ export async function getLocalStorageHardwareId(logger: Logger) {
   const known = localStorage.getItem(config.hardwareKey);
   if (known) return known;
   const fingerprint = await getFingerprint().catch((error: unknown) => {
-    // Content blockers keep such libraries away. Any id will do, as long as it stays the same.
+    // Content blockers may block the library. A random id works as well, since it is stored.
     logger.warn('no fingerprint, taking a random id', { error });
     return uuid();
   });
@@ -25,7 +25,7 @@ export async function getLocalStorageHardwareId(logger: Logger) {
   return id;
 }
 
-/** What backend and boxes know this device by: a digest of what it calls itself. */
+/** Backend and boxes know this device by the SHA-256 digest of its own id. */
 export async function hashHardwareId(rawId: Promise<string>) {
   const originalHardwareId = (await rawId).toLowerCase();
   Logger.addContext('originalHardwareId', originalHardwareId);

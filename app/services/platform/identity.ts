@@ -1,7 +1,7 @@
 import Logger from '../../lib/logger/index.ts';
 import type PlatformService from './index.ts';
 
-/** At least four numbers: `15.1` is [15, 1, 0, 0]. A pattern's match counts by its first group. */
+/** `15.1` gives [15, 1, 0, 0]. Of a pattern's match the first group is read. */
 export function parseVersion(
   source: string | RegExpMatchArray | null | undefined,
   separator: string,
@@ -12,7 +12,7 @@ export function parseVersion(
   return [...numbers, 0, 0, 0, 0].slice(0, Math.max(numbers.length, 4));
 }
 
-/** Gives the log what its readers need to know about this device. */
+/** Support needs these facts with every log. */
 export function addLogContext(platform: PlatformService) {
   const { userAgent, wrapper, platform: system, isPortable, isPwa, isHttpsContext, osVersion } = platform;
   const facts = { userAgent, wrapper, platform: system, isPortable, isPwa, isHttpsContext, osVersion };

@@ -44,8 +44,8 @@ export * from './files.ts';
 const [defaultBackend] = config.defaultBackends;
 
 /**
- * The device and the shell that the client runs in. The state is in `state.ts`, what it allows in `capabilities.ts`.
- * What the shells do each in their own way is in `host/`; the members here that are plain fields lead straight there.
+ * The device and the shell that the client runs in. Its state is in `state.ts`, what is possible in `capabilities.ts`.
+ * What each shell does in its own way is in `host/`. Members here that are plain fields are operations of the host.
  */
 export default class PlatformService extends Capabilities {
   host = createHost(this);
@@ -79,7 +79,7 @@ export default class PlatformService extends Capabilities {
 
   storeDeviceLocales(locales: string[]) {
     this.deviceLocales = locales;
-    // Before the restore there is nothing to count in; later, leaving the user's choice out would undo it.
+    // The user's choice of a language can be read only after the settings are restored.
     this.refreshLocale(this.storage.isRestored);
   }
 
@@ -138,7 +138,7 @@ export default class PlatformService extends Capabilities {
     });
   }
 
-  /** As it stands in the list of backends, before the domain of this page is applied. */
+  /** The address as it stands in the list, before `transformBackend`. */
   get #chosenBackend() {
     return this.storage.get('backend') ?? config.initialBackend ?? defaultBackend.url;
   }
@@ -149,7 +149,7 @@ export default class PlatformService extends Capabilities {
 
   // Beyond the client
 
-  /** Opens web pages, mails and phone shops; the text may come from anybody. */
+  /** Opens web pages, mails and app stores. The text may come from anybody in the room. */
   openInBrowser(text: string) {
     const address = openableAddress(text);
     if (address) this.host.system.open(address);
@@ -163,7 +163,7 @@ export default class PlatformService extends Capabilities {
   hidePhoneSplash = this.host.system.hideSplash;
   mayUseCameras = this.host.system.mayUseCameras;
 
-  /** Where the user will see a notice at this moment. */
+  /** Where a notice has to appear now, so that the user sees it. */
   getNoticeKind(appOnly = false) {
     const focused = document.hasFocus();
     const permission = 'Notification' in window ? Notification.permission : undefined;
@@ -180,7 +180,7 @@ export default class PlatformService extends Capabilities {
     await setDebugLogging(value);
   }
 
-  /** A page may keep the screen on; the other shells have means of their own. */
+  /** Keeps the screen on while a plain browser shares. */
   requestWakeLock() {
     if (this.platform !== 'browser') return Promise.reject(new Error('only available on browser'));
     return requestWakeLock(this.logger);
@@ -198,7 +198,7 @@ export default class PlatformService extends Capabilities {
     return moveOrMinimizeAndFreezeStream(this, freeze, delay, display, minimise);
   }
 
-  /** Opens the screen with the students' answers; a second call takes the first one's place. */
+  /** Opens the screen with the students' answers. A second call cancels the first. */
   goToStudentFeedback(kind: 'assessment' | 'polling', minimise = false) {
     return this.#studentFeedback.open.perform(kind, minimise);
   }
@@ -258,7 +258,7 @@ export default class PlatformService extends Capabilities {
   cleanLocalVideoFiles = this.host.files.cleanLocalVideos;
   getBlobHash = hashBlob;
 
-  /** Lets the user choose. Null when nothing was. */
+  /** Lets the user choose files. Null when the user cancels. */
   async openFile(kind: FileKind, multiple: true): Promise<OpaqueFile[] | null>;
   async openFile(kind: FileKind, multiple?: false): Promise<OpaqueFile | null>;
   async openFile(kind: FileKind, multiple = false) {
@@ -267,7 +267,7 @@ export default class PlatformService extends Capabilities {
     return multiple ? files : (files?.[0] ?? null);
   }
 
-  /** The whole file, or its first bytes. */
+  /** Without `byteCount`, the whole file. */
   getFileData(file: OpaqueFile, byteCount?: number) {
     return readFile(this, file, byteCount);
   }

@@ -1,4 +1,4 @@
-/** Where a notice appears, so that the user sees it without being shown it twice. */
+/** A notice appears in one place only: in the page, or outside it when the user looks at another window. */
 export type NoticeKind = 'toast' | 'service-worker' | 'system';
 
 export interface Surroundings {
@@ -6,13 +6,13 @@ export interface Surroundings {
   appOnly: boolean;
   /** The page has the input focus. */
   focused: boolean;
-  /** What the browser says of notifications; nothing where it has none. */
+  /** Undefined in browsers without notifications. */
   permission?: NotificationPermission;
-  /** The desktop shell's window. */
+  /** Known on the desktop shell only. */
   window?: { visible: boolean; focused: boolean; contentHeight: number };
 }
 
-/** In a lower window the toasts would cover everything; they are hidden there. */
+/** In px. Toasts are hidden in lower windows, because they would cover everything. */
 export const LOWEST_WINDOW = 300;
 
 export function kindOfNotice({ wrapper, appOnly, focused, permission, window }: Surroundings): NoticeKind {

@@ -1,12 +1,12 @@
 import type { Settings } from '../storage/settings.ts';
 
-/** Web addresses, mails, and the phone shops that update buttons lead to. */
+/** Web pages, mails, and the app stores of phones, which update buttons open. */
 const OPENABLE = new Set(['http:', 'https:', 'mailto:', 'itms-apps:', 'market:']);
 
-// What looks like `example.com:8080` is a host with its port.
+// `example.com:8080` has no scheme, but a port.
 const HAS_SCHEME = /^[a-z][a-z\d+.-]*:(?!\d)/i;
 
-/** The address behind a text, which may come from anybody in the room; nothing when it would do more than open a page. */
+/** Undefined for texts that must not be opened, such as `javascript:` addresses. */
 export function openableAddress(text: string): string | undefined {
   const address = text.trim();
   try {
@@ -17,7 +17,7 @@ export function openableAddress(text: string): string | undefined {
   }
 }
 
-/** Lets the libraries tell what they do, some or all of them. */
+/** Switches the debug output of the libraries on or off. */
 export async function setDebugLogging(choice: Settings['debug_logging'] | undefined) {
   const { default: debug } = await import('debug');
   const namespaces = { all: '*', duru: 'duru-client:*', none: '' }[choice ?? 'none'];

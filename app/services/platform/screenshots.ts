@@ -1,4 +1,5 @@
 import { dataUrlToBlob } from '../../lib/util/dataUrlToBlob.ts';
+import { fetchBlob } from '../../lib/util/fetchBlob.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 import type SocketService from '../socket/index.ts';
@@ -10,15 +11,19 @@ export type PostCaptureAction = 'save' | 'annotate';
 interface Target {
   display: DisplayRecord | null;
   screen?: number;
-  /** The room's screen is split, and only its box can picture the quarters together. */
+  /** Capture all quarters of a split screen together, which only the box can. */
   isWholeRoom: boolean;
 }
+
+/** In ms. The client's window may be hidden until the picture is there, so no answer may take for ever. */
+const BOX_PATIENCE = 15_000;
+const FRAME_PATIENCE = 3000;
 
 const LONGEST_NAME = 100;
 const MINUTE = 60_000;
 const NOTICE_DURATION = 10_000;
 const WHITEBOARD = 'home.rooms.room.whiteboard';
-/** Where the whiteboard applet looks for the picture. */
+/** The key in the applet's storage. */
 const APPLET_KEY = 'annotation-screenshot';
 
 /** `Room 4B` at 9:05:07 on 3 March 2025 gives `room_4b_20250303090507.jpg`. */
@@ -31,14 +36,6 @@ export function screenshotFileName(room: string, now = new Date()) {
   return `${name}_${localTime.replace(/\D/g, '').slice(0, 'yyyymmddhhmmss'.length)}.jpg`;
 }
 
-/** What an address shows. An error page is no picture. */
-export async function fetchPicture(url: string) {
-  if (url.startsWith('data:')) return dataUrlToBlob(url);
-  const response = await fetch(url);
-  if (!response.ok) throw new Error(`fetching URL failed with status ${response.status}`);
-  return response.blob();
-}
-
 function chooseTarget(socket: SocketService, screens: number[]): Target {
   if (socket.isQuadrants && screens.length !== 1 && socket.screenshotAvailable > 1) {
     return { display: socket.myDisplay, isWholeRoom: true };
@@ -49,7 +46,7 @@ function chooseTarget(socket: SocketService, screens: number[]): Target {
   return { display, screen: display?.screens[0], isWholeRoom: false };
 }
 
-/** This client's own share can be pictured here, sharper than the box sees it. */
+/** The display shows this client's own screen, which can be captured here in full quality. */
 function isOwnScreen({ socket, storage }: PlatformService, display: DisplayRecord | null) {
   return (
     display !== null &&
@@ -65,17 +62,23 @@ async function captureHere(platform: PlatformService, delay: number) {
   if (picture || platform.streamType !== 'webrtc') return picture;
   await sleep(delay);
   platform.logger.info('taking local screenshot on WebRTC');
-  const frame = await new Promise<string | null>((resolve) => platform.trigger('getWebRTCScreenshot', resolve));
+  const frame = await Promise.race([
+    new Promise<string | null>((resolve) => platform.trigger('getWebRTCScreenshot', resolve)),
+    sleep(FRAME_PATIENCE).then(() => null),
+  ]);
   return frame === null ? null : dataUrlToBlob(frame);
 }
 
 async function askBox(socket: SocketService, delay: number, { display, screen }: Target) {
-  const { data_uri, secure_url, url } = await socket.getScreenshot(delay, display?.id, screen);
+  const { data_uri, secure_url, url } = await Promise.race([
+    socket.getScreenshot(delay, display?.id, screen),
+    sleep(delay + BOX_PATIENCE).then(() => Promise.reject(new Error('the box sent no picture'))),
+  ]);
   const picture = [data_uri, secure_url, url].find((address) => typeof address === 'string');
   return picture ?? null;
 }
 
-/** The address of a picture of what a display shows. Null after a failure, which the user has been told. */
+/** Returns the address of the picture, or null after a failure. The user has been told then. */
 export async function getScreenshot(
   platform: PlatformService,
   screens: number[] | null | undefined,
@@ -104,7 +107,7 @@ export async function getScreenshot(
   }
 }
 
-/** Throws when it isn't saved. False: the user was asked where to, and said no. */
+/** Returns false when the user cancels. */
 async function save(platform: PlatformService, url: string) {
   const saved = await platform.host.pictures.saveScreenshot(platform.getScreenshotFileName(), url);
   notifyScreenshotReady(platform, url, saved ? 'saved' : 'taken');
@@ -121,7 +124,7 @@ export async function saveScreenshot(platform: PlatformService, url: string) {
   }
 }
 
-/** Offers the picture to whoever wants to draw on it. */
+/** The notice has a button that opens the picture in the whiteboard. */
 export function notifyScreenshotReady(platform: PlatformService, url: string, verb: 'saved' | 'taken') {
   const { intl, notifications } = platform;
   const annotate = {
@@ -142,7 +145,7 @@ async function openForAnnotation(platform: PlatformService, url: string, annotat
   const { applet, router } = platform;
   if (applet.canUseWhiteboard) return handleAnnotateWithApplet(platform, url);
   const backRoute = annotation.returnRoute ?? router.currentRouteName ?? 'home.rooms.room';
-  // The address becomes part of the page's own, and browsers refuse one as long as a whole picture.
+  // This address becomes part of the page's address, where a data URL would be too long.
   const address = url.startsWith('data:') ? URL.createObjectURL(await dataUrlToBlob(url)) : url;
   const queryParams = { annotating_camera: annotation.annotatingCamera ?? false };
   router.transitionTo(WHITEBOARD, backRoute, address, { queryParams });
@@ -162,7 +165,7 @@ export async function handleScreenshot(
   else await openForAnnotation(platform, url, annotation);
 }
 
-/** Leaves the picture in the applet's storage and tells the room's whiteboard applet to draw on it. */
+/** Puts the picture into the storage of the room's whiteboard applet and tells the applet to open it. */
 export async function handleAnnotateWithApplet(platform: PlatformService, url: string) {
   const { applet, appletStorage, intl, logger, notifications, router, socket } = platform;
   const { whiteboardApplet } = applet;
@@ -179,7 +182,7 @@ export async function handleAnnotateWithApplet(platform: PlatformService, url: s
   const { id } = whiteboardApplet;
   let failure = 'fetch screenshot';
   try {
-    const picture = await fetchPicture(url).finally(() => URL.revokeObjectURL(url));
+    const picture = await fetchBlob(url).finally(() => URL.revokeObjectURL(url));
     failure = 'store screenshot';
     await appletStorage.set(id, APPLET_KEY, picture);
     failure = 'activate applet';
@@ -192,7 +195,7 @@ export async function handleAnnotateWithApplet(platform: PlatformService, url: s
   router.transitionTo('home.rooms.room.applets');
 }
 
-/** False when the user doesn't say where to put it. Whoever wants it saved tells of a failure. */
+/** Returns false when the user cancels. The caller tells the user about a failure. */
 export async function saveCanvas(platform: PlatformService, jpegDataUrl: string) {
   try {
     const { saveImage } = platform.host.pictures;

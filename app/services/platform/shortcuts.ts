@@ -3,7 +3,7 @@ import type PlatformService from './index.ts';
 
 type Shortcut = (platform: PlatformService) => Promise<void>;
 
-/** With Ctrl and Alt, by the key's place on the keyboard: what these two make it write differs between layouts. */
+/** Pressed with Ctrl and Alt. By `event.code`, because with these two `event.key` differs between keyboard layouts. */
 const DEVELOPMENT_SHORTCUTS = new Map<string, Shortcut>([
   [
     'KeyL',

@@ -33,7 +33,7 @@ function endWith(owner: object) {
   return ending.signal;
 }
 
-/** What the client knows about the device, the system and the shell that it runs in. */
+/** What the client knows about its device, system and shell. */
 export default class PlatformState extends createTypedEvented<PlatformEvents>() {
   @service declare applet: AppletService;
   @service declare cloud: CloudService;
@@ -47,7 +47,7 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @service declare storage: StorageService;
   @service declare stream: StreamService;
 
-  /** What the shell around the page does for it. */
+  /** The operations of the shell around the page. */
   declare host: Host;
 
   @tracked wrapper: Wrapper = 'browser';
@@ -55,7 +55,7 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @tracked subPlatform?: 'ipad' | 'iphone' | 'phone' | 'tablet';
   @tracked iosType: 'ipad' | 'iphone' | '' = '';
   @tracked iosModel = '';
-  /** The desktop shell runs without having been installed. */
+  /** The desktop application runs without being installed. */
   @tracked isPortable = false;
   @tracked isHttpsContext = false;
   @tracked isPwa = false;
@@ -66,21 +66,21 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @tracked osVersion = [0, 0, 0, 0];
   @tracked osVersionFriendly = Promise.resolve('Unknown');
   @tracked hardwareId = Promise.resolve('');
-  /** Another build of the client suits this device better. */
+  /** The user should install another edition of the client, made for this device. */
   @tracked chromeGetNative = false;
   @tracked chromeNativePlatform: 'chrome' | 'mac' | 'windows' | 'linux' = 'chrome';
-  /** The system below a plain browser page. */
+  /** The system that a plain browser runs on. */
   @tracked browserNativePlatform: 'android' | 'chrome' | 'ios' | 'mac' | 'windows' | 'unknown' = 'unknown';
   @tracked chromebookArch = '';
   @tracked deviceLocales: string[] = [];
-  /** The window has the width of a phone, whatever the device. */
+  /** The window is narrow, on any device. */
   @tracked isNarrow = false;
   @tracked isFullscreen = false;
   @tracked currentOrientation = 'landscape-primary';
 
-  /** Ends every listener of this service with it. */
+  /** Aborted when this service is destroyed. Pass it to `addEventListener`. */
   signal = endWith(this);
   systemInfo: Promise<Record<string, unknown>> = Promise.resolve({});
-  /** The desktop window hides in the tray. */
+  /** The desktop window is closed; the application runs on in the tray. */
   closed = false;
 }

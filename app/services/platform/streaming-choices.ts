@@ -9,10 +9,10 @@ import {
   type StreamingSituation,
 } from './streaming.ts';
 
-/** The engine of the packaged app has lost the native client on which its own streamer runs. */
+/** The packaged app's native streamer needs a part of the browser that was removed in this version. */
 const ENGINE_WITHOUT_NATIVE_CLIENT = 123;
 
-/** How this device may share; read anew each time, since room, box and organisation change it. */
+/** How this device may share. It depends on the room, its box and the organisation, so nothing is cached. */
 export default class StreamingChoices extends PlatformState {
   get streamType() {
     return streamTypeOf(this.platform, this.stream.streamingMethod);

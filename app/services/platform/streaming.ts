@@ -10,19 +10,19 @@ import type { VideoConfiguration } from '../session/data.ts';
 
 const { AIRPLAY, BRIMRTC, NATIVE, WEBRTC } = StreamingMethod;
 
-/** What decides how a share may travel: the device, the organisation, the room and its box. */
+/** The streaming method depends on the device, the organisation, the room and its box. */
 export interface StreamingSituation {
   platform: string;
-  /** The first number of the system's version; in the packaged app, of its engine. */
+  /** The system's major version. In the packaged app, the browser's. */
   osMajor: number;
   isChromeOS: boolean;
   nativeClientDisabled: boolean;
   containerised: boolean;
   boxLacksWebRTC: boolean;
-  /** The experimental method is switched on. */
+  /** The user has switched the experimental method on. */
   brimrtc: boolean;
   videoConfig?: VideoConfiguration | null;
-  /** What a Mac was once set to. */
+  /** An old setting of Macs. */
   macMethod?: StreamingMethod;
 }
 
@@ -62,7 +62,7 @@ function methodsOf(situation: StreamingSituation): Methods {
   }
 }
 
-/** In the order in which the settings list them. */
+/** In the order of the settings dialog. */
 export const availableMethods = (situation: StreamingSituation) =>
   methodsOf(situation).filter((method) => method !== BRIMRTC || situation.brimrtc);
 
@@ -89,7 +89,7 @@ export function defaultMethod(situation: StreamingSituation): StreamingMethod {
   }
 }
 
-/** What the box is told to expect. */
+/** The stream type that the box is told. */
 export function streamTypeOf(platform: string, method: StreamingMethod): StreamType {
   if (method === BRIMRTC) return StreamTypes.BRIMRTC;
   if (method === WEBRTC) return StreamTypes.WEBRTC;
@@ -107,7 +107,7 @@ export function streamTypeOf(platform: string, method: StreamingMethod): StreamT
   }
 }
 
-/** What caps a share's picture: the box, the organisation, and what this device can encode. */
+/** The highest resolution depends on the box, the organisation and this device. */
 export interface LimitSituation {
   platform: string;
   browserNativePlatform: string;

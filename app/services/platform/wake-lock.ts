@@ -4,12 +4,12 @@ export interface WakeLock {
   release(): Promise<void>;
 }
 
-/** Keeps the screen on until the lock is released, or gives null where the browser refuses. */
+/** Keeps the screen on until the lock is released. Null when the browser refuses. */
 export async function requestWakeLock(logger: Logger): Promise<WakeLock | null> {
   let lock = acquire(logger);
   if (!(await lock)) return null;
   const ending = new AbortController();
-  // The browser takes the lock from a page that is hidden, as by the slides that somebody shares.
+  // The browser ends the lock when the page is hidden, for example behind the shared slides.
   const renew = () => {
     if (document.visibilityState === 'visible') lock = acquire(logger);
   };

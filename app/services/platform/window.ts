@@ -5,7 +5,7 @@ import type PlatformService from './index.ts';
 
 const FULLSCREEN_PATIENCE = 5000;
 
-/** Asks again and again, and fails once the time is over. */
+/** `limit` is in ms. */
 export async function waitFor(predicate: () => boolean, limit: number) {
   await waitUntil(predicate, 50, limit).catch(() => {
     throw new Error('timed out');
@@ -26,7 +26,7 @@ export function orientationChanged(platform: PlatformService) {
   platform.trigger('orientation_change');
 }
 
-/** Settles once the window has the wanted size. Phones show the client alone anyway. */
+/** Resolves when the window has changed. On phones the client always fills the screen. */
 export async function changeFullscreen(platform: PlatformService, wanted: boolean) {
   if (platform.isPhoneShell || platform.getIsFullscreen() === wanted) return;
   await platform.host.window.setFullscreen(wanted);
@@ -41,7 +41,7 @@ const SHARES = new Map([
   ['bottom', 1],
 ]);
 
-/** Where the top left corner of a window goes. */
+/** The window's top left corner, for this position on a display. */
 export function toolbarCoords(
   position: ToolbarPosition,
   width: number,

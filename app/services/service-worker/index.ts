@@ -11,9 +11,9 @@ type Message =
   | { type: 'notificationActionClick'; data: { tag: string; action: string } }
   | { type: 'notificationClose'; data: { tag: string } };
 
-/** Notices outside the page, for a user who looks elsewhere: the page's service worker shows them. */
+/** The service worker shows notices outside the page while the user looks at another window. */
 export default class ServiceWorkerService extends DuruService {
-  /** What the buttons of each notice do; a notice's actions run at most once. */
+  /** By the notice's tag, then by the button's id. Forgotten after the first click. */
   notificationActionsByTag = new Map<string, Map<string, () => unknown>>();
 
   listenForEvents() {
@@ -53,7 +53,7 @@ export default class ServiceWorkerService extends DuruService {
     if (type === 'notificationActionClick') actions?.get(data.action)?.();
   };
 
-  /** A page over plain HTTP has no service worker; its notices stay inside the page. */
+  /** Pages over plain HTTP have no service worker. Their notices appear in the page. */
   private register() {
     if (!('serviceWorker' in navigator)) return;
     navigator.serviceWorker
@@ -63,7 +63,7 @@ export default class ServiceWorkerService extends DuruService {
 
   private async activeRegistration() {
     if (!('serviceWorker' in navigator)) return null;
-    // The promise `ready` would wait for ever where nothing is registered.
+    // `serviceWorker.ready` never resolves when nothing is registered.
     const registration = await navigator.serviceWorker.getRegistration().catch(() => undefined);
     return registration?.active ? registration : null;
   }

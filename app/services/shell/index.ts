@@ -1,6 +1,12 @@
+import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
+import type PlatformService from '../platform/index.ts';
 
-/** The application's own window. A browser page can't bring itself forward, so there is nothing to do for it. */
+/** Brings the application's window to the front. A browser page can't. */
 export default class ShellService extends DuruService {
-  show() {}
+  @service declare platform: PlatformService;
+
+  show() {
+    this.platform.show();
+  }
 }

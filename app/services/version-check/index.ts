@@ -1,6 +1,6 @@
 import DuruService from '../../lib/bases/duru-service.ts';
 
-/** Whether this version may still be used. A page that is fetched anew each time is always the latest. */
+/** Checks whether this version may still be used. In a browser it is always the newest. */
 export default class VersionCheckService extends DuruService {
   check() {
     return Promise.resolve();

@@ -1,7 +1,7 @@
 import DuruService from '../../lib/bases/duru-service.ts';
 import type { UserData } from '../session/data.ts';
 
-/** Takes a user to the version of the client to which they are pinned. Nobody is yet. */
+/** Opens the version of the client that the backend has chosen for a user. Not built yet: everybody gets this one. */
 export default class VersionRedirectService extends DuruService {
   redirectIfNeeded() {}
 

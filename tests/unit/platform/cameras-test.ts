@@ -11,7 +11,7 @@ module('Cameras', function (hooks) {
   const { mediaDevices } = navigator;
   let devices: MediaDevicesService;
   let sharing: boolean;
-  /** Plugs these in, and nothing else. */
+  /** These become the only cameras. */
   const plugIn = async (...ids: string[]) => {
     mediaDevices.enumerateDevices = () =>
       Promise.resolve([cameraOf('mic', 'audioinput'), ...ids.map((id) => cameraOf(id))]);

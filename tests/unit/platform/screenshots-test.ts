@@ -22,7 +22,7 @@ interface Situation {
   isSplit?: boolean;
   screens?: number[];
   forceRemote?: boolean;
-  /** The share has no frame at the moment. */
+  /** The share has no picture yet. */
   isDark?: boolean;
 }
 
@@ -46,7 +46,6 @@ module('Screenshots', function (hooks) {
   let notices: string[];
   let answer: () => Promise<Record<string, unknown>>;
 
-  /** A room in which this client shares, and perhaps somebody else. */
   const enter = ({ display = mine, source = 'screen', isSplit = false, isDark = false }: Situation) => {
     const values = {
       isQuadrants: isSplit,

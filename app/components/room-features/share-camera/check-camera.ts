@@ -2,7 +2,7 @@ import type RouteRoom from '../../route-room/index.ts';
 
 /** The first real use lets the browser ask for its permission, and only then does it name the cameras. */
 async function askForCamera({ logger, mediaDevices, platform }: RouteRoom) {
-  const video = platform.platform === 'ios' ? { facingMode: 'environment' } : true;
+  const video = platform.prefersBackCamera ? { facingMode: 'environment' } : true;
   try {
     const stream = await navigator.mediaDevices.getUserMedia({ video });
     stream.getTracks().forEach((track) => track.stop());
@@ -15,11 +15,11 @@ async function askForCamera({ logger, mediaDevices, platform }: RouteRoom) {
 
 /** Whether a camera can be shared; when it can't, the user is told why. */
 export async function checkCamera(screen: RouteRoom) {
-  const { logger, mediaDevices, permission, platform, socket, storage } = screen;
+  const { logger, mediaDevices, platform, socket, storage } = screen;
   if (!storage.featuresSeen.includes('share_camera')) {
     void storage.setUnknownProperty('features_seen', [...storage.featuresSeen, 'share_camera']);
   }
-  if (platform.platform === 'mac' && permission.getCameraPermission() !== 'authorized') {
+  if (!platform.hasPermissionsToCamera) {
     socket.showShareScreenPermissionsModal = true;
     return false;
   }

@@ -10,16 +10,16 @@ import type { DesktopFace } from './shells/electron.ts';
 export type Wrapper = 'capacitor' | 'electron' | 'chrome' | 'browser';
 
 /**
- * Everything that differs between the shells, as operations by intent; `PlatformService` alone calls them.
- * The plain browser answers them all. Another shell takes these answers over and replaces what it does better.
+ * Everything that each shell does in its own way. Only `PlatformService` calls these operations.
+ * The plain browser (`browser/`) implements all of them; the other shells start from that and replace some.
  */
 export interface Host {
   wrapper: Wrapper;
-  /** Installed, and not started by a developer. */
+  /** False when a developer started the application from its sources. */
   packaged: boolean;
-  /** The computer under the desktop shell. */
+  /** Empty outside the desktop shell. */
   computer: { architecture: string; environment: Record<string, string | undefined> };
-  /** Runs once, while `PlatformService` is being created: finds out what device this is, and follows its events. */
+  /** Called once, while `PlatformService` is created. Fills its state and begins to listen for the shell's events. */
   start: () => void;
   window: WindowOperations;
   files: FileOperations;
@@ -27,9 +27,9 @@ export interface Host {
   system: SystemOperations;
 }
 
-/** The application's own window. A shell does nothing where one of these has no meaning. */
+/** The application's window. Operations that a shell doesn't have do nothing there. */
 export interface WindowOperations {
-  /** Also brings it to the front. */
+  /** Shows the window and brings it to the front. */
   show: () => void;
   hide: () => void;
   minimize: () => void;
@@ -37,102 +37,102 @@ export interface WindowOperations {
   maximize: () => void;
   unmaximize: () => void;
   setAlwaysOnTop: (on: boolean) => void;
-  /** Lets the window follow the pointer until its button is released. */
+  /** Moves the window with the pointer until the mouse button is released. */
   drag: () => void;
-  /** Keeps a small window at the edge of the display. */
+  /** While on, a small window stays at the edge of the display. */
   snap: (on: boolean) => void;
-  /** The small view in a corner, and the way back. */
+  /** Turns the window into a small view in the corner, and back. */
   shrink: () => void;
   unshrink: () => void;
   resizeToolbar: (toolbar: ToolbarShape) => void;
   unToolbar: () => void;
   isFullscreen: () => boolean;
-  /** Ends when the wish is passed on; `fullscreenChanged` of `PlatformService` tells when it is fulfilled. */
+  /** Resolves when the request was made. Call `fullscreenChanged` of `PlatformService` when the window has changed. */
   setFullscreen: (on: boolean) => Promise<void>;
   lockOrientation: (orientation: string) => void;
   unlockOrientation: () => void;
-  /** The display with the window's top left corner. Null where the page can't know. */
+  /** The display that shows the window's top left corner. Null if unknown. */
   getDisplayId: () => number | null;
-  /** Moves the window off the display that is shared. False: it wasn't there. */
+  /** Moves the window away from the shared display. Returns false when it wasn't on it. */
   leaveSharedDisplay: () => Promise<boolean>;
 }
 
 export interface ToolbarShape {
   width: number;
   height: number;
-  /** The window is a toolbar already, and stays where it is. */
+  /** The window already is a toolbar: change its size, not its place. */
   resizeOnly: boolean;
   position?: ToolbarPosition;
 }
 
 export interface FileOperations {
-  /** Null when the user picks nothing. */
+  /** Null when the user cancels. */
   pick: (kind: FileKind, multiple: boolean) => Promise<OpaqueFile[] | null>;
-  /** An address that an element of the page can show. */
+  /** An address for the `src` of an element. */
   getSrc: (file: OpaqueFile) => Promise<string>;
   getName: (file: OpaqueFile) => Promise<string>;
   /** MD5, in hexadecimal digits. */
   getHash: (file: OpaqueFile) => Promise<string>;
-  /** The first bytes, or all of them. */
+  /** Without `byteCount`, the whole file. */
   read: (file: OpaqueFile, byteCount?: number) => Promise<Blob>;
   getSize: (file: OpaqueFile) => Promise<number>;
   /** In milliseconds since 1970. */
   getModifiedAt: (file: OpaqueFile) => Promise<number>;
-  /** A text for saved playlists. Null where a file can't be found again after a restart. */
+  /** A text by which `deserialize` finds the file after a restart. Null where that is impossible. */
   serialize: (file: OpaqueFile) => string | null;
   deserialize: (text: string) => Promise<OpaqueFile | null>;
-  /** Where a file lies that the user dropped on the window. */
+  /** The path of a file that the user dropped on the window. */
   getPath: (file: File) => string;
-  /** Removes the copies of picked videos that some phones need. */
+  /** Some phones must copy a video before it can be played. This deletes the copies. */
   cleanLocalVideos: () => Promise<void>;
-  /** Null where the shell can't write files by itself. */
+  /** Null in shells that can't write files. */
   transfers: Transfers | null;
   imageCache: ImageCache | null;
 }
 
 export interface PictureOperations {
-  /** A picture of the display that this client shares. Null where the page can't take one. */
+  /** After the delay (in ms), captures the display that is being shared. Null in shells that can't. */
   captureSharedDisplay: (delay: number) => Promise<Blob | null>;
-  /** Saves without a question where the shell keeps pictures. False: the user was asked, and said no. */
+  /** Returns false when the user cancels. */
   saveScreenshot: (fileName: string, url: string) => Promise<boolean>;
-  /** Saves where the user wishes. False: the user said no. Null where images go the way of screenshots. */
+  /** Returns false when the user cancels. Null in shells that save images exactly like screenshots. */
   saveImage: ((fileName: string, dataUrl: string) => Promise<boolean>) | null;
   copy: (dataUrl: string) => Promise<void>;
 }
 
 export interface SystemOperations {
-  /** Opens a checked address outside the client. */
+  /** Opens an address outside the client. The caller has checked it. */
   open: (address: string) => void;
   copyText: (text: string) => Promise<void>;
-  /** Offers a file, by its path or data URL, to the device's other applications. */
+  /** Opens the share sheet of a phone with this file, given by its path or data URL. */
   share: (file: string) => Promise<void>;
   hideSplash: () => void;
   setOpenAtLogin: (on: boolean) => void;
   /** Tells other programs of the computer that a room is in use. */
   markActive: (active: boolean) => void;
-  /** What the application's icon offers. */
+  /** The menu of the application's icon on phones. */
   setRoomShortcuts: (rooms: { id: string | null; name: string }[]) => void;
-  /** Whether cameras may be used. Some systems only tell by naming them in the list of devices. */
+  /** `areListed`: the browser lists cameras. On some systems nothing else shows that they may be used. */
   mayUseCameras: (areListed: boolean) => Promise<boolean>;
 }
 
 export type CreateHost = (platform: PlatformService) => Host;
 
 declare global {
-  /** Put into the page by the shell around it, before the client starts. A plain browser has none. */
+  /** The shell puts this into the page before the client starts. Undefined in a plain browser. */
   var duruHost: DesktopFace | PhoneFace | PackagedAppFace | undefined;
 }
 
-/** Each shell's operations are in the file of its name, which nobody else loads. */
+/** By the shell's name. A plain browser loads none of these files. */
 const SHELLS = import.meta.glob<{ createHost: CreateHost }>('./shells/*.ts');
 
 export let createHost: CreateHost = createBrowserHost;
 
-/** Runs before the client starts. A plain browser has nothing to wait for. */
+/** Must have ended before `PlatformService` is created. */
 export async function loadShell() {
   const load = globalThis.duruHost && SHELLS[`./shells/${globalThis.duruHost.shell}.ts`];
   createHost = load ? (await load()).createHost : createBrowserHost;
 }
 
-/** Shells show the client in one window only. */
+/** Only a plain browser can show the client in two tabs at once. */
 export const runsInTab = () => globalThis.duruHost === undefined;

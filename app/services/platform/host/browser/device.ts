@@ -2,7 +2,7 @@ import parseUserAgent from 'ua-parser-js';
 import { getLocalStorageHardwareId, hashHardwareId } from '../../hardware-id.ts';
 import type PlatformService from '../../index.ts';
 
-/** The systems that we have a client of their own for, by the names that user agents give them. */
+/** Systems for which there is an application, by their names in `ua-parser-js`. */
 const SYSTEMS = new Map<string | undefined, { native: PlatformService['browserNativePlatform']; friendly: string }>([
   ['Android', { native: 'android', friendly: 'Android' }],
   ['Chromium OS', { native: 'chrome', friendly: 'ChromeOS' }],
@@ -13,7 +13,6 @@ const SYSTEMS = new Map<string | undefined, { native: PlatformService['browserNa
 
 const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange', 'mozfullscreenchange', 'MSFullscreenChange'];
 
-/** What a user agent tells of its browser and of the system below. */
 export function readUserAgent(userAgent: string) {
   const { browser, device, os } = parseUserAgent(userAgent);
   const { native, friendly } = SYSTEMS.get(os.name) ?? { native: 'unknown', friendly: os.name ?? 'Unknown' };
@@ -37,12 +36,12 @@ export function setUpBrowser(platform: PlatformService) {
 
   const { signal } = platform;
   for (const name of FULLSCREEN_EVENTS) document.addEventListener(name, platform.fullscreenChanged, { signal });
-  // Files may be dropped anywhere.
+  // Without this the browser would open a dropped file in place of the client.
   document.addEventListener('dragover', (event) => event.preventDefault(), { signal });
   window.addEventListener('focus', () => focused(platform), { signal });
 
   platform.deviceLocales = [navigator.language];
-  // The first reader may be a screen that is just being drawn, and its texts must not change under it.
+  // This service may be created during a render, and changing the language then would be an error.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 
   if ('Notification' in window && Notification.permission === 'default') {

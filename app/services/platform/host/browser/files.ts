@@ -21,7 +21,7 @@ function pick(kind: FileKind, multiple: boolean) {
   });
 }
 
-/** A page holds only the files that the user gives it, and loses them when it is left. */
+/** A page can read only files that the user has chosen, and only until it is reloaded. */
 export const createFileOperations = (logger: Logger): FileOperations => ({
   pick,
   getSrc: async (file) => {

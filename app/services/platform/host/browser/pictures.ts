@@ -1,8 +1,8 @@
 import { dataUrlToBlob } from '../../../../lib/util/dataUrlToBlob.ts';
-import { fetchPicture } from '../../screenshots.ts';
+import { fetchBlob } from '../../../../lib/util/fetchBlob.ts';
 import type { PictureOperations } from '../index.ts';
 
-/** Long enough for the browser to have read the file, also after it has asked where to put it. */
+/** In ms. The browser may first ask the user where to save the file, and then still has to read it. */
 const KEPT_FOR = 60_000;
 
 function offerDownload(fileName: string, blob: Blob) {
@@ -18,7 +18,7 @@ async function mayWriteToClipboard() {
     const { state } = await navigator.permissions.query({ name: 'clipboard-write' as PermissionName });
     return state !== 'denied';
   } catch {
-    // Not every browser knows this permission; those ask, or refuse, when something is written.
+    // Some browsers don't know this permission. They ask the user when something is written.
     return true;
   }
 }
@@ -32,7 +32,7 @@ async function copy(dataUrl: string) {
 export const pictures: PictureOperations = {
   captureSharedDisplay: () => Promise.resolve(null),
   saveScreenshot: async (fileName, url) => {
-    offerDownload(fileName, await fetchPicture(url));
+    offerDownload(fileName, await fetchBlob(url));
     return true;
   },
   saveImage: null,

@@ -5,7 +5,7 @@ const nothing = () => {};
 async function copyText(text: string) {
   if (isSecureContext) return navigator.clipboard.writeText(text);
 
-  // A page over plain HTTP has no clipboard, but what is selected in it can be copied.
+  // Pages over plain HTTP have no `navigator.clipboard`, but can copy selected text.
   const field = document.createElement('textarea');
   field.value = text;
   field.style.cssText = 'position: fixed; opacity: 0';

@@ -2,7 +2,7 @@ import type { WindowOperations } from '../index.ts';
 
 const nothing = () => {};
 
-/** A page can fill the screen. Everything else about its window is up to the user. */
+/** A page can only enter and leave full screen. The rest of its window belongs to the user. */
 export const pageWindow: WindowOperations = {
   isFullscreen: () => document.fullscreenElement !== null,
   setFullscreen: (on) => (on ? document.documentElement.requestFullscreen() : document.exitFullscreen()),
