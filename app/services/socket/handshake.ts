@@ -12,8 +12,8 @@ export type BoxFeature = Validated<typeof boxFeaturesP>[number];
 const NOT_OFFERED = new Set<ClientFeature>(['local_video_tcp', 'local_video_websockets', 'no_stream_audio']);
 
 /** What this client can do, in the order in which boxes have always been told. */
-export function supportedFeatures(platform: string): ClientFeature[] {
-  const localVideo = platform === 'browser' ? 'local_video_websockets' : 'local_video_tcp';
+export function supportedFeatures(canOpenPorts: boolean): ClientFeature[] {
+  const localVideo = canOpenPorts ? 'local_video_tcp' : 'local_video_websockets';
   return Object.values(ClientFeature)
     .filter((feature) => !NOT_OFFERED.has(feature))
     .flatMap((feature) => (feature === 'local_video_webrtc' ? [localVideo, feature] : feature));

@@ -122,7 +122,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   }
 
   get supportedFeatures() {
-    return supportedFeatures(this.platform.platform);
+    return supportedFeatures(this.platform.canOpenPorts);
   }
 
   get roomName() {

@@ -31,7 +31,7 @@ export function dropVideoFiles(room: Room, displays: DisplayRecord[]) {
 
 export const getters = {
   canPlayLocalFiles: (room: Room) =>
-    room.hasLocalVideoFeature && (room.platform.platform !== 'browser' || room.hasLocalVideoWebsocketsFeature),
+    room.hasLocalVideoFeature && (room.platform.canOpenPorts || room.hasLocalVideoWebsocketsFeature),
   /** The most items that the queue of a display may hold. */
   videoLimit: (room: Room) => (room.hasPlayContentFeature ? 200 : 50),
 };

@@ -153,7 +153,7 @@ export const getters = {
 
 function mayCapture({ mediaDevices, platform }: Room, source: Source) {
   if (source === 'screen') return platform.hasPermissionsToShare;
-  return platform.platform !== 'mac' || mediaDevices.cameraAccessGranted;
+  return !platform.grantsRightsInSettings || mediaDevices.cameraAccessGranted;
 }
 
 /** Several people share a split screen, and only one can be heard. */
