@@ -9,6 +9,8 @@ interface Interception {
 /** The applets of a room. Until they are built, none is offered. */
 export default class AppletService extends DuruService {
   currentRunning = null;
+  /** What the running applet was started with. */
+  appletCustomParams: unknown = null;
   isLiveCaptionsRunning = false;
   isWhiteboardRunning = false;
   isOnlyHiddenWhiteboardRunning = false;

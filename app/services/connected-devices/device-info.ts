@@ -12,7 +12,7 @@ export default class DeviceInfo {
   isPresenter: boolean;
   remote: boolean;
   features: string[];
-  /** On the monotonic clock. */
+  /** In milliseconds of `performance.now()`. */
   @tracked controlRequestedAt: number | null;
 
   constructor({ control_requested_ago, features, id, name, platform, presenter, remote }: DeviceRecord) {

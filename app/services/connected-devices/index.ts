@@ -40,7 +40,8 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
 
   private handleStatusChanged = () => {
     const { isConnected, isConnecting } = this.socket;
-    // "disconnecting" is the last word from a room that the user leaves, and the next one may not list its devices.
+    // A room that the user leaves ends with "disconnecting". The next room may fail to list its devices, and must not
+    // show those of the last one.
     if (!(isConnected || isConnecting) || !this.currentUser.isPresenter) this.deviceInfo = [];
     else if (isConnected) void this.loadDevices();
   };

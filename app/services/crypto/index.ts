@@ -3,14 +3,14 @@ import DuruService from '../../lib/bases/duru-service.ts';
 import type SessionService from '../session/index.ts';
 import { deletePrivateKey, loadPrivateKey, savePrivateKey } from './key-store.ts';
 
-// Boxes and backend verify exactly this; another length would lock the client out of its rooms.
+// Boxes and the backend accept no other length.
 const MODULUS_LENGTH = 1024;
 const ALGORITHM = { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' };
 
 interface StoredKeyPair {
   created: string;
   public: JsonWebKey;
-  /** Older versions kept the private key in the clear. */
+  /** Only older versions stored the private key here. */
   private?: JsonWebKey;
 }
 
@@ -39,10 +39,10 @@ export default class CryptoService extends DuruService {
   keyPair: KeyPair | null = null;
 
   #loading?: Promise<void>;
-  /** Counts the sign-outs: what was begun before one must not be kept after it. */
+  /** Goes up with each sign-out. A key pair that was begun before must not be kept. */
   #generation = 0;
 
-  /** True when there is a new pair. Never rejects. */
+  /** Makes a pair where there is none or it is too old. Resolves with true when it has made one, and never rejects. */
   async generateKeyPair(force = false): Promise<boolean> {
     const generation = this.#generation;
     try {

@@ -6,7 +6,7 @@ const PRIVATE_KEY = 'private';
 /** Some browsers open no database in private windows, and some never answer. */
 const PATIENCE = 2000;
 
-/** The private key as an object of the web view: it can sign, but nobody can read it. */
+/** The browser's database keeps the private key as an object that can sign, but can't be read. */
 async function database() {
   let timer: number | undefined;
   const silence = new Promise<never>((_, reject) => {

@@ -157,6 +157,7 @@ export default class PlatformService extends Capabilities {
   }
 
   copyTextToClipboard = this.host.system.copyText;
+  insomnia = this.host.system.insomnia;
   saveToShareSheet = this.host.system.share;
   markActiveOnDisk = this.host.system.markActive;
   setRoomShortcuts = this.host.system.setRoomShortcuts;

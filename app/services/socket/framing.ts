@@ -4,7 +4,7 @@ import { uuid } from '../../lib/util/uuid.ts';
 import Inbox from './inbox.ts';
 import { logCopy } from './log-copy.ts';
 
-/** A direct link to a box and one through the backend's relay look alike from here on. */
+/** What the room link needs of a socket, so that one through the backend's relay can take its place. */
 export interface BoxSocket {
   connected: boolean;
   on(name: string, handler: (...values: unknown[]) => void): unknown;
@@ -24,7 +24,7 @@ interface Pending {
 
 const isCallback = (value: unknown): value is () => void => typeof value === 'function';
 
-/** Boxes may want to know that a message has arrived, also one that says nothing else. */
+/** The box may send a callback as the last argument. It is called at once, to confirm that the message has arrived. */
 export const acknowledged =
   (handle: (record: unknown) => void) =>
   (...values: unknown[]) => {
@@ -36,7 +36,7 @@ export const acknowledged =
     handle(values[0]);
   };
 
-/** Every request is a message with an id, and the box answers with a message of the same name and id. */
+/** Requests and their replies. A reply is a message with the name and the `request_id` of its request. */
 export default class Framing {
   inbox = new Inbox();
   #logger: Logger;
@@ -46,7 +46,7 @@ export default class Framing {
     this.#logger = logger;
   }
 
-  /** Settles with the box's reply; a refusal rejects with the whole of it. */
+  /** Resolves with the box's reply, and rejects with it when the box refuses. */
   request(socket: BoxSocket, eventName: string, record: object | undefined, quiet: boolean): Promise<Reply> {
     return new Promise((resolve, reject) => {
       this.#listenForReply(socket, eventName, quiet);
@@ -55,7 +55,7 @@ export default class Framing {
     });
   }
 
-  /** A quiet message leaves no trace in the usual log. */
+  /** Quiet messages are logged at debug level. */
   send(socket: BoxSocket | null, eventName: string, record: object = {}, quiet = false) {
     this.#logger[quiet ? 'debug' : 'info'](`sending ${JSON.stringify(eventName)}`, logCopy(record));
     const request_id = uuid();
@@ -63,7 +63,7 @@ export default class Framing {
     return request_id;
   }
 
-  /** The link has gone, and with it every reply that somebody still waits for. */
+  /** The connection is lost: rejects all requests that still wait for their reply. */
   clear(socket: BoxSocket | null) {
     const pending = [...this.#pending.values()];
     this.#pending.clear();
@@ -74,7 +74,7 @@ export default class Framing {
     }
   }
 
-  /** One listener a name, for as long as requests of that name wait. */
+  /** There is one listener for each name, as long as a request of that name waits for its reply. */
   #listenForReply(socket: BoxSocket, eventName: string, quiet: boolean) {
     if (this.#isAwaited(eventName)) return;
     const receive = (reply: unknown) => this.inbox.reply(() => this.#receiveReply(socket, eventName, reply, quiet));

@@ -11,7 +11,7 @@ export type BoxFeature = Validated<typeof boxFeaturesP>[number];
 
 const NOT_OFFERED = new Set<ClientFeature>(['local_video_tcp', 'local_video_websockets', 'no_stream_audio']);
 
-/** What this client can do, in the order in which boxes have always been told. */
+/** What this client can do. Boxes have always got the list in this order. */
 export function supportedFeatures(canOpenPorts: boolean): ClientFeature[] {
   const localVideo = canOpenPorts ? 'local_video_tcp' : 'local_video_websockets';
   return Object.values(ClientFeature)
@@ -19,7 +19,7 @@ export function supportedFeatures(canOpenPorts: boolean): ClientFeature[] {
     .flatMap((feature) => (feature === 'local_video_webrtc' ? [localVideo, feature] : feature));
 }
 
-/** Before a box that didn't take a signature gets the next one. */
+/** Comes before the next signature when the box has refused the last one, since it sends a new challenge at once. */
 const PAUSE = 1000;
 
 function storedToken({ room, storage }: Link) {
@@ -68,7 +68,7 @@ function accept(link: Link, { features, id, room_code_token }: Reply) {
   void link.storage.setUnknownProperty('room_code_token_info', { room_id: link.room.id, token: room_code_token });
 }
 
-/** Settles with whether the box should trust this device, once somebody has given the room's code. */
+/** Resolves when the user has typed the code: true when the box should trust this device from now on. */
 function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
   const { isGuest } = link.currentUser;
   if (!isGuest && storedToken(link) !== undefined) {
@@ -80,7 +80,7 @@ function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
 }
 
 async function sign({ crypto, currentUser, logger, session }: Link, challenge: unknown) {
-  // The box checks the signature against the identity. Right after a sign-in the backend may still be issuing it.
+  // The box checks the signature against the identity, which is still missing when the last request for it has failed.
   await currentUser.identityCheck
     .provide()
     .catch((error: unknown) => logger.warn('getting identity failed', { error }));
@@ -89,11 +89,11 @@ async function sign({ crypto, currentUser, logger, session }: Link, challenge: u
   return btoa(String.fromCharCode(...new Uint8Array(signature)));
 }
 
-/** Tells the box who is here, and answers what it wants to know before it lets anybody in. */
+/** Tells the box who is here. When it wants a signature or the room's code first, the handshake is sent again. */
 export async function sendHandshake(link: Link, issueToken?: boolean): Promise<void> {
   const { linkCount, signedChallenge } = link;
   const sendAgain = async (signature: string | undefined, trust?: boolean) => {
-    // While the user typed the link may have gone; the next one starts with a handshake of its own.
+    // The connection may have dropped while the user typed. The next one sends a handshake of its own.
     if (linkCount !== link.linkCount) return;
     link.signedChallenge = signature;
     await sendHandshake(link, trust);
@@ -106,7 +106,7 @@ export async function sendHandshake(link: Link, issueToken?: boolean): Promise<v
   if (!refusal) return;
   const { reason } = refusal;
   link._chainBroken = reason === 'chain_broken';
-  // The signature that a box has taken before it asked for its code counts for the next handshake, too.
+  // The box has accepted the signature, and wants to see it again together with the code.
   if (reason === 'room_code') return sendAgain(link.signedChallenge, await askForRoomCode(link, refusal));
 
   link.signedChallenge = undefined;

@@ -1,11 +1,12 @@
 /**
- * Hands out what a box sends one by one, and gives whoever awaits a reply its turn before the next message.
- * The socket itself hands out a whole batch at once: the first state would be read before the handshake that it follows.
+ * The messages of the box, one after the other. After a reply the next message waits for a moment, so that the code
+ * that awaits the reply runs first. The socket itself delivers several messages at once: the room's first state would
+ * be handled before the handshake has stored this client's id.
  */
 export default class Inbox {
   #waiting: (() => void)[] = [];
   #paused = false;
-  // Timers would do, but hidden pages slow them down to one a second.
+  // A timer would fire only once a second while the page is hidden.
   #nextTurn = new MessageChannel();
 
   constructor() {
@@ -40,7 +41,7 @@ export default class Inbox {
       try {
         handle();
       } catch (error) {
-        // Thrown into the socket it would end the link without a word, and all that follows would be lost.
+        // An error thrown into the socket library would close the connection.
         reportError(error);
       }
     }

@@ -1,5 +1,6 @@
 import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
+import type AppletService from '../applet/index.ts';
 import type CloudService from '../cloud/index.ts';
 import type IntlService from '../intl/index.ts';
 import type MediaDevicesService from '../media-devices/index.ts';
@@ -22,10 +23,12 @@ export type { TimerUpdate } from './subjects/timer.ts';
 type Verdict<Value> = { succeed: Value } | { fail: Error } | 'retry';
 
 /**
- * The room that the user is in, as its boxes tell it. `link.ts` keeps the connection; each file in `subjects/` has the
- * state, questions and requests of one subject. Only the boxes change the state, so no screen shows a mere wish.
+ * The room that the user is in. `link.ts` keeps the connection to its box. Each file in `subjects/` adds the members of
+ * one subject: what the box has said, what follows from it, and the requests. A request never changes the state here:
+ * the box does, with its next push.
  */
 export default class SocketService extends linkWithSubjects() {
+  @service declare applet: AppletService;
   @service declare cloud: CloudService;
   @service declare intl: IntlService;
   @service declare mediaDevices: MediaDevicesService;
@@ -46,7 +49,7 @@ export default class SocketService extends linkWithSubjects() {
     for (const { linkLost } of allSubjects) linkLost?.(this);
   }
 
-  /** Settles when the check, asked now and after each such event, has an answer. It outlives the link. */
+  /** Runs the check now and after each such event, until it succeeds or fails. A lost link does not end the wait. */
   waitForEventCondition<Value>(event: keyof SubjectEvents, check: () => Verdict<Value>): Promise<Value> {
     return new Promise((resolve, reject) => {
       const evaluate = () => {

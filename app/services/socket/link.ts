@@ -26,7 +26,7 @@ export const commonClientOptions = {
   transports: ['polling'],
 };
 
-/** Answers the box's question for the room code: with whether it should trust this device from now on. */
+/** Call it when the user has typed the code into `roomCode`. With `issueToken` the box trusts this device. */
 export interface RoomCodeAnswer {
   resolve: (issueToken?: boolean) => void;
 }
@@ -38,10 +38,7 @@ interface LinkEvents {
 
 type Address = { ip_address: string | null; wildcard_hostname: string | null };
 
-/**
- * The connection to the boxes of the room that the user is in: how it opens, is kept and ends, and how a request gets
- * its reply. What is said over it belongs to the subjects.
- */
+/** The connection to the box of a room: it opens, comes back after a drop, and ends. It knows no single message. */
 export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>() {
   @service declare crypto: CryptoService;
   @service declare currentUser: CurrentUserService;
@@ -51,29 +48,29 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   @tracked room: Room | null = null;
   @tracked status: 'disconnected' | 'connecting' | 'connected' | 'disconnecting' = 'disconnected';
-  /** This client, as everybody in the room knows it. */
+  /** This client's id in the room. */
   @tracked id: string | null = null;
   /** The requests that the box understands. */
   @tracked features: BoxFeature[] | null = null;
   @tracked roomCode: string | null = null;
-  /** This client's answer to the box's last challenge. */
+  /** The signature of the box's last challenge, in Base64. */
   @tracked signedChallenge?: string;
   @tracked roomNeedsReload = false;
-  /** A room that is restarting, for which errors are no sign of a broken network. */
+  /** A room whose box is restarting. Errors while connecting to it don't count. */
   @tracked _gracefulRoomId: string | null = null;
   @tracked _chainBroken = false;
-  /** Goes up with each link, also when one comes back on the same socket. */
+  /** Goes up with every new or lost connection. Compare it after an `await` to see whether it is still the same one. */
   linkCount = 0;
 
   _forceHttp = false;
   _httpErrCount = 0;
   _httpsErrCount = 0;
 
-  /** Nothing is sent while it isn't connected: the box would get it before the handshake. */
+  /** While it isn't connected it would keep messages, and send them before the handshake. So nothing is sent then. */
   protected socket: BoxSocket | null = null;
   protected framing = new Framing(this.logger);
 
-  /** Goes up with each attempt to connect, so that one that was given up opens nothing. */
+  /** Goes up with each attempt to connect. An attempt that finds another number was given up, and must open nothing. */
   #attempt = 0;
   #timeout?: Timer;
   #retry?: Timer;
@@ -147,7 +144,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     cancel(this.#retry);
     this.cancelTimeout();
     this.#retry = undefined;
-    // The setting may have come while a real link was up.
+    // The user may have switched the setting on in a real room, whose connection must still be closed.
     if (this.storage.fakeRoomConnection && !this.socket) return this.setStatus('disconnected');
     this.logger.info('disconnect');
     this._chainBroken = false;
@@ -164,7 +161,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.socket = null;
   }
 
-  /** Settles with the box's reply; a refusal rejects with the whole of it. A quiet request leaves no trace in the usual log. */
+  /** Resolves with the box's reply; a refusal rejects with it. Quiet requests are logged at debug level. */
   framedSend({ eventName, requestData }: { eventName: string; requestData?: object }, quiet = false): Promise<Reply> {
     // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- as every refusal, a reply
     if (!this.socket?.connected) return Promise.reject({});
@@ -193,7 +190,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this._gracefulRoomId = null;
   }
 
-  /** Some networks block the boxes' names; their plain addresses are the way around, unless the page is secure itself. */
+  /** Where a network blocks the host names of boxes, HTTP by address still works, except from an HTTPS page. */
   shouldUseHttps() {
     if (this.platform.isHttpsContext) return true;
     return this._httpsErrCount < MOST_HTTPS_ERRORS && this.platform.backendWildcardCert && !this._forceHttp;
@@ -203,7 +200,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     return this.shouldUseHttps() ? `https://${wildcard_hostname}:${PORT}` : `http://${ip_address}:${PORT}`;
   }
 
-  /** After a handshake that has led nowhere. */
+  /** For a handshake that failed: opens a new connection after a pause. */
   connectAgain() {
     this.retry('scheduling generic connection retry', () => this.connect());
   }
@@ -224,7 +221,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.signedChallenge = undefined;
   }
 
-  /** Which address this device has is a question for boxes of its own network; nobody asks them yet. */
+  /** Boxes in the same network know this device's address. They aren't asked yet. */
   reflectClientIp(_boxAddresses: string[]): Promise<string | undefined> {
     return Promise.resolve(undefined);
   }
@@ -243,7 +240,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
       const query = { features: JSON.stringify(this.supportedFeatures) };
       this.setUpSocket(open(this.getSocketAddress(room), { ...commonClientOptions, query }));
     } catch (error) {
-      // The library comes over the network, too.
+      // The library is loaded over the network, which can fail.
       this.logger.warn('failed to open a socket', { error });
       if (attempt === this.#attempt) this.createConnectionLater();
     }
@@ -267,9 +264,9 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   protected setUpSocket(socket: BoxSocket) {
     this.socket = socket;
-    // One wait for the whole connection, however many attempts it takes.
+    // The timeout counts from the first attempt. Later attempts must not start it anew.
     this.#timeout ??= later(this, this.handleTimeout, CONNECTION_TIMEOUT);
-    // A socket that has been given up may still have something to say.
+    // A socket that was closed can still raise events.
     const whileOpen = (handle: (detail: unknown) => void) => (detail: unknown) => {
       if (this.socket === socket) handle(detail);
     };
@@ -303,7 +300,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
       this.logger.info('socket disconnect');
       this.roomNeedsReload = true;
       this.clearState();
-      // The socket comes back by itself, but not where the box has ended the link.
+      // The library connects again by itself, except when the box has closed the connection on purpose.
       if (reason === 'io server disconnect') this.connectAgain();
     } else if (this.isConnecting) {
       this.logger.info('socket disconnect while handshaking');
@@ -315,7 +312,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.#timeout = undefined;
     this.setStatus('disconnected');
     this.logger.warn('connection timeout');
-    // Also when the socket has just given up by itself, as it does where a firewall swallows everything.
+    // Even without a socket: behind some firewalls it gives up a moment before this timeout.
     if (this.shouldUseHttps()) this._forceHttp = true;
     if (!this.socket) return this.logger.warn('socket unavailable (connection timeout)');
     this.incrementErrorCount();

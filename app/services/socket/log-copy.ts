@@ -1,12 +1,12 @@
 import { shorten } from '../../lib/logger/sanitise.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 
-/** Anybody who reads a code in the log could enter the room. */
+/** Whoever reads the log must not find a code or password in it. */
 const SECRET = /^(room_)?code$|password|token/;
-/** No box nests its messages like this, and a copy of one that does would never end. */
+/** No box nests its messages this deeply. A record that contains itself would never end. */
 const DEEPEST = 20;
 
-/** What the log keeps of a message, for hours and in the clear: no secret, and no whole picture. */
+/** A copy of a message for the log, without secrets, and with long texts such as pictures cut. */
 export function logCopy(value: unknown, isSecret = false, depth = 0): unknown {
   if (typeof value === 'string') return isSecret && value ? 'REDACTED' : shorten(value);
   if (typeof value !== 'object' || value === null) return value;

@@ -7,7 +7,7 @@ const messages = [{ state }, ...allSubjects.map((subject) => subject.messages ??
   Object.entries(table),
 );
 
-/** Takes what the box says unasked; each handler runs whole before the next message. */
+/** Listens for everything that the box sends without being asked. */
 export function listenForMessages(room: Room, socket: BoxSocket, deliver: (handle: () => void) => void) {
   for (const [name, take] of messages) {
     const receive = (record: unknown) => {

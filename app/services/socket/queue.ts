@@ -2,7 +2,7 @@ import { getImageThumbnail } from '../../lib/util/getImageThumbnail.ts';
 import type SocketService from './index.ts';
 import type { ServedFile } from './subjects/content.ts';
 
-/** How much picture data the first request may carry, so that the display starts without waiting for the rest. */
+/** The most bytes of pictures in the first request. The rest follows when the display has started. */
 const CHUNK_SIZE = 524_288;
 
 export interface QueueItem {
@@ -12,7 +12,7 @@ export interface QueueItem {
   socketVideo(withThumbnails: boolean, thumbnailsLater: boolean): Promise<QueueEntry>;
 }
 
-/** An item as boxes know it. */
+/** An item of the queue as the box gets it. */
 interface QueueEntry {
   id: string;
   type: string;

@@ -6,8 +6,8 @@ import { subjects } from './subjects/index.ts';
 export const allSubjects: Subject[] = Object.values(subjects);
 
 /**
- * The keys of a `state` message take effect in this order: who listens to the event of an early one finds the later
- * ones as they were. Keys that aren't listed follow.
+ * The keys of a `state` message take effect in this order. Each one raises its event before the next is stored, and
+ * some listeners rely on that. Keys that aren't listed come last.
  */
 const ORDER = [
   'access_mode',
@@ -45,36 +45,34 @@ const ORDER = [
   'thumbnail_urls',
 ];
 
-const place = ({ key = '' }: Row) => (ORDER.includes(key) ? ORDER.indexOf(key) : ORDER.length);
+const place = ({ key = '', with: main = key }: Row) => (ORDER.includes(main) ? ORDER.indexOf(main) : ORDER.length);
 
+/** Rows that come `with` another one stand before it, so that they are stored when its `changed` runs. */
 const rows = allSubjects
   .flatMap(({ state = {} }) => Object.entries(state))
-  .toSorted(([, first], [, second]) => place(first) - place(second));
+  .sort(([, first], [, second]) => place(first) - place(second) || (first.with ? 0 : 1) - (second.with ? 0 : 1));
 
 const shapes = Object.fromEntries(rows.flatMap(([, { key, shape }]) => (key && shape ? [[key, shape]] : [])));
 
 /** A part of the room's state has changed. */
 export const state = message(anyRecordP, (room, record) => {
   const values = readFields(room.logger, record, shapes);
-  for (const [name, { changed, empty, key = '', take }] of rows.filter(([, row]) => !row.with)) {
-    if (!(key in values)) continue;
-    const value = values[key] ?? empty ?? null;
+  for (const [name, { changed, empty = null, key = '', take, with: main = key }] of rows) {
+    if (!(main in values)) continue;
+    const value = values[key] ?? empty;
     if (take) {
       take(room, value);
       continue;
     }
-    for (const [companion, row] of rows) {
-      if (row.with === key) Object.assign(room, { [companion]: values[row.key ?? ''] ?? row.empty });
-    }
     const before: unknown = Reflect.get(room, name);
-    Object.assign(room, { [name]: value });
+    Reflect.set(room, name, value);
     changed?.(room, before);
   }
 });
 
-/** What holds while no box has said otherwise. */
+/** Without a connection the room counts as empty. */
 export function emptyState(room: Room) {
   for (const [name, { empty, keeps }] of rows) {
-    if (empty !== undefined && !keeps) Object.assign(room, { [name]: empty });
+    if (empty !== undefined && !keeps) Reflect.set(room, name, empty);
   }
 }

@@ -9,18 +9,18 @@ export default class Visit {
   /** The form for the room's code is shown. */
   @tracked needRoomCode = false;
   @tracked hasRoomCodeTokenSupport = false;
-  /** A move out of the room that the user is yet to confirm. */
+  /** The user is leaving the room, and is asked whether their clocks may end. */
   @tracked confirmWidgetStopTransition: Transition | null = null;
   roomCodeDeferred: RoomCodeAnswer | null = null;
   isKicked = false;
-  /** The link was up: when it drops now, the screens inside the room have lost their ground. */
+  /** When a connection that was up drops, the user returns to the room's main screen. */
   wasConnected = false;
 
   constructor(readonly room: Room) {}
 
   @action
   handleConfirmWidgetStop(confirmed: boolean) {
-    // Still recorded while it is tried again: that lets it pass.
+    // The route lets the second try pass because `confirmWidgetStopTransition` is still set.
     if (confirmed) this.confirmWidgetStopTransition?.retry();
     this.confirmWidgetStopTransition = null;
   }

@@ -7,28 +7,41 @@ import type { Source } from '../socket/index.ts';
 import StreamTargets, { type ShareHandle, type StreamStats } from './targets.ts';
 
 export const NETWORK_STATS_INTERVAL = 1000;
+/** Boxes send the order to start a share right after they have listed its display. */
+const ORDER_PATIENCE = 2000;
 
 const ROOM = 'home.rooms.room';
 
-/** How a change of the captured picture ended: the new one runs, the old one still does, or none is left. */
+/** After a change between screen and camera: the new picture runs, the old one still runs, or none does. */
 export type SwitchOutcome = 'switched' | 'unchanged' | 'ended';
 
-/** This client's one outgoing share. What it should look like is in `targets.ts`; the WebRTC bridge carries it out. */
+/** Starts and ends this client's share. The component `webrtc-bridge` captures and sends the picture. */
 export default class StreamService extends StreamTargets {
   networkTimer?: number;
 
+  /** The display whose share the box has last told this client to start. */
+  #orderedDisplay?: string;
+  #orderTimer?: number;
+  /** The `linkCount` of the last display list. */
+  #listedLink = 0;
+
   constructor(owner: Owner) {
     super(owner);
-    registerDestructor(this, () => this.stopMonitoring());
+    registerDestructor(this, () => {
+      this.stopMonitoring();
+      clearTimeout(this.#orderTimer);
+    });
     next(this, () => {
       if (this.isDestroying) return;
       this.socket.on('my_display_stopped', this.stopMonitoring);
+      this.socket.on('start_stream', this.noteOrder);
       this.socket.on('display_list', this.stopWhenUnseen);
+      this.socket.on('display_list', this.endForgottenShare);
       this.socket.on('stop_stream', this.forgetToolbarRoute);
     });
   }
 
-  /** False when this device may not share; the caller then takes the display off again. */
+  /** Resolves with false when this device may not share. The caller must then take the display off. */
   async startSharing(): Promise<boolean> {
     this.stopSharing();
     this.logStart();
@@ -45,7 +58,7 @@ export default class StreamService extends StreamTargets {
     return true;
   }
 
-  /** Tells the box nothing: it has stopped first, or learns it from the display that is taken off. */
+  /** Only ends the capture. The caller takes the display off, unless the box has done so already. */
   stopSharing() {
     this.logger.info(`stopping sharing ${this.platform.platform}`, { isCurrentlySharing: this.streamer !== null });
     this.stopMonitoring();
@@ -56,7 +69,7 @@ export default class StreamService extends StreamTargets {
     streamer.stop();
   }
 
-  /** Shows the camera in place of the screen, or the other way round, within the same stream. False: not possible. */
+  /** Changes between screen and camera within the running stream. Resolves with false when that isn't possible. */
   async switchStreamSource(navigate: boolean, source: Source) {
     const { socket, streamer } = this;
     if (!socket.hasSetStreamSourceFeature || !this.platform.canSwitchStreamSource) return false;
@@ -79,7 +92,7 @@ export default class StreamService extends StreamTargets {
     return new Promise<SwitchOutcome>((resolve) => this.trigger('resetWebRTCSource', camera, resolve));
   }
 
-  /** Does what a browser allows only in answer to a click, unless the share ends before. */
+  /** Runs an action that the browser allows only in a click. When the share ends first, it never runs. */
   afterClick<Value>(action: () => Promise<Value>) {
     return new Promise<Value>((resolve, reject) => {
       this.awaitedClick = () => {
@@ -92,13 +105,13 @@ export default class StreamService extends StreamTargets {
   getWebRTCStreamNetworkStats = () =>
     new Promise<StreamStats | undefined>((resolve) => this.trigger('getWebRTCStats', resolve));
 
-  /** Which of the box's media ports are reached: a plain page can open none of them. */
+  /** Tells the box which of its ports this client reaches. A browser page can't open any. */
   startPortCheck(_tcpPorts?: number[] | null, _udpPorts?: number[] | null) {
     this.stopSharing();
     this.logger.info(`starting port check ${this.platform.wrapper}`);
   }
 
-  /** A share that was hidden until now becomes audible. A browser page can't choose where sound goes. */
+  /** Sends the sound of a share that was hidden until now. Browser pages send it from the start. */
   activateStreamAudio() {}
 
   private async startRtc(camera?: MediaDeviceInfo) {
@@ -112,7 +125,7 @@ export default class StreamService extends StreamTargets {
 
   private startWebRTC(camera?: MediaDeviceInfo) {
     const { sourceId } = this;
-    // Granted late, it is given back all the same.
+    // `stop` releases the lock even when the browser grants it later than that.
     const wakeLock = this.platform.requestWakeLock().catch(() => null);
     const streamer: ShareHandle = {
       getNetworkStats: this.getWebRTCStreamNetworkStats,
@@ -129,8 +142,8 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * The box has been told of the new source already; where it failed, the display must not keep the wrong name, nor the
-   * user the controls of what isn't shared.
+   * The box and the screen have changed to the new source already. When the capture then fails, both are taken back, so
+   * that nobody reads "camera" below a shared screen.
    */
   private async finishSwitch(source: Source, before: Source, screen: string | null) {
     const camera = source === 'camera' ? (this.mediaDevices.preferredCamera ?? undefined) : undefined;
@@ -173,10 +186,32 @@ export default class StreamService extends StreamTargets {
 
   private stopMonitoring = () => clearInterval(this.networkTimer);
 
-  /** After a lost link the box may know nothing of the share, and nobody is filmed for nobody. */
+  /** After a restart the box no longer knows the share. The capture must end then, as nobody sees it. */
   private stopWhenUnseen = () => {
     const { displayTransferring, myDisplay, notReceivedDisplays } = this.socket;
     if (this.streamer && !myDisplay && !displayTransferring && !notReceivedDisplays) this.stopSharing();
+  };
+
+  private noteOrder = () => {
+    this.#orderedDisplay = this.socket.myDisplay?.id;
+  };
+
+  /**
+   * When the link drops right after a share was asked for, the box's order to start it is lost. The display would stay
+   * empty, and the user would read that they are sharing.
+   */
+  private endForgottenShare = () => {
+    const { linkCount, myDisplay } = this.socket;
+    if (linkCount === this.#listedLink) return;
+    this.#listedLink = linkCount;
+    clearTimeout(this.#orderTimer);
+    if (!myDisplay || myDisplay.data.ready) return;
+    this.#orderTimer = window.setTimeout(() => {
+      const isSame = this.socket.myDisplay?.id === myDisplay.id;
+      if (!isSame || this.#orderedDisplay === myDisplay.id) return;
+      this.logger.warn('the box never ordered the share to start');
+      this.socket.stopMyDisplay().catch((error: unknown) => this.logger.warn('failed to stop stream', { error }));
+    }, ORDER_PATIENCE);
   };
 
   private forgetToolbarRoute = () => {

@@ -37,7 +37,7 @@ import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
 import type { SwitchOutcome } from './index.ts';
 
-/** What a share measures of its way to the box. Unknown values are null. */
+/** What a share measures of the network. Null is unknown. */
 export interface StreamStats {
   count_lost: number | null;
   count_sent: number | null;
@@ -49,7 +49,7 @@ export interface StreamStats {
 /** The share that runs. */
 export interface ShareHandle {
   streamType: StreamType;
-  /** May be replaced while the share runs: call it on the handle. */
+  /** Others may replace it while the share runs, so always call it on the handle. */
   stop: () => void;
   getNetworkStats?: () => Promise<StreamStats | undefined>;
   setConsumerCount?: (count: number) => void;
@@ -65,7 +65,7 @@ export interface StreamEvents {
 const UPRIGHT = 9 / 16;
 const WIDE = 16 / 9;
 
-/** What a share should look like: the box decides, then the user, then the organisation. Read anew at each use. */
+/** Size, quality and pace of a share. The box has the first word, then the user, then the organisation. */
 export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @service declare currentUser: CurrentUserService;
   @service declare mediaDevices: MediaDevicesService;
@@ -76,7 +76,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @service declare storage: StorageService;
 
   @tracked streamer: ShareHandle | null = null;
-  /** Goes on with the share; the browser wants a click for it. */
+  /** Set while the browser wants a click before it captures. Call it from the click. */
   @tracked awaitedClick: (() => void) | null = null;
   /** Where the streaming toolbar leads back to. */
   @tracked toolbarSourceRoute: string | null = null;
@@ -140,7 +140,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
     return this.quality && QualityComplexities[this.quality];
   }
 
-  /** In kbit/s, from which the browser's encoder feels its way. */
+  /** In kbit/s. The browser's encoder begins here and adapts to the network. */
   getTargetQualityStartingAdaptiveBitrate(resolution: Resolution | undefined) {
     return (
       this.quality && resolution && QualityStartingAdaptiveBitrates[this.quality] / ResolutionBitrateFactors[resolution]

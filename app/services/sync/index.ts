@@ -17,7 +17,7 @@ const TIMEOUT = 15_000;
 const RECONNECT_AFTER = 5000;
 const REFUSED = new Set(['authentication_failed', 'authentication_error']);
 
-/** The link over which the backend tells that something has changed. It never gives up. */
+/** The connection over which the backend tells that something has changed. It is opened again until it works. */
 export default class SyncService extends createTypedEvented<SyncEvents>() {
   @service declare currentUser: CurrentUserService;
   @service declare network: NetworkService;
@@ -29,7 +29,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   syncSocket: Socket | null = null;
   reconnectTimeout: Timer | null = null;
 
-  /** The attempt that is under way, one for all who ask meanwhile. */
+  /** The running attempt to connect. Whoever calls `openSocketIo` meanwhile waits for the same one. */
   #attempt: PromiseWithResolvers<void> | null = null;
 
   constructor(owner: Owner) {
@@ -44,7 +44,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.disconnect();
   }
 
-  /** Settles when the link is up, or can't be for now. */
+  /** Resolves when the connection is up, or when the attempt has failed. */
   async openSocketIo(): Promise<void> {
     const { canUseDeviceAlerts, clientId, id } = this.currentUser;
     if (!canUseDeviceAlerts) return;
@@ -71,7 +71,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.logger.info('manual disconnection from sync service');
     this.cancelReconnection();
     this.endAttempt();
-    // Without its handlers the socket's end is no news.
+    // Its handlers would take this for a lost connection and open a new one.
     this.syncSocket?.off();
     this.syncSocket?.disconnect();
     this.syncSocket = null;
@@ -94,7 +94,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   private async connect(clientId: string, attempt: PromiseWithResolvers<void>) {
     try {
       const { io } = await import('socket.io-client');
-      // Loading the library takes a moment, in which the link may have been given up.
+      // `disconnect` may have run while the library was loading.
       if (attempt !== this.#attempt) return;
       const authToken = this.storage.get('cached_client_auth_token');
       const socket = io(this.platform.backendSync, {
@@ -158,7 +158,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     } catch (error) {
       this.logger.error('failed to refresh client auth token', { error });
     }
-    // Closed on purpose meanwhile, as at a sign-out, it stays closed.
+    // Another socket, or none: somebody has disconnected meanwhile, as a sign-out does.
     if (socket === this.syncSocket) this.scheduleReconnection();
   }
 

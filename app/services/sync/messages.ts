@@ -19,7 +19,7 @@ export const emergencyP = objectP({
 
 export type EmergencySyncPayload = Validated<typeof emergencyP> & { allow_location_access: boolean };
 
-/** What has changed at the backend, and the event that tells who shows it. */
+/** The types of messages that only say what has changed, and the event that each raises. */
 export const SYNC_EVENTS = new Map([
   ['sync:announcement-groups', 'sync_announcement_groups'],
   ['sync:emergencies', 'sync_active_emergencies'],

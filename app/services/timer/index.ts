@@ -23,7 +23,7 @@ const ALERT = `${import.meta.env.BASE_URL}audio/timer-alert.mp3`;
 const PAUSED: TimerPhase[] = [TimerPhase.PAUSE, TimerPhase.PAUSE_LOW];
 const TIMING: TimerPhase[] = [TimerPhase.START, TimerPhase.LOW, ...PAUSED];
 
-/** The countdown that the box shows beside what is shared. The box keeps it; here is its mirror. Times are seconds. */
+/** The countdown beside what is shared. The box runs it, and this service follows. All times are in seconds. */
 export default class TimerService extends DuruService {
   @service declare currentUser: CurrentUserService;
   @service declare platform: PlatformService;
@@ -46,7 +46,7 @@ export default class TimerService extends DuruService {
   /** Only the client that has started the timer sounds the alert. */
   @tracked didStartTimer = false;
 
-  /** Where the local countdown counts from: the time left, and when it was so. */
+  /** Between two updates the client counts by itself: from this remaining time, at this moment. */
   previousUnpauseTime = DEFAULT_DURATION;
   timeUpdatedAt = 0;
   timerAudio: HTMLAudioElement | null = null;
@@ -99,12 +99,12 @@ export default class TimerService extends DuruService {
     return TimerPhase.PRESTART;
   }
 
-  /** How much is left, in per cent; for the last seconds the bar starts full again. */
+  /** The length of the bar in per cent. It starts full again for the last seconds. */
   get timerProgress() {
     return (this.currentTimeRemaining / (this.isTimerLow ? LOW_TIME : this.originalTime)) * 100;
   }
 
-  /** Somebody else's timer. */
+  /** Somebody else has started the timer. */
   get isTimerDisabled() {
     return this.ownerSessionId !== null && this.ownerSessionId !== this.currentUser.sessionId;
   }
@@ -215,7 +215,7 @@ export default class TimerService extends DuruService {
     this.secondsInput = this.formattedSeconds;
   }
 
-  /** With the last thing on the displays the running timer would go too. */
+  /** Taking off the last display also ends the timer, so the user is asked first. */
   shouldShowTimerModal(display: DisplayRecord) {
     const { displayList } = this.socket;
     if (!displayList || !this.timing || this.showStopSharingModal) return false;
@@ -275,7 +275,7 @@ export default class TimerService extends DuruService {
     if (!this.didStartTimer) return;
     this.didStartTimer = false;
     this.timerAudio = new Audio(ALERT);
-    // Not awaited: a later update must not overtake this one.
+    // Not awaited: the update must be applied whole before the next one comes.
     this.timerAudio.play().catch((error: unknown) => this.logger.warn('failed to play the timer alert', { error }));
   }
 

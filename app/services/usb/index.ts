@@ -1,6 +1,6 @@
 import DuruService from '../../lib/bases/duru-service.ts';
 
-/** The room's USB devices, which only a program beside the client can reach; a browser page has none. */
+/** Lets this computer use the USB devices of the room. That takes a native program, which browser pages don't have. */
 export default class UsbService extends DuruService {
   isAvailable = false;
 

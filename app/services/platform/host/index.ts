@@ -108,6 +108,8 @@ export interface SystemOperations {
   share: (file: string) => Promise<void>;
   hideSplash: () => void;
   setOpenAtLogin: (on: boolean) => void;
+  /** Keeps the computer from going to sleep. Null where the shell can't. */
+  insomnia: { start: () => void; stop: () => void } | null;
   /** Tells other programs of the computer that a room is in use. */
   markActive: (active: boolean) => void;
   /** The menu of the application's icon on phones. */

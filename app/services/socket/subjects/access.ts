@@ -28,7 +28,7 @@ export const state = {
   /** Seconds until the box returns to the default. */
   accessModeTimeout: { key: 'access_mode_timeout', with: 'access_mode', shape: numberP, empty: null },
   accessModeReceivedAt: keptField(performance.now()),
-  /** The connection has the field, since it tells the box the code that the user types. */
+  /** `link.ts` has the field: the user types the code into it, and the handshake sends it. */
   roomCode: {
     key: 'room_code',
     shape: stringP,
@@ -45,7 +45,7 @@ export const state = {
   },
   /** Presenters may not stop what another presenter shows. */
   presenterLock: { key: 'presenter_lock', shape: booleanP, empty: false },
-  /** Signage that may not be interrupted is on the displays. */
+  /** Nothing may be started, so that signage stays on the displays. */
   signageLock: {
     key: 'signage_lock',
     shape: booleanP,

@@ -37,7 +37,12 @@ export const methods = {
     return room.request('applet_start', { applet_id, custom_params });
   },
   stopApplet: (room: Room) => {
+    const { applet, cloud, currentUser } = room;
     room.logger.debug('stopApplet');
+    if (applet.isWhiteboardRunning) {
+      const mode = applet.appletCustomParams ?? 'whiteboard';
+      void cloud.sendEvent('whiteboard_stop', { is_presenter: currentUser.isPresenter, mode });
+    }
     return room.request('applet_stop');
   },
   sendAppletMessage: (room: Room, envelope: object) => {

@@ -9,7 +9,7 @@ export interface Events {
   stop_consumer: [];
 }
 
-/** What is on the displays, on the students' devices too. */
+/** A stream that students watch on their own devices. */
 export const state = {
   /** How many watch this client's stream. */
   classroomStreamViewerCount: field(0),

@@ -53,7 +53,7 @@ export const getters = {
 const mayGiveControl = (room: Room) => room.currentUser.isPresenter && room.hasControlFeature;
 const version = (room: Room) => (room.hasQuadrantsFeature ? 2 : 1);
 
-/** What the role or the box rules out isn't sent, and counts as done. */
+/** Requests that the user's role or the box rules out aren't sent, and count as done: nobody has to ask before. */
 export const methods = {
   requestControl: async (room: Room) => {
     if (!room.platform.hasPermissionsToShare) {
@@ -81,7 +81,7 @@ export const methods = {
     await room.grantControl(id, screens);
   },
 
-  /** Who takes a display takes it from whoever was given control of it. */
+  /** Comes before everything that takes a display: its controller loses it. */
   revokeControl: async (room: Room, screens?: number[]) =>
     mayGiveControl(room) ? room.request('control_revoke', { screens, version: version(room) }) : undefined,
 };

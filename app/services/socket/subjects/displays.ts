@@ -66,7 +66,7 @@ export interface Events {
 }
 
 export const state = {
-  /** The box is moving displays; what is put on one meanwhile would be lost. */
+  /** The box is moving displays. Whatever is shown on one meanwhile gets lost. */
   displayTransferring: {
     key: 'transferring',
     shape: booleanP,
@@ -90,6 +90,7 @@ function takeDisplays(room: Room, displays: DisplayRecord[] | null) {
   const before = room.myDisplay;
   const wasHidden = room.hidden;
   room.displayList = displays;
+  room.checkMyWidgetsActive();
   room.displayListLastReceivedAt = performance.now();
   if (wasHidden && room.myDisplay && !room.hidden) room.trigger('my_display_unhidden');
   if (before && !room.myDisplay) room.trigger('my_display_stopped');
@@ -117,7 +118,7 @@ export const getters = {
   receivedDisplays: (room: Room) => room.displayList !== null,
   notReceivedDisplays: (room: Room) => !room.receivedDisplays,
 
-  /** The streams of this client, also one that rests while another is shown. */
+  /** With those that hibernate while another one is shown. */
   myDisplays: (room: Room) => room.getDeviceDisplays(room.id),
   myDisplay: (room: Room) => room.getDeviceDisplay(room.id),
   myWidgetDisplay: (room: Room) => room.getDeviceDisplayWidget(room.id),
@@ -152,7 +153,7 @@ export const methods = {
 
   // Whose display it is
 
-  /** A stream is of the device whose picture it shows, also when somebody else has put it there. */
+  /** A stream belongs to the device whose screen it shows, even when a presenter has started it. */
   displayBelongsToDevice: (_: Room, id: MaybeId, { client, data, type }: DisplayRecord) => {
     if (!id || type === DisplayType.VIDEO) return false;
     const owner = type === DisplayType.STREAM ? (data.streamer?.id ?? client.id) : client.id;

@@ -31,7 +31,7 @@ export interface Events {
 }
 
 export const state = {
-  /** What this student is asked. */
+  /** The question that this student has to answer. */
   question: {
     key: 'question',
     shape: questionP,
@@ -42,7 +42,7 @@ export const state = {
 
   /** The whole of the running poll, when this user has started it. */
   ownInstantPoll: { key: 'instant_poll', shape: instantPollP, empty: null, take: takeInstantPoll },
-  /** What everybody may know of it. */
+  /** Who runs the poll. Everybody gets this. */
   instantPoll: field<Pick<InstantPoll, 'started_at' | 'template_id' | 'user_id' | 'user_type'> | null>(null),
   instantPollReceivedAt: field<number | null>(null),
 

@@ -18,7 +18,7 @@ export interface Events {
   content_shared: [kind: 'link' | 'message', name: MaybeText, id: MaybeText];
 }
 
-/** The link and the message that the class shares. The first of each after connecting was there before: no news. */
+/** The link and the message that the class shares. The first of each was there before, so it isn't announced. */
 export const state = {
   sharedLinkv1: { key: 'link', shape: plainLinkP, empty: null },
   sharedLinkv2: {

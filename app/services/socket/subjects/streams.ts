@@ -72,7 +72,7 @@ export interface Events {
 
 /** How the box wants this client's stream. */
 export const state = {
-  /** A room that stands in for the one that the client is in. */
+  /** Another room that the box wants the stream to go to. */
   spoofedRoom: field<SpoofedRoom | null>(null),
   overriddenStream: field<string | null>(null),
   resolution: field<string | null>(null),
@@ -156,7 +156,7 @@ function mayCapture({ mediaDevices, platform }: Room, source: Source) {
   return !platform.grantsRightsInSettings || mediaDevices.cameraAccessGranted;
 }
 
-/** Several people share a split screen, and only one can be heard. */
+/** Several people share a split screen, so a share on one quarter is silent. */
 function isMutedOn(room: Room, screens: Screens) {
   if (!room.isQuadrants) return false;
   return screens?.length === 1 || (!room.inPresenterControl && room.myControls.length === 1);
@@ -189,7 +189,7 @@ export const methods = {
     await room.waitForStreamReady(id).catch(() => null);
   },
 
-  /** A box that is asked for a port check wants to know which of its ports this client reaches. */
+  /** The box answers with the order to try its ports. */
   portCheck: async (room: Room) => {
     const { id } = room;
     if (id === null) return;
@@ -237,7 +237,7 @@ export const methods = {
     hidden?: boolean,
   ) => {
     await room.readyToDisplay();
-    // Only the browser engine captures cameras and single windows, whatever else captures the whole screen.
+    // Native streaming methods only capture the whole screen.
     const stream = source === 'camera' || room.stream.sourceId ? room.stream.rtcMethod : streamType;
     const version = room.hasQuadrantsFeature ? 3 : 1;
     await room.request('display_stream', { hidden, id, mute, screens, source, stream, version });
@@ -261,7 +261,7 @@ export const methods = {
       room.hasMovieModeFeature && room.currentUser.enableMovieMode && smoothable && room.canControlDisplay(display)
     );
   },
-  /** Movie mode lets a picture come later, so that it runs evenly. */
+  /** Movie mode delays the picture, so that it runs evenly. */
   toggleMovieMode: (room: Room, { data, id }: DisplayRecord) =>
     room.streamSmoothness(data.smoothness ? 0 : MOVIE_DELAY, id),
   streamSmoothness: (room: Room, smoothness: number, display_id: string) =>

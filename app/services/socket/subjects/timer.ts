@@ -26,7 +26,7 @@ export const state = {
   },
 };
 
-/** The room keeps its timer; only this client forgets it. The request to reset it fails, since the link has gone. */
+/** Only this client forgets its timer. The room's goes on: the connection is closed, so no request gets through. */
 const forgetTimer = (room: Room) => void room.timer.fullReset().catch(() => {});
 
 export function linkLost(room: Room) {

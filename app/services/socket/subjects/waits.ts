@@ -16,7 +16,7 @@ function waitForRecord(room: Room, find: () => DisplayRecord | null, test: Test,
   });
 }
 
-/** Promises that settle when a push shows how a request has turned out. They outlive the link. */
+/** Promises that wait until the display list shows how a request has turned out. A lost link does not end them. */
 export const methods = {
   waitForStreamDisplayProperty: (room: Room, deviceId: string, test: Test, reason: string) =>
     waitForRecord(room, () => room.getDeviceDisplay(deviceId), test, reason),
@@ -30,7 +30,7 @@ export const methods = {
   waitForStream: (room: Room, deviceId: string) => room.waitForStreamDisplayProperty(deviceId, () => true, 'noDisplay'),
   waitForMyStream: (room: Room) => (room.id === null ? Promise.resolve(null) : room.waitForStreamReady(room.id)),
 
-  /** Settles when the box isn't moving displays: what is put on one meanwhile would be lost. */
+  /** Resolves when the box isn't moving displays. Whatever is shown on one meanwhile gets lost. */
   readyToDisplay: (room: Room) => {
     const { linkCount } = room;
     return new Promise<void>((resolve, reject) => {
@@ -38,7 +38,7 @@ export const methods = {
         if (room.displayTransferring && !isLate) return;
         room.off('transferring', check);
         cancel(timer);
-        // What was meant for one room must not appear in the next.
+        // By now the user may be in another room, where this must not appear.
         if (linkCount !== room.linkCount) return reject(new Error('the link has gone'));
         if (!room.displayTransferring) return resolve();
         room.logger.warn('timed out waiting for box to stop transferring');

@@ -33,6 +33,7 @@ export const system: SystemOperations = {
   share: () => Promise.resolve(),
   hideSplash: nothing,
   setOpenAtLogin: nothing,
+  insomnia: null,
   markActive: nothing,
   setRoomShortcuts: nothing,
 };
