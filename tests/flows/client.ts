@@ -123,6 +123,11 @@ export const shareButton = (page: Page) => page.getByRole('button', { name: 'Sha
 /** From a fresh browser into the room where the box stands. */
 export async function enterRoom(page: Page, email = AMIRA) {
   await signIn(page, email);
+  await openRoom(page);
+}
+
+/** From the list of rooms. */
+export async function openRoom(page: Page) {
   await page.getByLabel('Room Filter').fill(ROOM.name);
   await page.getByRole('button', { name: ROOM.name }).first().dblclick();
 }

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { enterRoom, expect, ROOM, shareButton, signIn, test } from './client.ts';
+import { enterRoom, expect, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
 
 const code = (page: Page) => page.getByLabel('Room Code', { exact: true });
 const wrongCode = (page: Page) => page.getByText('Sorry, the code you entered was wrong.');
@@ -144,4 +144,23 @@ test('a question about the room goes with it', async ({ page, box }) => {
   await page.goBack();
   await expect(page.getByLabel('Room Filter')).toBeVisible();
   await expect(question).toBeHidden();
+});
+
+test('a device that stores nothing signs, too, after a failed request for its identity', async ({
+  page,
+  backend,
+  box,
+}) => {
+  box.door.asksForSignature = true;
+  backend.faults.set({ path: 'GET users/identity', status: 503 });
+  await page.addInitScript(() => {
+    IDBFactory.prototype.open = () => {
+      throw new DOMException('denied', 'SecurityError');
+    };
+  });
+  await signIn(page);
+  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+  backend.faults.set();
+  await openRoom(page);
+  await expect(shareButton(page)).toBeEnabled({ timeout: 10_000 });
 });
