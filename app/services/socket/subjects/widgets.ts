@@ -11,9 +11,10 @@ export const roomLeft = (room: Room) => room.checkMyWidgetsActive();
 
 export const methods = {
   checkMyWidgetsActive: (room: Room) => {
-    const { insomnia } = room.platform;
     const isActive = room.widgetDisplays.some((display) => room.displayBelongsToMe(display));
-    if (!insomnia || isActive === room.myWidgetsActive) return;
+    if (isActive === room.myWidgetsActive) return;
+    const { insomnia } = room.platform;
+    if (!insomnia) return;
     room.myWidgetsActive = isActive;
     if (isActive) insomnia.start();
     else insomnia.stop();
