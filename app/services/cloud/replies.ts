@@ -1,16 +1,45 @@
-import { and2P, objectP, recordP, stringP, unknownP, validate } from '../../lib/validation/index.ts';
+import {
+  and2P,
+  composeP,
+  numberP,
+  objectP,
+  orP,
+  recordP,
+  stringP,
+  unknownP,
+  validate,
+} from '../../lib/validation/index.ts';
+import { accept, type Validator } from '../../lib/validation/validator.ts';
 import type { GuestData, Identity, OrganisationData, UserData } from '../session/data.ts';
 
-/**
- * The replies that the whole client then relies on. What they must have is checked; all the rest is kept as it came,
- * because boxes and other screens read more of it.
+/*
+ * The replies that the whole client relies on. Here the fields are checked without which nothing works. All others are
+ * kept as they came, because boxes and other screens read them.
  */
-const keep = recordP(unknownP);
-const userP = and2P(objectP({ id: stringP, email: stringP, auth_token: stringP }), keep);
-const guestP = and2P(objectP({ id: stringP, code: stringP, authentication_token: stringP }), keep);
-const organisationP = and2P(objectP({ id: stringP }), keep);
-const identityP = and2P(objectP({ organisation_id: stringP, expires_at: stringP, re_authenticate_at: stringP }), keep);
-const clientP = objectP({ client: objectP({ id: stringP, auth_token: stringP }) });
+
+const idP = orP(stringP, numberP);
+/** Some backends send ids as numbers. The client compares them as texts. */
+const idTextP = composeP(idP, (id) => accept(String(id)));
+const anyRecordP = recordP(unknownP);
+
+/** The whole record, with the checked fields in it. */
+function withFieldsP<Fields extends Record<string, Validator<unknown>>>(fields: Fields) {
+  const fieldsP = objectP(fields);
+  return (input: unknown) => {
+    const checked = fieldsP(input);
+    return checked.success ? accept({ ...(input as object), ...checked.value }) : checked;
+  };
+}
+
+const userP = withFieldsP({ id: idTextP, email: stringP, auth_token: stringP });
+const guestP = withFieldsP({ id: idTextP, code: stringP, authentication_token: stringP });
+const organisationP = withFieldsP({ id: idTextP });
+const clientP = objectP({ client: objectP({ id: idTextP, auth_token: stringP }) });
+/** It stays exactly as it came: a box may check the backend's signature over it. */
+const identityP = and2P(
+  objectP({ organisation_id: idP, expires_at: stringP, re_authenticate_at: stringP }),
+  anyRecordP,
+);
 
 export const userReply = (reply: unknown) => validate(reply, objectP({ user: userP })) as unknown as { user: UserData };
 export const guestReply = (reply: unknown) =>

@@ -103,7 +103,7 @@ export default class IdentityCheck {
     session.write('identity', identity);
     const keyPair = session.read('keyPair');
     if (keyPair) session.write('keyPair', { ...keyPair, hasIdentity: true });
-    if (identity.organisation_id !== session.read('organisation')?.id) void this.user.reloadOrganisation();
+    if (String(identity.organisation_id) !== session.read('organisation')?.id) void this.user.reloadOrganisation();
   }
 
   private async handleFailure(error: unknown) {

@@ -3,7 +3,7 @@ import type CurrentUserService from './index.ts';
 import { applyOrganisationDefaults, forgetVideoConfig } from './video-config.ts';
 
 const wantedId = ({ session }: CurrentUserService) =>
-  session.read('identity')?.organisation_id ?? session.read('organisation')?.id;
+  session.read('identity')?.organisation_id.toString() ?? session.read('organisation')?.id;
 
 /** Takes over what the backend now says of the organisation. Never fails. */
 export async function reloadOrganisation(user: CurrentUserService) {

@@ -146,7 +146,7 @@ export default class Party extends FeatureSwitches {
   }
 
   get guestRoomId() {
-    return this.guest?.room_id ?? null;
+    return this.guest?.room_id?.toString() ?? null;
   }
 
   get enableSyncServiceConnection() {

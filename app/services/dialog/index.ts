@@ -10,7 +10,7 @@ export interface ConfirmOptions {
   cancelLabel?: string;
   dismissable?: boolean;
   theme?: 'white';
-  /** The screen that asks. Whoever leaves it has said no; the question would meet the next user otherwise. */
+  /** The component that asks. When it is destroyed, the answer is no: the next user must not find the question. */
   askedBy?: object;
 }
 
@@ -24,20 +24,18 @@ export default class DialogService extends DuruService {
   /** The questions that wait for an answer, oldest first. */
   @tracked confirmDialogs: ConfirmRecord[] = [];
 
-  /** Settles as the operation does that the user chose. */
+  /** Settles as the chosen operation does: with its result, or with its failure. */
   confirm<Result>(
     onConfirm: () => Result,
     onCancel: () => Result,
     options: ConfirmOptions = {},
   ): Promise<Awaited<Result>> {
-    return new Promise((resolve, reject) => {
+    return new Promise((resolve) => {
       const answer = (operation: () => Result) => async () => {
         this.confirmDialogs = this.confirmDialogs.filter((other) => other !== record);
-        try {
-          resolve(await operation());
-        } catch (error) {
-          reject(error instanceof Error ? error : new Error(String(error), { cause: error }));
-        }
+        const result = (async (): Promise<Awaited<Result>> => await operation())();
+        resolve(result);
+        await Promise.allSettled([result]);
       };
       const record: ConfirmRecord = { ...options, onConfirm: answer(onConfirm), onCancel: answer(onCancel) };
       this.confirmDialogs = [...this.confirmDialogs, record];

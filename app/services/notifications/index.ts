@@ -18,6 +18,14 @@ export interface ShowOptions {
 }
 
 const DURATION = 5000;
+/** Names in notices come from outside. One of a million letters would freeze the page. */
+const LONGEST_TEXT = 300;
+
+function cut(text: string) {
+  if (text.length <= LONGEST_TEXT) return text;
+  // No half of an emoji may stay at the end.
+  return `${text.slice(0, LONGEST_TEXT).replace(/[\uD800-\uDBFF]$/, '')}…`;
+}
 
 /** How screens and services tell the user of a result, a failure or a decision to take. */
 export default class NotificationsService extends createTypedEvented<{ show: [] }>() {
@@ -27,8 +35,9 @@ export default class NotificationsService extends createTypedEvented<{ show: [] 
 
   toasts = new ToastList();
 
-  show(icon: string, text: string, actions: NotificationAction[] = [], options: ShowOptions = {}) {
+  show(icon: string, fullText: string, actions: NotificationAction[] = [], options: ShowOptions = {}) {
     this.trigger('show');
+    const text = cut(fullText);
     const toast = () => this.showToast(icon, text, actions, options);
     if (this.platform.getNoticeKind(options.appOnly) === 'service-worker')
       void this.serviceWorker.showNotification(text, actions).then((shown) => shown || toast());

@@ -19,19 +19,27 @@ export interface Toast {
 
 const FADE = 250;
 
-/** A toast on its way through the list: shown, closed, gone. */
+/** A place in the list. A closed one fades out before it leaves. */
 export class ListedToast {
   @tracked closed = false;
+  @tracked toast: Toast;
 
-  constructor(readonly toast: Toast) {}
+  constructor(toast: Toast) {
+    this.toast = toast;
+  }
 }
 
-/** The toasts of the moment, in the order of their arrival. */
+/** The toasts that are shown, in the order of their arrival. */
 export class ToastList {
   @tracked entries: ListedToast[] = [];
 
+  /** The same notice again takes the place of the first one, and its time starts anew. */
   add(toast: Toast) {
-    this.entries = [...this.entries, new ListedToast(toast)];
+    const same = this.entries.find(
+      ({ closed, toast: { icon, text } }) => !closed && icon === toast.icon && text === toast.text,
+    );
+    if (same) same.toast = toast;
+    else this.entries = [...this.entries, new ListedToast(toast)];
   }
 
   close = (entry: ListedToast) => {

@@ -64,7 +64,7 @@ export interface GuestData {
   authentication_token: string;
   organisation_id?: string;
   name?: string | null;
-  room_id?: string | null;
+  room_id?: string | number | null;
   eula?: string | null;
   is_presenter?: boolean;
   is_box_setup_user?: boolean;
@@ -99,12 +99,12 @@ export type VideoConfiguration = Record<
   { default?: string; max?: string; force_default?: boolean; set_at?: string } | undefined
 >;
 
-/** Issued by the backend for this client's public key; handed on to boxes unread. */
+/** Issued by the backend for this client's public key. Boxes get it exactly as it came. */
 export interface Identity {
-  organisation_id: string;
+  organisation_id: string | number;
   expires_at: string;
   re_authenticate_at: string;
-  room_id?: string;
+  room_id?: string | number;
 }
 
 /** How this client streams, sounds and speaks. Only `setConfig` of the platform service writes it. */
