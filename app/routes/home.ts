@@ -39,7 +39,9 @@ export default class Home extends AuthenticatedRoute<Model> {
       fetchRooms: this.fetchRooms,
       fetchVideoAnnouncementGroups: this.fetchVideoAnnouncementGroups,
     });
-    await Promise.race([model.fetchData(), sleep(PATIENCE)]);
+    const fetched = model.fetchData();
+    // The stored lists show at once, and follow the backend's answer.
+    if (this.cache.rooms.length === 0) await Promise.race([fetched, sleep(PATIENCE)]);
     return model;
   }
 
@@ -67,7 +69,7 @@ export default class Home extends AuthenticatedRoute<Model> {
   }
 
   private async query<Record>(type: string, options: object = {}) {
-    return [...(await this.store.query(type as never, options as never))] as Record[];
+    return (await this.store.find<Record>(type, options)).records;
   }
 
   /** An answer for a party that has left meanwhile belongs to nobody. */

@@ -1,8 +1,28 @@
 import config from '../config/index.ts';
+import type { SessionData } from '../services/session/data.ts';
 import DuruStorage from './duru-storage.ts';
+import StoredLists from './stored-lists.ts';
 
-/** Keeps who is signed in, and what else the session remembers. */
+/** Keeps who is signed in, and what else the session remembers. In memory that is one record, with the lists in it. */
 export default class ApplicationStore extends DuruStorage {
   key = config.sessionKey;
   secretPaths = ['config.proxy_password'];
+  lists = new StoredLists(this.key, this.logger);
+
+  override async persist({ cache, ...record }: Partial<SessionData> = {}) {
+    if (this.mayWrite) this.lists.write(cache);
+    await super.persist(record);
+  }
+
+  override async clear() {
+    if (this.mayWrite) this.lists.write({});
+    await super.clear();
+  }
+
+  override async restore() {
+    const record: Partial<SessionData> = await super.restore();
+    // Earlier versions stored the lists inside the record. The next write moves them.
+    if (record.authenticated?.authenticator) record.cache ??= await this.lists.read();
+    return record;
+  }
 }

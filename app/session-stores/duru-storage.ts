@@ -25,8 +25,8 @@ export default abstract class DuruStorage extends BaseStore {
   /** Settles with false when the device refused what was written last. */
   lastWrite = Promise.resolve(true);
 
-  /** Only a tab that read the record under the lock may replace it: any other copy may be an old one. */
-  #mayWrite = false;
+  /** Only after a restore with the tab lock: without it, another tab may have stored a newer record. */
+  protected mayWrite = false;
   #protected = new Map<string, string | undefined>();
 
   constructor(owner: Owner) {
@@ -34,7 +34,7 @@ export default abstract class DuruStorage extends BaseStore {
     Logger.addContext('storeType', this.texts.name);
   }
 
-  /** Never rejects: a full disk must not undo a sign-in. Who cares about the outcome asks `lastWrite`. */
+  /** Never rejects, or a full disk would undo a sign-in. `lastWrite` tells whether it worked. */
   override async persist(record: object = {}) {
     const copy = { ...record };
     await this.#enqueue('persist', async () =>
@@ -54,14 +54,14 @@ export default abstract class DuruStorage extends BaseStore {
     const mayWrite = await this.tabLock.acquire({ wait: false });
     await this.lastWrite;
     const text = await this.#read();
-    this.#mayWrite = mayWrite;
+    this.mayWrite = mayWrite;
     const stored: unknown = JSON.parse(text || '{}');
     if (!isPlainRecord(stored)) throw new Error('the stored text holds no record');
-    // A new user doesn't wait for secrets that can't be there.
+    // Without a stored record there are no secrets, and a new user needn't wait for the search.
     return text ? this.#withSecrets(stored) : stored;
   }
 
-  // The session remembers a stopped move in memory alone.
+  // The session service keeps the address of a stopped move in memory, and stores none.
   override setRedirectTarget() {}
   override getRedirectTarget() {
     return null;
@@ -73,13 +73,13 @@ export default abstract class DuruStorage extends BaseStore {
       return await this.texts.read(this.key);
     } catch (error) {
       this.logger.error('restore failed', { error });
-      // Unlike a missing record, one that can't be read may still have its secrets.
+      // Not null: the record may exist, and then its secrets do too.
       return '{}';
     }
   }
 
   #enqueue(operation: string, write: () => Promise<void>) {
-    if (!this.#mayWrite) return;
+    if (!this.mayWrite) return;
     this.lastWrite = this.lastWrite.then(write).then(
       () => true,
       (error: unknown) => {
@@ -128,7 +128,7 @@ export default abstract class DuruStorage extends BaseStore {
   }
 
   async #reveal(path: string) {
-    // Set first: a secret that can't be read today must not be taken for one that was deleted.
+    // When reading fails, this keeps the next write from deleting the secret.
     this.#protected.set(path, undefined);
     try {
       const text = await this.secrets?.get(`${this.key}:${path}`);

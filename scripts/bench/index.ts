@@ -1,4 +1,5 @@
 import type { Browser } from '@playwright/test';
+import { measureLists } from './lists.ts';
 import { measurePushes } from './pushes.ts';
 import { measureSearch } from './search.ts';
 import { measureShare } from './share.ts';
@@ -7,6 +8,7 @@ import { measureStart } from './start.ts';
 
 const MEASUREMENTS: Record<string, (browser: Browser) => Promise<Result[]>> = {
   start: measureStart,
+  lists: measureLists,
   search: measureSearch,
   share: measureShare,
   pushes: measurePushes,

@@ -1,5 +1,5 @@
-import { openDB } from 'idb';
-import type { DBSchema, IDBPDatabase } from 'idb';
+import type { DBSchema } from 'idb';
+import { lazyDatabase } from './database.ts';
 
 /** Keeps texts that nobody may read off the device. */
 export interface SecretStore {
@@ -20,26 +20,15 @@ interface Schema extends DBSchema {
 
 const KEY = 'main';
 
+const openDatabase = lazyDatabase<Schema>('duru_secrets', (database) => {
+  database.createObjectStore('keys');
+  database.createObjectStore('secrets');
+});
+
 /** For browsers, which have no credential store: the key can be used on this device, but never read. */
 export class EncryptedStore implements SecretStore {
-  #connection?: Promise<IDBPDatabase<Schema>>;
-
-  get #database() {
-    return (this.#connection ??= openDB<Schema>('duru_secrets', 1, {
-      upgrade(database) {
-        database.createObjectStore('keys');
-        database.createObjectStore('secrets');
-      },
-      // The browser may close it at any time, for one when the user clears the data of this site.
-      terminated: () => (this.#connection = undefined),
-    }).catch((error: unknown) => {
-      this.#connection = undefined;
-      throw error;
-    }));
-  }
-
   async get(name: string) {
-    const database = await this.#database;
+    const database = await openDatabase();
     const sealed = await database.get('secrets', name);
     const key = await database.get('keys', KEY);
     if (!sealed || !key) return undefined;
@@ -51,15 +40,15 @@ export class EncryptedStore implements SecretStore {
     const key = await this.#key();
     const iv = crypto.getRandomValues(new Uint8Array(12));
     const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(text));
-    await (await this.#database).put('secrets', { iv, data }, name);
+    await (await openDatabase()).put('secrets', { iv, data }, name);
   }
 
   async delete(name: string) {
-    await (await this.#database).delete('secrets', name);
+    await (await openDatabase()).delete('secrets', name);
   }
 
   async #key() {
-    const database = await this.#database;
+    const database = await openDatabase();
     const known = await database.get('keys', KEY);
     if (known) return known;
     const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);

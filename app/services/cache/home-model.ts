@@ -15,7 +15,7 @@ interface Loaders {
   fetchVideoAnnouncementGroups: () => Promise<VideoAnnouncementGroup[]>;
 }
 
-/** The organisation's lists, and how to refresh them. A refresh that fails leaves what is known. */
+/** The organisation's lists, and how to refresh them. When a refresh fails, the old list stays. */
 export default class HomeModel {
   @tracked announcementsTab?: string;
 
@@ -37,23 +37,33 @@ export default class HomeModel {
     ]);
   }
 
-  refreshAnnouncementGroups = () =>
-    this.refresh(this.loaders.fetchAnnouncementGroups, (groups) => (this.cache.announcementGroups = groups));
+  refreshAnnouncementGroups = async () => {
+    const groups = await this.load(this.loaders.fetchAnnouncementGroups, this.refreshAnnouncementGroups);
+    if (groups) this.cache.announcementGroups = groups;
+  };
 
-  refreshVideoAnnouncementGroups = () =>
-    this.refresh(this.loaders.fetchVideoAnnouncementGroups, (groups) => (this.cache.videoAnnouncementGroups = groups));
+  refreshVideoAnnouncementGroups = async () => {
+    const groups = await this.load(this.loaders.fetchVideoAnnouncementGroups, this.refreshVideoAnnouncementGroups);
+    if (groups) this.cache.videoAnnouncementGroups = groups;
+  };
 
-  refreshRoomGroups = () => this.refresh(this.loaders.fetchRoomGroups, (groups) => (this.cache.roomGroups = groups));
+  refreshRoomGroups = async () => {
+    const groups = await this.load(this.loaders.fetchRoomGroups, this.refreshRoomGroups);
+    if (groups) this.cache.roomGroups = groups;
+  };
 
   refreshRooms = async () => {
     this.cache.isLoadingRooms = true;
-    await this.refresh(this.loaders.fetchRooms, (rooms) => this.setRooms(rooms));
+    const rooms = await this.load(this.loaders.fetchRooms, this.refreshRooms);
+    // It runs again after a failure, so the rooms are still being loaded.
+    if (!rooms) return;
+    this.setRooms(rooms);
     this.cache.isLoadingRooms = false;
   };
 
-  refreshAuthenticatedUser = () => this.refresh(this.loaders.fetchAuthenticatedUser);
+  refreshAuthenticatedUser = () => this.loaders.fetchAuthenticatedUser().catch(() => {});
 
-  refreshOrganisation = () => this.refresh(this.loaders.fetchOrganisation);
+  refreshOrganisation = () => this.loaders.fetchOrganisation().catch(() => {});
 
   setRooms(rooms: Room[]) {
     this.cache.rooms = rooms;
@@ -64,12 +74,10 @@ export default class HomeModel {
     this.platform.setRoomShortcuts(this.cache.favouriteRooms);
   }
 
-  /** The loader has logged its failure. */
-  private async refresh<Result>(load: () => Promise<Result>, keep?: (result: Result) => void) {
-    const loaded = await load().then(
-      (result) => ({ result }),
-      () => null,
-    );
-    if (loaded) keep?.(loaded.result);
+  /** Nothing after a failure, which the loader has logged; `refresh` then runs again by itself. */
+  private async load<List>(fetch: () => Promise<List>, refresh: () => Promise<void>) {
+    const list = await fetch().catch(() => null);
+    this.cache.retries.report(refresh, list !== null);
+    return list;
   }
 }

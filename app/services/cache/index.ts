@@ -6,9 +6,11 @@ import type AnnouncementGroup from '../../models/announcement-group.ts';
 import type RoomGroup from '../../models/room-group.ts';
 import type Room from '../../models/room.ts';
 import type VideoAnnouncementGroup from '../../models/video-announcement-group.ts';
+import type NetworkService from '../network/index.ts';
 import type { CachedLists } from '../session/data.ts';
 import type SessionService from '../session/index.ts';
 import type StoreService from '../store/index.ts';
+import Retries from './retries.ts';
 import { compareRooms, searchGroups, searchRooms } from './search.ts';
 
 interface Lists {
@@ -34,6 +36,9 @@ const NAMES = Object.keys(LISTS) as ListName[];
 
 const EMPTY: Lists = { rooms: [], roomGroups: [], announcementGroups: [], videoAnnouncementGroups: [] };
 
+/** Not every browser tells when it is idle. */
+const whenIdle = 'requestIdleCallback' in window ? requestIdleCallback : setTimeout;
+
 interface PersistOptions {
   cache?: CachedLists;
   /** The lists that aren't as they are stored; all, unless somebody knows better. */
@@ -44,11 +49,23 @@ interface PersistOptions {
 
 /** The organisation's rooms and groups, in memory and, for the next start, on the device. */
 export default class CacheService extends DuruService {
+  @service declare network: NetworkService;
   @service declare session: SessionService;
   @service declare store: StoreService;
 
   @tracked private lists = EMPTY;
   @tracked isLoadingRooms = false;
+
+  #retries?: Retries;
+
+  get retries() {
+    return (this.#retries ??= new Retries(this.network, this.session));
+  }
+
+  willDestroy() {
+    super.willDestroy();
+    this.#retries?.destroy();
+  }
 
   get rooms() {
     return this.lists.rooms;
@@ -149,15 +166,18 @@ export default class CacheService extends DuruService {
   restoreFromStorage() {
     this.logger.debug('restoring caches from storage');
     const cache = this.session.read('cache') ?? {};
-    const restored = NAMES.map((name): [ListName, unknown[]] => {
+    const restored = NAMES.map((name): [ListName, unknown] => {
       const [type, key] = LISTS[name];
-      return [name, (cache[key] ?? []).map((plain) => this.toRecord(type, plain))];
+      return [name, this.store.restore(type, cache[key] ?? [])];
     });
     this.lists = Object.fromEntries(restored) as unknown as Lists;
+    this.prepareSearch();
   }
 
   clear() {
     this.logger.debug('clearing cache');
+    this.#retries?.stop();
+    this.isLoadingRooms = false;
     this.lists = EMPTY;
     this.session.write('cache', undefined);
     this.notifyObservers();
@@ -178,20 +198,21 @@ export default class CacheService extends DuruService {
   private replace<Name extends ListName>(name: Name, list: Lists[Name]) {
     this.lists = { ...this.lists, [name]: list };
     this.persistToStorage({ changed: [name], reason: `set ${name}` });
+    this.prepareSearch();
   }
 
-  private toRecord(type: (typeof LISTS)[ListName][0], plain: Plain) {
-    // The store's legacy side has it, its types don't.
-    const { normalize } = this.store as unknown as { normalize: (type: string, plain: Plain) => never };
-    return this.store.push(normalize.call(this.store, type, plain)) as unknown;
+  /** Thousands of records take longer to read than a key press may last, so this is done before the first one. */
+  private prepareSearch() {
+    whenIdle(() => !this.isDestroying && this.searched);
   }
 
-  /** Ten thousand rooms can fill the device; without them the rest of the session is still stored. */
+  /** Half of the lists would be worse than none. */
   private async dropIfRefused() {
-    if (await this.session.store.lastWrite) return;
+    const { lists } = this.session.store;
+    if (await lists.lastWrite) return;
     this.logger.error('could not persist cache to session storage');
     this.session.write('cache', undefined);
-    if (!(await this.session.store.lastWrite)) this.logger.error('failed to clear cache from session storage');
+    if (!(await lists.lastWrite)) this.logger.error('failed to clear cache from session storage');
   }
 
   private notifyObservers() {

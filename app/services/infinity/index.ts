@@ -15,8 +15,8 @@ export default class InfinityService extends DuruService {
   /** The list with its first page in it. */
   async model<Record>(type: string, { perPage, ...query }: Query): Promise<PagedList<Record>> {
     const list = new PagedList<Record>(async (page) => {
-      const records = await this.store.query(type as never, { ...query, per_page: perPage, page });
-      return { items: [...records] as Record[], meta: (records as { meta?: Page<Record>['meta'] }).meta };
+      const { records, meta } = await this.store.find<Record>(type, { ...query, per_page: perPage, page });
+      return { items: records, meta: meta as Page<Record>['meta'] };
     }, perPage);
     await list.loadNext();
     return list;

@@ -4,11 +4,11 @@ import type Owner from '@ember/owner';
 import type BaseAuthenticator from 'ember-simple-auth/authenticators/base';
 import Configuration from 'ember-simple-auth/configuration';
 import BaseSessionService from 'ember-simple-auth/services/session';
-import type DuruStorage from '../../session-stores/duru-storage.ts';
+import type ApplicationStore from '../../session-stores/application.ts';
 import type { Authenticated, SessionData } from './data.ts';
 
 /** Who is signed in, and what else the client remembers with it. */
-export default class SessionService extends BaseSessionService<SessionData, DuruStorage> {
+export default class SessionService extends BaseSessionService<SessionData, ApplicationStore> {
   /** What the application does when somebody has signed in or out. */
   onAuthenticated?: () => void;
   onInvalidated?: () => Promise<void>;
@@ -55,7 +55,7 @@ export default class SessionService extends BaseSessionService<SessionData, Duru
   }
 
   override createSessionStore(owner: Owner) {
-    return owner.lookup('session-store:application') as DuruStorage;
+    return owner.lookup('session-store:application') as ApplicationStore;
   }
 
   override createAuthenticators(owner: Owner) {

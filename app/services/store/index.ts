@@ -3,8 +3,43 @@ import { useLegacyStore } from '@warp-drive/legacy';
 
 const Store = useLegacyStore({ linksMode: false, legacyRequests: true, cache: JSONAPICache });
 
+interface Found<Record> {
+  records: Record[];
+  meta?: unknown;
+}
+
 /** The records that come from the backend. */
 export default class StoreService extends Store {
   /** When the backend last took over what a user had changed. */
   changedAt = 0;
+
+  /** Results of finished queries, by type. */
+  #finished = new Map<string, unknown>();
+
+  /**
+   * What a query finds now. The library follows each result of its own `query` as long as the client runs, so this one
+   * has it fill the last result of the same type again, and hands out a copy.
+   */
+  async find<Record>(type: string, query: object): Promise<Found<Record>> {
+    const finished = this.#finished.get(type);
+    this.#finished.delete(type);
+    const result = await this.query(type as never, query as never, { _recordArray: finished });
+    this.#finished.set(type, result);
+    return { records: [...result] as Record[], meta: (result as { meta?: unknown }).meta };
+  }
+
+  /** Makes records of what their own `serialize` has given, all at once. */
+  restore(type: string, stored: Record<string, unknown>[]) {
+    const { attributes } = this.modelFor(type as never) as unknown as { attributes: Map<string, { type?: string }> };
+    const fields = [...attributes].map(([name, attribute]) => ({ name, isDate: attribute.type === 'date' }));
+    const data = stored.map((plain) => {
+      const values: Record<string, unknown> = {};
+      for (const { isDate, name } of fields) {
+        const value = plain[name];
+        if (value !== undefined) values[name] = isDate && value ? new Date(value as string) : value;
+      }
+      return { type, id: String(plain.id), attributes: values };
+    });
+    return this.push({ data } as never) as unknown;
+  }
 }

@@ -90,6 +90,49 @@ module('Settings and session data on the device', function (hooks) {
     assert.deepEqual(stored(sessionKey), { authenticated: {}, authType: 'saml', room_codes: { 1: '1234' } });
   });
 
+  const broken = () => {
+    throw new Error('this browser has no database');
+  };
+  for (const [place, transaction] of [
+    ['entries of their own', IDBDatabase.prototype.transaction],
+    ['local storage where the database fails', broken],
+  ] as const) {
+    test(`the session’s lists move into ${place}, are written when they change, and go when dropped`, async function (assert) {
+      const original = IDBDatabase.prototype.transaction;
+      IDBDatabase.prototype.transaction = transaction;
+      const start = async () => {
+        const { store } = (await openTab()).session;
+        return { store, record: await store.restore() };
+      };
+      const authenticated = { authenticator: 'authenticator:devise' };
+      const [rooms, emergencies] = [[{ id: '1', name: 'Chemistry Lab' }], [{ id: '5' }]];
+      try {
+        put({ authenticated, cache: { rooms } }, sessionKey);
+        const old = await start();
+        await old.store.persist({ ...old.record, cache: { ...old.record.cache, emergencies } });
+        await old.store.lists.lastWrite;
+        assert.deepEqual(stored(sessionKey), { authenticated });
+        await closeTabs();
+
+        const { record, store } = await start();
+        assert.deepEqual(record.cache, { rooms, emergencies });
+        const writes: string[] = [];
+        store.lists.texts = { ...store.lists.texts, write: (key) => void writes.push(key) };
+        await store.persist({ ...record, authType: 'saml' });
+        await store.persist({ ...record, cache: { ...record.cache, emergencies: [] } });
+        await store.lists.lastWrite;
+        assert.deepEqual(writes, [`${sessionKey}:emergencies`]);
+
+        await store.persist({ ...record, cache: undefined });
+        await store.lists.lastWrite;
+        await closeTabs();
+        assert.strictEqual((await start()).record.cache, undefined);
+      } finally {
+        IDBDatabase.prototype.transaction = original;
+      }
+    });
+  }
+
   test('maps are stored as plain objects, and updates build on each other', async function (assert) {
     const alert = (message: string) => ({ acknowledged_at: null, message: { message }, received_at: '2026-01-01' });
     const { storage } = await openTab();

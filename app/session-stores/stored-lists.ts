@@ -1,0 +1,72 @@
+import { largeStore } from '../lib/device-storage/large-store.ts';
+import type Logger from '../lib/logger/index.ts';
+import type { CachedLists } from '../services/session/data.ts';
+
+type Name = keyof CachedLists;
+
+const NAMES: Name[] = [
+  'rooms',
+  'room_groups',
+  'announcement_groups',
+  'video_announcement_groups',
+  'emergencies',
+  'emergencyTypes',
+];
+
+/**
+ * The organisation's lists can be megabytes long, and the rest of the session data changes often. So each list has an
+ * entry of its own, which is written only when the list has been replaced.
+ */
+export default class StoredLists {
+  texts = largeStore;
+
+  /** Settles with false when the device refused the lists that were written last. */
+  lastWrite = Promise.resolve(true);
+
+  /** The lists as they are on the device. */
+  #stored: CachedLists = {};
+
+  constructor(
+    private key: string,
+    private logger: Logger,
+  ) {}
+
+  /** Nothing when no list is stored. */
+  async read(): Promise<CachedLists | undefined> {
+    await this.lastWrite;
+    const lists = await Promise.all(NAMES.map((name) => this.readOne(name)));
+    const found = NAMES.flatMap((name, index) => (lists[index] ? [[name, lists[index]]] : []));
+    this.#stored = Object.fromEntries(found) as CachedLists;
+    return found.length > 0 ? { ...this.#stored } : undefined;
+  }
+
+  write(lists: CachedLists = {}) {
+    const replaced = NAMES.filter((name) => lists[name] !== this.#stored[name]);
+    if (replaced.length === 0) return;
+    const stored = (this.#stored = { ...lists });
+    const write = async () => {
+      for (const name of replaced) {
+        const list = stored[name];
+        await (list ? this.texts.write(this.entry(name), JSON.stringify(list)) : this.texts.remove(this.entry(name)));
+      }
+      return true;
+    };
+    this.lastWrite = this.lastWrite.then(write).catch((error: unknown) => {
+      this.logger.error('storing lists failed', { error });
+      return false;
+    });
+  }
+
+  private async readOne(name: Name) {
+    try {
+      return JSON.parse((await this.texts.read(this.entry(name))) ?? 'null') as CachedLists[Name] | null;
+    } catch (error) {
+      this.logger.warn('reading a list failed', { name, error });
+      return null;
+    }
+  }
+
+  private entry(name: Name) {
+    return `${this.key}:${name}`;
+  }
+}
