@@ -56,7 +56,7 @@ export interface ImageCache {
   remove: (file: OpaqueFile) => Promise<void>;
 }
 
-const PIECE = 4 * 1024 * 1024;
+const PIECE = 1024 * 1024;
 
 /** MD5. Reads the blob in pieces, because a film doesn't fit into memory. */
 export async function hashBlob(blob: Blob) {

@@ -25,6 +25,7 @@ module('Files of a plain browser', function (hooks) {
     }
     const facts = [platform.getFileName(file), platform.getFileSize(file), platform.getFileModifiedAt(file)];
     assert.deepEqual(await Promise.all(facts), ['film.mp4', 10_000, 5]);
+    assert.true((await platform.getFileSrc(file)).startsWith('blob:'), 'a film is too long for a data URL');
     assert.strictEqual(await platform.getFileSrc(opaqueFile(new Blob(['a'], { type: 'a/b' }))), 'data:a/b;base64,YQ==');
   });
 

@@ -36,8 +36,10 @@ export function setUpBrowser(platform: PlatformService) {
 
   const { signal } = platform;
   for (const name of FULLSCREEN_EVENTS) document.addEventListener(name, platform.fullscreenChanged, { signal });
-  // Without this the browser would open a dropped file in place of the client.
-  document.addEventListener('dragover', (event) => event.preventDefault(), { signal });
+  // Otherwise the browser would open a dropped file in place of the client.
+  for (const name of ['dragover', 'drop']) {
+    document.addEventListener(name, (event) => event.preventDefault(), { signal });
+  }
   window.addEventListener('focus', () => focused(platform), { signal });
 
   platform.deviceLocales = [navigator.language];

@@ -25,8 +25,11 @@ function pick(kind: FileKind, multiple: boolean) {
 export const createFileOperations = (logger: Logger): FileOperations => ({
   pick,
   getSrc: async (file) => {
+    const blob = browserFile(file);
+    // A film is too long for a data URL. An object URL lets the page read it piece by piece.
+    if (blob.type.startsWith('video/')) return URL.createObjectURL(blob);
     try {
-      return await blobToDataUrl(browserFile(file));
+      return await blobToDataUrl(blob);
     } catch (error) {
       logger.warn('failed to parse file as data url', { error });
       throw error;
