@@ -2,6 +2,7 @@ import { defineConfig } from 'vite';
 import { extensions, ember } from '@embroider/vite';
 import { babel } from '@rollup/plugin-babel';
 import environment, { encode } from './config/environment.mjs';
+import { componentStyles, fetchParts, modulePreload } from './parts.mjs';
 
 export default defineConfig(({ mode }) => ({
   plugins: [
@@ -9,10 +10,13 @@ export default defineConfig(({ mode }) => ({
       name: 'build-configuration',
       transformIndexHtml: (html) => html.replace('%DURU_CONFIG%', encode(environment(mode))),
     },
+    componentStyles,
+    fetchParts,
     ember(),
     babel({ babelHelpers: 'runtime', extensions }),
   ],
   build: {
+    modulePreload,
     minify: mode === 'production' ? 'oxc' : false,
     // The test page is built beside the client in every mode but production.
     rolldownOptions: {

@@ -8,8 +8,8 @@ import Router from './router.ts';
 
 const folders = import.meta.glob(
   [
-    './{routes,controllers,templates,models,adapters,serializers,authenticators,session-stores}/**/*.{ts,gts}',
-    '!./templates/home/rooms/room{.gts,/**/*.gts}', // `room-screens` brings them
+    './{routes,controllers,models,adapters,serializers,authenticators,session-stores}/**/*.ts',
+    './templates/{application,application-*,error}.gts', // `screens.ts` brings the others when their route is entered
   ],
   { eager: true },
 );

@@ -1,9 +1,24 @@
+import { getOwner } from '@ember/owner';
+import type Route from '@ember/routing/route';
 import EmberRouter from '@ember/routing/router';
 import config from './config/index.ts';
+import { loadScreen } from './screens.ts';
 
 export default class Router extends EmberRouter {
   location = config.locationType;
   rootURL = '/';
+
+  /** A move waits for the screens that it leads to. Meanwhile the old one stays. */
+  setupRouter() {
+    const isSetUp = super.setupRouter();
+    // eslint-disable-next-line ember/no-private-routing-service -- no public hook can hold up every route of a move
+    const routes = this._routerMicrolib;
+    const getRoute = routes.getRoute.bind(routes) as (name: string) => Route;
+    const owner = getOwner(this);
+    routes.getRoute = (name: string) =>
+      (owner && loadScreen(owner, name)?.then(() => getRoute(name))) ?? getRoute(name);
+    return isSetUp;
+  }
 }
 
 Router.map(function () {

@@ -9,7 +9,7 @@ import { ProfilingModes } from '../lib/enums/index.ts';
 import Logger from '../lib/logger/index.ts';
 import { firstScreen, firstScreenRendered } from '../lib/util/firstScreen.ts';
 import { sleep } from '../lib/util/sleep.ts';
-import { loadRoomScreens } from '../room-screens/index.ts';
+import { loadOtherScreens } from '../screens.ts';
 import type AnalyticsService from '../services/analytics/index.ts';
 import type CacheService from '../services/cache/index.ts';
 import type CloudService from '../services/cloud/index.ts';
@@ -127,7 +127,9 @@ export default class Application extends Route {
   async loadAhead() {
     await firstScreen;
     this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
-    loadRoomScreens(this.#owner).catch((error: unknown) => this.logger.warn('rooms have no screens yet', { error }));
+    loadOtherScreens(this.#owner).catch((error: unknown) =>
+      this.logger.warn('a screen could not be loaded', { error }),
+    );
   }
 
   async setupMixpanel() {

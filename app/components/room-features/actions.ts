@@ -1,6 +1,5 @@
 import type { ComponentLike } from '@glint/template';
-import { getOwner } from '@ember/owner';
-import { hasRoomScreen } from '../../room-screens/index.ts';
+import { hasScreen } from '../../screens.ts';
 import type RouteRoom from '../route-room/index.ts';
 import type { Feature, Place } from './index.ts';
 
@@ -43,9 +42,9 @@ export class RoomActions {
     const own = this.#own.get(name);
     if (own || !screen) return own;
     const [screenName, ...segments] = screen;
-    const owner = getOwner(this.place);
-    if (!owner || !hasRoomScreen(owner, screenName)) return undefined;
-    return { start: () => this.place.router.transitionTo(`home.rooms.room.${screenName}`, ...segments) };
+    const route = `home.rooms.room.${screenName}`;
+    if (!hasScreen(route)) return undefined;
+    return { start: () => this.place.router.transitionTo(route, ...segments) };
   }
 
   get dialogs() {

@@ -1,6 +1,5 @@
 import type Controller from '@ember/controller';
 import { action } from '@ember/object';
-import { getOwner } from '@ember/owner';
 import type RouterService from '@ember/routing/router-service';
 import type Transition from '@ember/routing/transition';
 import { next } from '@ember/runloop';
@@ -10,7 +9,6 @@ import { WidgetTypes } from '../../../lib/enums/index.ts';
 import Logger from '../../../lib/logger/index.ts';
 import { sleep } from '../../../lib/util/sleep.ts';
 import type Room from '../../../models/room.ts';
-import { loadRoomScreens } from '../../../room-screens/index.ts';
 import type AppletService from '../../../services/applet/index.ts';
 import type CacheService from '../../../services/cache/index.ts';
 import type CloudService from '../../../services/cloud/index.ts';
@@ -55,12 +53,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
 
   get wantsConnected() {
     return this.visit !== null;
-  }
-
-  async beforeModel(transition: Transition) {
-    super.beforeModel(transition);
-    const owner = getOwner(this);
-    if (owner) await loadRoomScreens(owner);
   }
 
   /** Only finds the room: the user may go elsewhere while this waits. */

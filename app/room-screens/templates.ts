@@ -1,1 +1,0 @@
-export default import.meta.glob('../templates/home/rooms/room{.gts,/**/*.gts}', { eager: true });

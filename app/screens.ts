@@ -1,0 +1,36 @@
+import type Owner from '@ember/owner';
+import { loadPart } from './lib/util/loadPart.ts';
+
+/** `./templates/home/rooms/room.gts` is the screen of the route `home.rooms.room`. `modules.ts` has the others. */
+const files = import.meta.glob(['./templates/**/*.gts', '!./templates/{application,application-*,error}.gts']);
+
+const nameOf = (path: string) => path.replace(/^\.\/templates\/|\.gts$/g, '').replaceAll('/', '.');
+const screens = new Map(Object.entries(files).map(([path, load]) => [nameOf(path), load]));
+
+const loads = new Map<string, Promise<void>>();
+const loaded = new Set<string>();
+
+/** Whether this route has a screen of its own, loaded or not. */
+export const hasScreen = (route: string) => screens.has(route) || screens.has(`${route}.index`);
+
+/** Gives nothing to wait for when the route's screen is there, or the route has none. */
+export function loadScreen(owner: Owner, route: string): Promise<void> | undefined {
+  const load = screens.get(route);
+  if (!load || loaded.has(route)) return undefined;
+  const begin = async () => {
+    const { default: screen } = (await loadPart(load)) as { default: object };
+    owner.register(`template:${route}`, screen, { instantiate: false });
+    loaded.add(route);
+  };
+  if (!loads.has(route))
+    loads.set(
+      route,
+      begin().finally(() => loads.delete(route)),
+    );
+  return loads.get(route);
+}
+
+/** Neither a lesson nor an alarm shall wait for a script: the screens that nobody has entered yet follow one by one. */
+export async function loadOtherScreens(owner: Owner) {
+  for (const route of screens.keys()) await loadScreen(owner, route);
+}

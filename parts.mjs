@@ -1,0 +1,38 @@
+import { existsSync } from 'node:fs';
+import { dirname, join, relative } from 'node:path';
+
+const COMPONENTS = join(import.meta.dirname, 'app/components');
+
+/** A component brings the styles that lie beside it, so that they come when it does. */
+export const componentStyles = {
+  name: 'component-styles',
+  enforce: 'pre',
+  transform(code, id) {
+    const folder = dirname(id);
+    if (!id.startsWith(COMPONENTS) || !id.endsWith('/index.gts') || !existsSync(join(folder, 'styles.module.css')))
+      return;
+    const lines = [
+      "import styleMapOfFolder from './styles.module.css';",
+      "import { addStyleMap } from '/app/lib/bases/style-maps.ts';",
+      `addStyleMap(${JSON.stringify(relative(COMPONENTS, folder))}, styleMapOfFolder);`,
+    ];
+    // At the end, so that a component's styles follow those of the components that it uses, and lines keep their numbers.
+    return { code: `${code}\n${lines.join('\n')}\n`, map: null };
+  },
+};
+
+const PRELOAD = '\0vite/preload-helper.js';
+
+/** Browsers never ask again for a script that failed once, so the build's way to bring a part is replaced by ours. */
+export const fetchParts = {
+  name: 'fetch-parts',
+  enforce: 'pre',
+  load: (id) =>
+    id === PRELOAD ? "export { bringPart as __vitePreload } from '/app/lib/util/bringPart.ts';" : undefined,
+};
+
+/** Each part is listed with its own file, which the build leaves out where it is the only one. */
+export const modulePreload = {
+  polyfill: false,
+  resolveDependencies: (file, others, { hostType }) => (hostType === 'js' ? [...new Set([file, ...others])] : others),
+};
