@@ -25,8 +25,6 @@ export type { Fault };
 
 /** Every client knows this port by heart; a box of its own needs an address of its own. */
 const PORT = 12_800;
-/** As the link's protocol numbers its errors. */
-const FORBIDDEN = 4;
 
 export interface BoxOptions extends RoomOptions {
   host?: string;
@@ -69,8 +67,8 @@ export class Box {
     const server = createServer((request, response) => void answer(request, response));
     this.page.attach(server);
     const link = listen(server, {
-      allowRequest: ({ headers }: IncomingMessage, answer: (error: number | null, isAllowed: boolean) => void) =>
-        isNear(headers) ? answer(null, true) : answer(FORBIDDEN, false),
+      allowRequest: ({ headers }: IncomingMessage, answer: (refusal: string | null, isAllowed: boolean) => void) =>
+        isNear(headers) ? answer(null, true) : answer('Only for this computer', false),
       serveClient: false,
       transports: ['polling'],
     });
