@@ -78,6 +78,7 @@ export class Backend {
   #openRoutes;
   #rootRoutes;
   #control;
+  #texts: Record<string, Record<string, string>>;
   #endings: (() => void)[] = [];
 
   constructor(
@@ -89,6 +90,7 @@ export class Backend {
     this.#openRoutes = router<Handler>(merge(subjects.map(({ openRoutes }) => openRoutes)));
     this.#rootRoutes = router<Handler>(merge(subjects.map(({ rootRoutes }) => rootRoutes)));
     this.#control = router<Control>(merge([CONTROLS, ...subjects.map(({ control }) => control)]));
+    this.#texts = merge(subjects.map(({ texts }) => texts));
     this.state = new State(subjects, options);
     this.sync = new SyncLink(this, (client, push) => {
       for (const { onLink } of subjects) onLink?.(this.state, client, push);
@@ -190,8 +192,21 @@ export class Backend {
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       entry.status = error.status;
-      return { status: error.status, answer: error.body };
+      return {
+        status: error.status,
+        answer: this.#translate(error.body, body.locale ?? url.searchParams.get('locale')),
+      };
     }
+  }
+
+  /** Clients show these texts as they are, so they name the language in which they ask. */
+  #translate(answer: object, locale: unknown): unknown {
+    const language = String(locale).slice(0, 2).toLowerCase();
+    return JSON.parse(JSON.stringify(answer), (_key, value: unknown) =>
+      typeof value === 'string' && Object.hasOwn(this.#texts, value)
+        ? (this.#texts[value]?.[language] ?? value)
+        : value,
+    );
   }
 
   #find(request: string, inApi: boolean, party: Party | undefined, headers: IncomingMessage['headers']) {

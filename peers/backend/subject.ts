@@ -26,6 +26,8 @@ export type Handler = (call: Call) => unknown;
 /** "GET rooms/:id" and what answers it. */
 export type Routes = Record<string, Handler>;
 
+type Texts = Record<string, Partial<Record<'de' | 'fr' | 'pt', string>>>;
+
 export type Control = (backend: Backend, body: any, params: Record<string, string>) => unknown;
 
 /** Everything that the backend does about one thing. */
@@ -38,6 +40,8 @@ export interface Subject {
   openRoutes?: Routes;
   /** Requests below the server's own address, from anybody: pages, pictures, proxies. */
   rootRoutes?: Routes;
+  /** Other languages for the texts of its refusals, by the English one: `{ 'Not found': { de: 'Nicht gefunden' } }`. */
+  texts?: Texts;
   /** Steers a running backend from outside, below `/control/`. */
   control?: Record<string, Control>;
   /** Called when a client opens its sync link, with what reaches this client alone. */

@@ -331,7 +331,8 @@ test('in a split room a share takes one quarter, without sound', async ({ page, 
   expect(box.room.displays.map(({ data, screens }) => [screens, data.mute])).toEqual([[[4], true]]);
 });
 
-test('the statistics of a stream are drawn while somebody looks', async ({ page, box }) => {
+test('the statistics of a stream are drawn while somebody looks', async ({ page, backend, box }) => {
+  await backend.change('organisations', '1', { enable_stream_stats: true });
   await enterRoom(page);
   await shareButton(page).click();
   await page.getByRole('button', { name: /stream stats/i }).click();

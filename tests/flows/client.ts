@@ -60,6 +60,8 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
   backend: [
     async ({ server }, use) => {
       server.state.reset();
+      // A favourite stands in the list a second time, where most flows look for one room of a name.
+      for (const { favourites } of server.state.data.accounts) favourites.clear();
       server.faults.set();
       server.log.clear();
       await use(server);

@@ -63,6 +63,14 @@ export default {
       guest('202', 'SETUP1', { is_box_setup_user: true }),
     ],
   }),
+  texts: {
+    'Unknown code.': { de: 'Diesen Code gibt es nicht.', fr: 'Code inconnu.', pt: 'Código desconhecido.' },
+    'This code has expired.': {
+      de: 'Dieser Code ist abgelaufen.',
+      fr: 'Ce code a expiré.',
+      pt: 'Este código expirou.',
+    },
+  },
   openRoutes: {
     'GET guests/sign_in': signIn,
     'GET guests/verify': verify,

@@ -7,6 +7,9 @@ function send({ state, body }: Call) {
 }
 
 export default {
+  texts: {
+    'not found': { de: 'ist nicht bekannt', fr: 'est introuvable', pt: 'não foi encontrado' },
+  },
   openRoutes: {
     'POST users/password': send,
     'POST users/confirmation': send,

@@ -2,12 +2,24 @@ import { crc32 } from 'node:zlib';
 import { PASSWORD } from '../../password.ts';
 import type { Account } from './index.ts';
 
-type Row = [name: string, email: string, organisation: string, differences?: object, more?: Partial<Account>];
+interface More {
+  confirmed?: boolean;
+  /** The ids of rooms. */
+  favourites?: string[];
+}
+
+type Row = [name: string, email: string, organisation: string, differences?: object, more?: More];
 
 const presenter = { is_presenter: true };
 
 const ROWS: Row[] = [
-  ['Amira Stone', 'amira@harbourview.example', '1', { ...presenter, is_admin: true, is_emergency_authorised: true }],
+  [
+    'Amira Stone',
+    'amira@harbourview.example',
+    '1',
+    { ...presenter, is_admin: true, is_emergency_authorised: true },
+    { favourites: ['1'] },
+  ],
   ['Ben Okafor', 'ben@harbourview.example', '1'],
   ['Cora Lindt', 'cora@harbourview.example', '1'],
   ['Dana Whitlock', 'dana@harbourview.example', '1', { ...presenter, eula: null }],
@@ -18,16 +30,16 @@ const ROWS: Row[] = [
   ['Ines Calder', 'ines@stonefield.example', '2'],
   ['Jonah Reed', 'jonah@stonefield.example', '2', { ...presenter, is_admin: true }],
   ['Kaya Thorn', 'kaya@larch.example', '3', presenter],
+  ['Lorenz Mai', 'lorenz@lindenhof.example', '17', { ...presenter, is_admin: true }, { favourites: ['25'] }],
 ];
 
 /** Subjects bring people of their own, too; their ids follow from their addresses. */
 export const account = ([name, email, organisation_id, differences, more]: Row, id = crc32(email)): Account => ({
   organisation_id,
   password: PASSWORD,
-  confirmed: true,
-  favourites: new Set<string>(),
+  confirmed: more?.confirmed ?? true,
+  favourites: new Set(more?.favourites),
   links: new Set<string>(),
-  ...more,
   user: {
     id: String(id),
     name,

@@ -1,13 +1,13 @@
 import type { Organisation } from './index.ts';
 import { SWITCHES } from './switches.ts';
 
-type Row = [name: string, subdomain: string, authType: string, market?: Organisation['market']];
+type Row = [name: string, subdomain: string, authType: string, differences?: Partial<Organisation>];
 
-/** The first three have people and rooms; the others are there to be found and passed by. */
+/** The first three and Lindenhof have people and rooms; the others are there to be found and passed by. */
 const ROWS: Row[] = [
   ['Harbourview School', 'harbourview', 'duru'],
   ['Stonefield Academy', 'stonefield', 'ldap'],
-  ['Larch & Lantern Studios', 'larch', 'duru', 'corporate'],
+  ['Larch & Lantern Studios', 'larch', 'duru', { market: 'corporate', selected_locales: null }],
   ['Ashdown Primary School', 'ashdown', 'google'],
   ['Birchwood College', 'birchwood', 'classlink'],
   ['Brightwater Institute', 'brightwater', 'saml'],
@@ -21,7 +21,7 @@ const ROWS: Row[] = [
   ['Inverlay Academy', 'inverlay', 'ldap'],
   ['Juniper Lane School', 'juniper', 'duru'],
   ['Kestrel Park College', 'kestrel', 'duru'],
-  ['Longmeadow School', 'longmeadow', 'duru'],
+  ['Lindenhof-Gymnasium', 'lindenhof', 'duru', { country: 'DE', default_locale: 'de-DE' }],
   ['Millrace Technical College', 'millrace', 'google'],
   ['Northgate Sixth Form', 'northgate', 'duru'],
   ['Oakhaven School', 'oakhaven', 'duru'],
@@ -31,12 +31,12 @@ const ROWS: Row[] = [
 ];
 
 export const organisations = (): Organisation[] =>
-  ROWS.map(([name, subdomain, auth_type, market = 'education'], index) => ({
+  ROWS.map(([name, subdomain, auth_type, differences], index) => ({
     id: String(index + 1),
     name,
     subdomain,
     auth_type,
-    market,
+    market: 'education',
     country: 'GB',
     auth_app_externally: subdomain === 'brightwater',
     auto_update_level: 'recommended',
@@ -45,7 +45,7 @@ export const organisations = (): Organisation[] =>
     clickview_integration_level: null,
     clickview_origin_web: null,
     default_locale: null,
-    selected_locales: market === 'corporate' ? null : ['en-GB', 'en-US', 'de-DE', 'fr-FR', 'pt-PT'],
+    selected_locales: ['en-GB', 'en-US', 'de-DE', 'fr-FR', 'pt-PT'],
     locales: [],
     hide_room_list: false,
     integrations: '',
@@ -54,4 +54,5 @@ export const organisations = (): Organisation[] =>
     live_broadcast_config: { frame_rate: '30', quality: 'medium' },
     video_config: null,
     ...SWITCHES,
+    ...differences,
   }));

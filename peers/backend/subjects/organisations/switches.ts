@@ -36,7 +36,7 @@ export const SWITCHES = {
   enable_share_window: true,
   enable_stream_freeze: true,
   enable_stream_smoothness: true,
-  enable_stream_stats: true,
+  enable_stream_stats: false,
   enable_technical_support: true,
   enable_unreleased_locales: true,
   enable_usb_passthrough: false,

@@ -18,6 +18,7 @@ const GROUPS: GroupRow[] = [
   { id: '8', organisation: '2', name: 'New Wing' },
   { id: '9', organisation: '2', name: 'Upper Floor', parent: '8' },
   { id: '10', organisation: '3', name: 'Studios' },
+  { id: '11', organisation: '17', name: 'Altbau' },
 ];
 
 /** The address counts up on the loopback range, where the simulated boxes listen. */
@@ -56,6 +57,10 @@ const ROOMS: Record<string, RoomRow[]> = {
     ['Reception', null],
     ['Edit Suite', '10'],
     ['Sound Stage', '10', { screens: screens('Stage', 'Control') }],
+  ],
+  17: [
+    ['Physiksaal', '11'],
+    ['Aula', null],
   ],
 };
 
