@@ -2,29 +2,41 @@ import { readdirSync } from 'node:fs';
 import { networkInterfaces } from 'node:os';
 import { createServer } from 'vite';
 import { PASSWORD, startBackend } from '../peers/backend/index.ts';
+import type { Room } from '../peers/backend/subjects/rooms/index.ts';
 import { startBox } from '../peers/box/index.ts';
 
 const BACKEND_PORT = 3000;
 const CLIENT_PORT = 4200;
 
-/** Many a program likes the same port; any other will do, as long as the client is told. */
+/** Takes any other port when this one is in use, and tells the client. */
 async function startAnyBackend() {
   const backend = await startBackend({ port: BACKEND_PORT }).catch(() => startBackend());
   process.env.DURU_BACKEND = backend.url;
   return backend;
 }
 
-/** One for each of the first rooms, as far as the system has more than one loopback address. */
+/** Every box listens on the same port, so each needs an address of its own. Another Duru may have taken the first. */
+const NETWORKS = Array.from({ length: 9 }, (_, number) => `127.0.${number}`);
+
+async function startBoxIn(room: Room, network: string) {
+  const { id, name, screens } = room;
+  const host = `${network}.${id}`;
+  const box = await startBox({ host, name, people: backend.personOf, screens });
+  room.ip_address = host;
+  return box;
+}
+
+/** One in each room. Some systems have a single loopback address, which is enough for the first room. */
 async function startBoxes() {
-  const rooms = backend.state.data.rooms.filter((room) => room.is_online).slice(0, 3);
-  const { personOf: people } = backend;
-  const starting = rooms.map(({ ip_address: host, name, screens }) => startBox({ host, name, people, screens }));
-  const [first, ...others] = await Promise.allSettled(starting);
-  if (first?.status !== 'fulfilled') {
-    console.error(`\nThe room's box can't start. Is Duru running already?\n${first?.reason}\n`);
-    process.exit(1);
+  const [first, ...others] = backend.state.data.rooms.filter((room) => room.is_online);
+  for (const network of first ? NETWORKS : []) {
+    const box = first && (await startBoxIn(first, network).catch(() => undefined));
+    if (!box) continue;
+    const results = await Promise.allSettled(others.map((room) => startBoxIn(room, network)));
+    return [box, ...results.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []))];
   }
-  return [first.value, ...others.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []))];
+  console.error("\nNo room's box can start: something else holds its port. Is Duru running already?\n");
+  process.exit(1);
 }
 
 const backend = await startAnyBackend();
@@ -32,7 +44,7 @@ const boxes = await startBoxes();
 const client = await createServer({ server: { port: CLIENT_PORT, host: '127.0.0.1' }, logLevel: 'warn' });
 await client.listen();
 const address = client.resolvedUrls?.local[0] ?? `http://127.0.0.1:${CLIENT_PORT}/`;
-// What isn't ready by now would keep the first visitor waiting before an empty page.
+// The development server compiles what is asked for. Ask for all of it now, not when the first visitor waits.
 console.log('Preparing the client …');
 const modules = readdirSync('app', { recursive: true, encoding: 'utf8' }).filter((file) => /\.g?ts$/.test(file));
 await Promise.all(modules.map((file) => client.warmupRequest(`/app/${file}`)));

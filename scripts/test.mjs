@@ -47,24 +47,26 @@ const build = (mode, folder) => [
   '--logLevel',
   'warn',
 ];
-const nodeProjects = ['peers', 'scripts', 'tests/flows'];
-const nodeTests = readdirSync('peers', { recursive: true })
+const peerTests = readdirSync('peers', { recursive: true })
   .filter((file) => file.endsWith('-test.ts'))
   .map((file) => join('peers', file));
+const withFlows = process.argv[2] !== 'check';
+
+async function testInBrowser() {
+  // With the framework's own checks, which would otherwise strike on the development server only.
+  const isBuilt = await step('test build', build('test', 'dist-test'), { env: { NODE_ENV: 'development' } });
+  return isBuilt && step('tests in the browser', ['testem', 'ci'], { quiet: false, env: { DURU_DIST: 'dist-test' } });
+}
 
 await sideBySide(
-  step('types', ['ember-tsc', '--noEmit']),
-  ...nodeProjects.map((folder) => step(`types in ${folder}`, ['tsc', '--noEmit', '--project', folder])),
+  testInBrowser(),
+  step('tests of the peers', ['tsx', '--test', '--test-reporter=spec', ...peerTests], { quiet: false }),
   step('lint', ['eslint', '.']),
   step('format', ['prettier', '--check', '--log-level', 'warn', '.']),
-  // With the framework's own checks, which would otherwise strike on the development server only.
-  step('test build', build('test', 'dist-test'), { env: { NODE_ENV: 'development' } }),
+  step('types of the client', ['ember-tsc', '--noEmit']),
+  // The flows' project holds the peers and the scripts, too.
+  step('types of the Node programs', ['tsc', '--noEmit', '--project', 'tests/flows']),
+  withFlows && step('production build', build('production', 'dist')),
 );
-await sideBySide(
-  step('tests in the browser', ['testem', 'ci'], { quiet: false, env: { DURU_DIST: 'dist-test' } }),
-  step('tests of the peers', ['tsx', '--test', '--test-reporter=spec', ...nodeTests], { quiet: false }),
-);
-if (process.argv[2] === 'check') process.exit(0);
-
-await sideBySide(step('production build', build('production', 'dist')));
-await sideBySide(step('flows', ['playwright', 'test', '--config', 'tests/flows'], { quiet: false }));
+// Flows watch the pace of pictures, so nothing else runs beside them.
+if (withFlows) await sideBySide(step('flows', ['playwright', 'test', '--config', 'tests/flows'], { quiet: false }));

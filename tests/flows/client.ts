@@ -70,6 +70,8 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
   ],
   box: async ({ backend, device }, use) => {
     device.reset();
+    // Small pictures are enough for most flows, and leave the processor to the others.
+    device.room.streamOrder = { frame_rate: '15', resolution: '480' };
     const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
     if (room) room.ip_address = new URL(device.url).hostname;
     await use(device);

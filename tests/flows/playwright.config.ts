@@ -8,10 +8,10 @@ export default defineConfig({
   testMatch: '*-flow.ts',
   outputDir: '../../test-results',
   fullyParallel: true,
-  // Each has a browser that encodes video, and a box that decodes it.
-  workers: Math.min(4, Math.ceil(availableParallelism() / 2)),
-  // Patience for a machine that has more to do. A test that passes waits for none of it.
-  timeout: 180_000,
+  // Each needs more than one core now and then: its browser encodes video, and its box decodes it.
+  workers: Math.max(1, Math.floor(availableParallelism() * 0.75)),
+  // For a machine that has more to do. A flow that passes never waits so long.
+  timeout: 120_000,
   expect: { timeout: 30_000 },
   forbidOnly: Boolean(process.env.CI),
   reporter: 'list',

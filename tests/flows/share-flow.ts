@@ -47,6 +47,7 @@ const liveTracks = async (page: Page) => (await trackStates(page)).filter((state
 const receiver = (box: Box) => [...box.room.receivers.values()][0];
 
 test('a press on Share brings the screen to the display, and Stop takes it off', async ({ page, box, context }) => {
+  box.room.streamOrder = {};
   await pickScreen(page, 'rgb(200, 40, 90)');
   await enterRoom(page);
   await shareButton(page).click();

@@ -41,7 +41,9 @@ const stored = (page: Page) =>
 
 test('a new user finds the school, signs in and is still signed in tomorrow', async ({ page, backend }) => {
   await page.goto('/');
-  const schools = page.getByRole('button', { name: /School|Academy|College|Studios|Institute|Nursery|Sixth Form/ });
+  const schools = page.getByRole('button', {
+    name: /School|Academy|College|Studios|Institute|Nursery|Sixth Form|Gymnasium/,
+  });
   await expect(schools).toHaveCount(10);
   for (let count = 10; count < 23; count = await schools.count()) await schools.last().scrollIntoViewIfNeeded();
   await expect(schools).toHaveCount(23);
@@ -219,7 +221,9 @@ test('the filter finds a school far down the list', async ({ page }) => {
 
 test('schools that could not be fetched join the list a little later', async ({ page, backend }) => {
   await page.goto('/');
-  const schools = page.getByRole('button', { name: /School|Academy|College|Studios|Institute|Nursery|Sixth Form/ });
+  const schools = page.getByRole('button', {
+    name: /School|Academy|College|Studios|Institute|Nursery|Sixth Form|Gymnasium/,
+  });
   await expect(schools).toHaveCount(10);
   backend.log.clear();
   backend.faults.set({ path: 'GET organisations', status: 503 });
