@@ -1,6 +1,7 @@
-// CHROMIUM names the browser's program where it isn't on the PATH; DURU_DIST the folder of the test build.
+// CHROMIUM names the browser's program where it isn't on the PATH, DURU_DIST the folder of the test build, and
+// DURU_TESTS a part of the tests' names.
 module.exports = {
-  test_page: 'tests/index.html?hidepassed',
+  test_page: `tests/index.html?hidepassed&filter=${encodeURIComponent(process.env.DURU_TESTS || '')}`,
   cwd: process.env.DURU_DIST || 'dist',
   port: 0,
   disable_watching: true,

@@ -1,6 +1,6 @@
 /**
  * `npm test`: types, lint, unit and rendering tests, then the flows through the production build.
- * `npm run check` leaves the flows out.
+ * `npm run check` leaves the flows out. `npm test unit NAME` and `npm test flow NAME` run only what has this name.
  */
 import { spawn } from 'node:child_process';
 import { readdirSync } from 'node:fs';
@@ -50,23 +50,34 @@ const build = (mode, folder) => [
 const peerTests = readdirSync('peers', { recursive: true })
   .filter((file) => file.endsWith('-test.ts'))
   .map((file) => join('peers', file));
-const withFlows = process.argv[2] !== 'check';
 
-async function testInBrowser() {
-  // With the framework's own checks, which would otherwise strike on the development server only.
-  const isBuilt = await step('test build', build('test', 'dist-test'), { env: { NODE_ENV: 'development' } });
-  return isBuilt && step('tests in the browser', ['testem', 'ci'], { quiet: false, env: { DURU_DIST: 'dist-test' } });
-}
+// With the framework's own checks, which would otherwise strike on the development server only.
+const testBuild = () => step('test build', build('test', 'dist-test'), { env: { NODE_ENV: 'development' } });
+const productionBuild = () => step('production build', build('production', 'dist'));
 
-await sideBySide(
-  testInBrowser(),
+const browserTests = async (name = '') =>
+  (await testBuild()) &&
+  step('tests in the browser', ['testem', 'ci'], { quiet: false, env: { DURU_DIST: 'dist-test', DURU_TESTS: name } });
+
+const flows = (name = '') =>
+  step('flows', ['playwright', 'test', '--config', 'tests/flows', '--grep', name], { quiet: false });
+
+const checks = () => [
+  browserTests(),
   step('tests of the peers', ['tsx', '--test', '--test-reporter=spec', ...peerTests], { quiet: false }),
   step('lint', ['eslint', '.']),
   step('format', ['prettier', '--check', '--log-level', 'warn', '.']),
   step('types of the client', ['ember-tsc', '--noEmit']),
   // The flows' project holds the peers and the scripts, too.
   step('types of the Node programs', ['tsc', '--noEmit', '--project', 'tests/flows']),
-  withFlows && step('production build', build('production', 'dist')),
-);
-// Flows watch the pace of pictures, so nothing else runs beside them.
-if (withFlows) await sideBySide(step('flows', ['playwright', 'test', '--config', 'tests/flows'], { quiet: false }));
+];
+
+const [, , part, name] = process.argv;
+if (part === 'check') await sideBySide(...checks());
+else if (part === 'unit') await sideBySide(browserTests(name));
+else {
+  // The gallery's flows run in the test build.
+  await sideBySide(...(part === 'flow' ? [testBuild()] : checks()), productionBuild());
+  // Flows watch the pace of pictures, so nothing else runs beside them.
+  await sideBySide(flows(name));
+}
