@@ -298,7 +298,7 @@ test('the strip steers either of two shares, and shows what the box says', async
     await page.getByRole('option', { name: 'Gallery' }).click();
     await expect(status(page, 'Farah Quist is sharing on:')).toBeVisible();
 
-    box.faults = { stream_freeze: { delay: 400 } };
+    box.faults = { stream_freeze: { delay: 1500 } };
     await page.getByRole('button', { name: 'Pause' }).click();
     await expect(page.getByRole('button', { name: 'Pause' })).toBeVisible();
     await expect(page.getByRole('button', { name: 'Resume' })).toBeVisible();
