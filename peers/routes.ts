@@ -5,7 +5,7 @@ interface Match<Handler> {
 
 /**
  * Finds what answers "GET rooms/3" in a table with keys like "GET rooms/:id". A last "*" stands for all that follows.
- * The most exact key wins: "rooms/assignable" is no room.
+ * The key with the fewest open parts wins, so "rooms/assignable" isn't taken for a room's id.
  */
 export function router<Handler>(table: Record<string, Handler>) {
   const routes = Object.entries(table)

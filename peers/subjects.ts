@@ -2,7 +2,7 @@ import { readdir } from 'node:fs/promises';
 
 /**
  * The subjects in a folder, by name. Each is a file, or a folder with an `index.ts`, whose default export is the
- * subject. Nothing else lists them: who adds a file adds a subject.
+ * subject. There is no list of them: a new file is a new subject.
  */
 export async function readSubjects<Subject>(folder: URL): Promise<Map<string, Subject>> {
   const entries = await readdir(folder, { withFileTypes: true });
@@ -20,7 +20,7 @@ export async function readSubjects<Subject>(folder: URL): Promise<Map<string, Su
   );
 }
 
-/** One table of the tables that the subjects bring. What two of them claim would depend on who is read last. */
+/** Joins the tables of all subjects. A key in two of them is an error: one would silently replace the other. */
 export function merge<Value>(tables: (Record<string, Value> | undefined)[]): Record<string, Value> {
   const all: Record<string, Value> = {};
   for (const [key, value] of tables.flatMap((table) => Object.entries(table ?? {}))) {

@@ -7,9 +7,9 @@ function hostOf(address: string) {
 }
 
 /**
- * Whether a request comes from this computer's own pages or programs. Any page that somebody has open can send
- * requests to 127.0.0.1. Its origin gives it away, or, when its own name was made to point here, the name that it asks
- * for.
+ * Whether a request comes from this computer's own pages or programs. Any web page in the browser can send requests to
+ * 127.0.0.1, and its `Origin` header shows it. A page whose own name was made to point to 127.0.0.1 counts as the same
+ * origin, but sends that name in `Host`.
  */
 export const isNear = ({ host = '', origin }: IncomingHttpHeaders) =>
   THIS_COMPUTER.test(hostOf(`http://${host}`)) && (origin === undefined || THIS_COMPUTER.test(hostOf(origin)));

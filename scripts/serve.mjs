@@ -31,7 +31,7 @@ export async function serveClient({ dist, host = '127.0.0.1', port = 0, config =
       createReadStream(file).pipe(response);
       return;
     }
-    // Every other address is a screen of the client, and the page itself knows which.
+    // Every other address is a screen of the client, and the client's router finds it.
     const page = await readFile(found ? file : join(dist, 'index.html'), 'utf8');
     response.setHeader('Content-Type', TYPES['.html']);
     response.end(page.replace(META, `$1${content}`));

@@ -1,5 +1,5 @@
 /**
- * Brings a fresh machine to where the project can run. Needs nothing but Node, so every command starts here.
+ * Installs what the project needs on a fresh machine. Every command starts with it, so it uses nothing but Node.
  */
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
@@ -7,7 +7,7 @@ import { accessSync, constants, existsSync, readFileSync, writeFileSync } from '
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-// Wherever a command was called from, paths begin at the project's own folder.
+// Relative paths in all scripts start at the project's folder, wherever the command was called.
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 
 const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];

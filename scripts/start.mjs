@@ -5,7 +5,7 @@ import { checkNode, installPackages } from './setup.mjs';
 checkNode();
 installPackages();
 
-// npm doesn't hand a signal on to what its shell has started, which would go on and keep the ports.
+// When npm is ended by a signal, it doesn't end this process, and the ports would stay in use. So watch the shell.
 const shell = process.ppid;
 setInterval(() => process.ppid !== shell && process.exit(), 1000).unref();
 

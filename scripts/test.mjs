@@ -11,7 +11,7 @@ checkNode();
 installPackages();
 needChromium();
 
-/** One step. It tells what it did when it has ended, so that steps can run side by side. */
+/** Runs a program, and prints its output when it has ended, so that steps side by side don't mix their lines. */
 function step(name, [program, ...args], { quiet = true, env = {} } = {}) {
   return new Promise((resolve) => {
     const begin = Date.now();
@@ -51,7 +51,7 @@ const peerTests = readdirSync('peers', { recursive: true })
   .filter((file) => file.endsWith('-test.ts'))
   .map((file) => join('peers', file));
 
-// With the framework's own checks, which would otherwise strike on the development server only.
+// A development build, because only there the framework checks how it is used.
 const testBuild = () => step('test build', build('test', 'dist-test'), { env: { NODE_ENV: 'development' } });
 const productionBuild = () => step('production build', build('production', 'dist'));
 

@@ -4,7 +4,7 @@ import { Refusal } from './reply.ts';
 export interface Fault {
   /** The beginning of a path, with or without its method: "rooms", "POST users/sign_in". */
   path: string;
-  /** Waits so long before it answers, in ms. */
+  /** The wait before the answer, in ms. */
   delay?: number;
   /** Never answers. */
   hang?: boolean;
@@ -12,7 +12,7 @@ export interface Fault {
   body?: object;
 }
 
-/** Trouble on demand. */
+/** Makes chosen requests fail, wait or hang. */
 export class Faults {
   #faults: Fault[] = [];
 

@@ -36,7 +36,7 @@ const ALLOWED_HEADERS = [
   'x-duru-country-code',
 ].join();
 
-/** The named texts of an upload. Its file is left to the handlers that want it. */
+/** The text fields of an upload. Handlers that want its file read `bytes`. */
 const formFields = (text: string) =>
   [...text.matchAll(/name="([^"]+)"\r\n\r\n([^\r]*)/g)].map(([, name = '', value = '']) => [name, value] as const);
 
@@ -111,7 +111,7 @@ export class Backend {
     await this.sync.close();
   }
 
-  /** Whom a token belongs to. Rooms' boxes ask before they let somebody in. */
+  /** The user with this token. The boxes ask for it before they let somebody into a room. */
   personOf = (email: string, token: string) => {
     const party = this.state.partyOf({ 'x-user-email': email, 'x-user-token': token });
     if (party?.kind !== 'user') return undefined;
@@ -119,7 +119,7 @@ export class Backend {
     return { name, presenter };
   };
 
-  /** Changes a record as somebody else would, and tells the clients. */
+  /** Changes a record, as if another user had done it, and tells the clients. */
   async change(list: string, id: string, changes: object) {
     const { accounts, ...lists } = this.state.data;
     const records: { id: string }[] =
@@ -137,12 +137,12 @@ export class Backend {
     const { method = 'GET', headers } = request;
     if (!isNear(headers)) return void response.writeHead(403).end();
     const url = new URL(`http://backend${request.url}`);
-    // On every answer: an error without these would reach the client as no answer at all.
+    // Errors need these headers too: without them the browser hides the answer from the client.
     response.setHeader('Access-Control-Allow-Origin', headers.origin ?? '*');
     response.setHeader('Access-Control-Allow-Headers', ALLOWED_HEADERS);
     response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE');
     response.setHeader('Access-Control-Max-Age', '600');
-    // The analytics client sends its requests with credentials, though there are none.
+    // The analytics library asks the browser to send cookies. There are none, but it must be allowed.
     if (url.pathname.startsWith('/proxy/')) response.setHeader('Access-Control-Allow-Credentials', 'true');
     if (method === 'OPTIONS') return void response.writeHead(204).end();
 

@@ -10,7 +10,7 @@ export interface Entry {
   status?: number;
 }
 
-/** Secrets are kept out of every log, also out of this one. */
+/** This log can be read from outside, so it holds no secrets. */
 const masked = (key: string, value: unknown) =>
   SECRET.test(key) && typeof value === 'string' && value ? '•••' : value;
 

@@ -1,2 +1,2 @@
-/** One for all, since nobody has a secret here. */
+/** All people of the development schools have this password. */
 export const PASSWORD = 'classroom';

@@ -1,4 +1,4 @@
-/** An answer that is an error: its body is read, and in part shown, by the client. */
+/** An answer with an error status. The client reads its body, and shows the texts in it to the user. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -43,7 +43,7 @@ export const badge = (letter: string, colour: string) =>
 
 const PAGE = 25;
 
-/** Whoever wants longer pages has to ask for them. */
+/** One page of a list. It has 25 records unless the request names another `per_page`. */
 export function paged<Item>(items: Item[], query: URLSearchParams) {
   const size = Number(query.get('per_page')) || PAGE;
   const page = Number(query.get('page')) || 1;

@@ -2,9 +2,9 @@ import { generateKeyPairSync, sign } from 'node:crypto';
 import type { Subject } from './subject.ts';
 
 export interface SeedOptions {
-  /** Instead of a school's dozen, so many rooms … */
+  /** Seeds one large school with this number of rooms … */
   rooms?: number;
-  /** … in so many groups. */
+  /** … in this number of groups. */
   groups?: number;
 }
 
@@ -52,7 +52,7 @@ export class State {
     return String(this.#lastId);
   }
 
-  /** The party that a header pair stands for; nothing when the pair is wrong or missing. */
+  /** The user or guest that the sign-in headers belong to. None when they are wrong or missing. */
   partyOf(headers: Headers): Party | undefined {
     const { accounts, guests } = this.data;
     const account = accounts.find(
@@ -66,7 +66,7 @@ export class State {
     return guest && { kind: 'guest', id: guest.id, guest };
   }
 
-  /** What lets a client prove to a room's boxes where it belongs. */
+  /** A signed record with which a client proves to a box that it belongs to this organisation. */
   identityFor(party: Party, publicKey: string) {
     const hours = (count: number) => new Date(Date.now() + count * 3_600_000).toISOString();
     const guest = party.kind === 'guest' ? party.guest : undefined;

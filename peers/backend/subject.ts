@@ -10,7 +10,7 @@ export interface Call {
   body: Record<string, any>;
   /** The body as it came, for the bytes of an upload. */
   bytes: Buffer;
-  /** Whoever the header pair stands for. */
+  /** The user or guest that the sign-in headers belong to. */
   party?: Party;
   /** The id of its organisation. */
   organisation?: string;

@@ -29,7 +29,7 @@ export class SyncLink {
     });
     this.#server.on('connection', (socket) => {
       const { client } = socket.data as { client: Client };
-      // A client that has gone again meanwhile hears of it at its next link.
+      // No answer: the client has closed the link again. It is told at its next one.
       onLink(
         client,
         (type, payload) =>

@@ -2,7 +2,7 @@ import type { Box } from './index.ts';
 import { colourOf } from './picture.ts';
 import type { Control } from './subject.ts';
 
-/** A box that restarts at once would cut its own answer off. */
+/** In ms. The answer must be out before the restart closes all connections. */
 const TIME_TO_ANSWER = 50;
 
 const streamsOf = ({ room }: Box) =>

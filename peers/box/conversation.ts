@@ -4,7 +4,7 @@ import type { Box } from './index.ts';
 import type { Socket } from './link.ts';
 import { Refusal, type Device, type Fields } from './types.ts';
 
-/** Trouble on demand, for each request by its name. */
+/** Makes a request fail, wait or stay without an answer. */
 export interface Fault {
   refuse?: string;
   delay?: number;
@@ -13,13 +13,13 @@ export interface Fault {
 }
 
 const SECRET = /password|token$/;
-/** A box that runs for days needn't remember them all. */
+/** Keeps the memory small on a box that runs for days. */
 const MOST_LOGGED = 10_000;
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const masked = (key: string, value: unknown) => (SECRET.test(key) && typeof value === 'string' ? '•••' : value);
 
-/** Does what a device in the room asks for. What must not overtake the answer is left to `finish`. */
+/** Handles a request. Call `finish` after the reply is sent: it sends what clients must get later than the reply. */
 export async function obey({ room }: Box, device: Device, name: string, data: Fields) {
   const later: (() => void)[] = [];
   const request = Object.hasOwn(room.requests, name) ? room.requests[name] : undefined;
@@ -47,7 +47,7 @@ function enter({ door }: Box, socket: Socket, name: string, data: Fields) {
   return { device, room_code_token };
 }
 
-/** One client's link: it is let in, and from then on obeyed, with one answer to each request. */
+/** Serves the link of one client. Each request gets exactly one reply. */
 export function converse(box: Box, socket: Socket) {
   const { room } = box;
   let device: Device | undefined;

@@ -2,7 +2,7 @@ import { mayShow, mayStop } from './permissions.ts';
 import type { Room } from './room.ts';
 import { Refusal, type Call, type Display, type Fields } from './types.ts';
 
-/** Without any named, all that the asker has to do with. Some clients name quarters that this room lacks. */
+/** The screens that a request names, or all that its sender may use. Some clients name quarters that aren't there. */
 export function screensOf(room: Room, { data: { screens }, device }: Call): number[] {
   const { access_mode, control_list } = room.state;
   const isLimited = !device.presenter && access_mode !== 'open';
@@ -12,7 +12,7 @@ export function screensOf(room: Room, { data: { screens }, device }: Call): numb
   return known;
 }
 
-/** Puts something on the screens that a request names. What they show gives way, if the asker may stop it. */
+/** Puts something on the screens that a request names, in place of what is there, if its sender may stop that. */
 export function showOn(room: Room, call: Call, type: Display['type'], data: Fields): Display {
   const screens = screensOf(room, call);
   if (!mayShow(room, call.device, screens)) throw new Refusal('permission');
@@ -28,13 +28,13 @@ export function displayOf(room: Room, { data }: Call): Display {
   return display;
 }
 
-/** One that the asker may steer. */
+/** The display that a request names, if its sender may steer it. */
 export function ownDisplay(room: Room, call: Call) {
   const display = displayOf(room, call);
   if (!mayStop(room, call.device, display)) throw new Refusal('permission');
   return display;
 }
 
-/** The quickest form of most wishes: the display takes over a value that the request names. */
+/** Answers a request that only sets one value of a display. */
 export const takes = (key: string) => (room: Room, call: Call) =>
   room.change(ownDisplay(room, call), { [key]: call.data[key] });

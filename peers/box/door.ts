@@ -4,7 +4,7 @@ import type { Room } from './room.ts';
 import type { Kinds, Request } from './subject.ts';
 import { Refusal, type Fields, type Person } from './types.ts';
 
-/** Who may enter, by e-mail and the token of their session: boxes ask the backend. */
+/** Finds a person by e-mail address and token, as the backend does it for real boxes. */
 export type People = (email: string, token: string) => Person | undefined;
 
 const ARRIVAL: Kinds = {
@@ -41,7 +41,7 @@ export class Door {
     private people: People,
   ) {}
 
-  /** The code that the displays show. Who is in the room hears of a new one. */
+  /** The code that the displays show. Clients in the room are told when it changes. */
   get roomCode() {
     return this.room.state.room_code;
   }
@@ -57,7 +57,7 @@ export class Door {
     this.#tokens.clear();
   }
 
-  /** Who it is, and the token of a device that is trusted from now on. */
+  /** Returns the person, and a token if this device needs no room code from now on. */
   enter(handshake: Fields, isGuest: boolean) {
     checkFields(isGuest ? GUEST : USER, handshake);
     if (this.refusal) throw new Refusal(this.refusal);

@@ -5,7 +5,7 @@ export type Profile = 'current' | 'old';
 
 export interface FeatureOptions {
   profile?: Profile;
-  /** What this box lists otherwise than its profile: `{ set_quadrants: [1, 1] }`. */
+  /** Versions that differ from the profile's: `{ set_quadrants: [1, 1] }`. */
   versions?: Record<string, [first: number, last: number]>;
 }
 
@@ -22,7 +22,7 @@ export class Features {
     }
   }
 
-  /** As clients get it. */
+  /** What the handshake tells clients. */
   get list() {
     return [...this.#versions].flatMap(([endpoint, [first, last]]) => {
       if (first === undefined || last === undefined) return [];
@@ -31,7 +31,7 @@ export class Features {
     });
   }
 
-  /** Whether clients read here that the box knows this version. */
+  /** Whether the handshake tells clients that the box knows this version. */
   lists(name: string, version: number) {
     const [first = Infinity, last = 0]: Versions = this.#versions.get(name) ?? [];
     return version >= first && version <= last;

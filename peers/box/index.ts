@@ -23,7 +23,7 @@ export { colourOf } from './picture.ts';
 export type { Device, Display } from './types.ts';
 export type { Fault };
 
-/** Every client knows this port by heart; a box of its own needs an address of its own. */
+/** Clients always use this port, so several boxes on one computer need different addresses. */
 const PORT = 12_800;
 
 export interface BoxOptions extends RoomOptions {
@@ -78,7 +78,7 @@ export class Box {
       converse(this, socket);
     });
     await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, host, resolve));
-    // It keeps the port that it was given, also over a restart.
+    // With port 0 the system chooses one. A restarted box must come back on the same.
     this.#address.port = (server.address() as AddressInfo).port;
     this.room.url = `http://${host}:${this.#address.port}`;
     const endings = subjects.flatMap((subject) => subject.start?.(this) ?? []);
@@ -93,7 +93,7 @@ export class Box {
     return this;
   }
 
-  /** As in a power cut: nobody is told, and nothing is shown any more. */
+  /** Like a power cut: clients get no message, and the displays are empty afterwards. */
   async close() {
     await this.#close?.();
     this.#close = undefined;
@@ -115,7 +115,7 @@ export class Box {
     this.log = [];
   }
 
-  /** The network fails for a moment, or the box itself ends the links; clients come back by themselves. */
+  /** Ends all links as a network failure does, or by the box's own wish (`isMeant`). Clients connect again. */
   dropLinks(isMeant = false) {
     for (const socket of this.#sockets) {
       if (isMeant) socket.disconnect(true);
@@ -123,7 +123,7 @@ export class Box {
     }
   }
 
-  /** Somebody without a client. What they do is done with `act`. */
+  /** Adds a person who has no client. `act` sends requests for them. */
   enter({ name, presenter }: Person): Device {
     const id = randomUUID();
     const features = ['quadrants', 'unsolicited_preview'];
@@ -133,14 +133,14 @@ export class Box {
     return device;
   }
 
-  /** As if this device had asked for it: a preview of somebody's screen, control, a timer … */
+  /** Handles a request as if this device had sent it. */
   async act(device: Device, name: string, data: Fields = {}): Promise<object> {
     const { answer, finish } = await obey(this, device, name, data);
     finish();
     return answer;
   }
 
-  /** The requests that came, by name; those that come all the time are left out. */
+  /** The names of all requests so far, without the two that clients send all the time. */
   get requests() {
     return this.log
       .map(({ name }) => name)

@@ -16,7 +16,7 @@ interface Link {
   close(): void;
 }
 
-/** Boxes speak the second revision of the protocol, whose server came without types. */
+/** Boxes speak version 2 of Socket.IO. Its server package has no types. */
 const listen = createRequire(import.meta.url)('socket.io-2') as (server: Server, options: object) => Link;
 
 export default listen;

@@ -27,7 +27,7 @@ function sample({ data, height, width }: Frame, x: number, y: number) {
 
 const clamp = (value: number) => Math.round(Math.min(255, Math.max(0, value)));
 
-/** By the rule of high-definition video. Some captures follow another, which makes little difference. */
+/** Uses the colour matrix of HD video (BT.709). Some captures use another one, which makes little difference. */
 function toRgb(y: number, u: number, v: number) {
   const light = 1.164 * (y - 16);
   const [blue, red] = [u - 128, v - 128];
@@ -61,7 +61,7 @@ function chunk(type: string, body: Buffer) {
 export async function toPng(frame: Frame, maxWidth = frame.width) {
   const step = Math.ceil(frame.width / maxWidth);
   const [width, height] = [Math.floor(frame.width / step), Math.floor(frame.height / step)];
-  // Each line begins with the number of its filter: none.
+  // Each line begins with a byte for its filter, which stays 0: none.
   const lines = Buffer.alloc((width * 3 + 1) * height);
   let at = 0;
   for (let y = 0; y < height; y += 1) {

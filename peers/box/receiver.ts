@@ -4,11 +4,11 @@ import { Rhythm } from './rhythm.ts';
 
 const { RTCPeerConnection, nonstandard } = wrtc;
 const SECOND = 1000;
-/** A stream that has brought no picture by then won't bring any. */
+/** A stream without a picture after this time has failed. */
 const PATIENCE = 30 * SECOND;
 
-// The library crashes in a process that ends by itself, but not in one that is told to. Whoever else waits for the end
-// has one more turn.
+// The WebRTC library crashes when the process ends by itself, but not after `process.exit`. `setImmediate` lets other
+// `beforeExit` listeners finish first.
 process.once('beforeExit', () => setImmediate(() => process.once('beforeExit', () => process.exit())));
 
 interface Ice {
@@ -75,13 +75,13 @@ export class Receiver {
     for (const ice of stashed) await this.#add(ice);
   }
 
-  /** Clients send candidates as they find them, some before their offer. */
+  /** Some candidates come before the offer. They are kept until it is there. */
   async #add(ice: Ice) {
     if (this.#stashed) this.#stashed.push(ice);
-    // A browser hides its address behind a name that nobody here can look up; it finds the box by itself.
+    // Browsers hide their address behind a `.local` name that can't be looked up here. They reach the box all the same.
     else if (ice.candidate && !ice.candidate.includes('.local')) {
       const candidate = { candidate: ice.candidate, sdpMLineIndex: ice.sdpMLineIndex ?? 0 };
-      // One that leads nowhere is no reason to refuse the stream: there are others.
+      // One bad candidate must not end the stream: there are others.
       await this.#peer.addIceCandidate(candidate).catch(() => {});
     }
   }

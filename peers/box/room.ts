@@ -8,7 +8,7 @@ import type { Device, Display, Fields, Screen } from './types.ts';
 
 export interface RoomOptions extends FeatureOptions {
   name?: string;
-  /** Several displays stand for several boxes, of which this one speaks for all. */
+  /** Rooms with several displays have a box for each. This one speaks for all of them. */
   screens?: Screen[];
   /** Whether a single display can be split into quarters. */
   quadrants?: boolean;
@@ -20,7 +20,7 @@ export interface State {
 }
 
 const QUARTERS = [1, 2, 3, 4];
-/** What a device shows outlives a short gap in its link. */
+/** In ms. What a device shows stays for so long after its link has dropped. */
 const GRACE = 5000;
 
 /** What the displays of one room show and know. Every change is pushed to all clients. */
@@ -35,15 +35,15 @@ export class Room {
   displays: Display[] = [];
   /** The box's ends of the running streams, by display. */
   receivers = new Map<string, Receiver>();
-  /** What else ends with a display. */
+  /** Called when a display ends, by display. */
   endings = new Map<string, () => void>();
   /** The picture that each display shows: the latest, or the one at which it was paused. */
   pictures = new Map<string, Frame>();
-  /** What streams must be like, whatever their senders wish. */
+  /** Settings for new streams that go before the wishes of their senders. */
   streamOrder: Fields = {};
-  /** Streams run, but clients are not told so. */
+  /** Streams run, but their displays never become `ready`. */
   withholdsReady = false;
-  /** For whoever looks at the displays. */
+  /** Set by the display page. */
   onChange = () => {};
   onPicture = (_id: string) => {};
 
@@ -61,7 +61,7 @@ export class Room {
     this.#begin(options);
   }
 
-  /** A single display counts as four quarters, which newer boxes hand out one by one. */
+  /** Whether the only display has four quarters with positions of their own. Newer boxes always offer them. */
   get isSplit() {
     const { enable_quadrants, quadrants } = this.state;
     const isFlexible = this.features.lists('set_quadrants', 2) && enable_quadrants !== false;
@@ -81,7 +81,7 @@ export class Room {
     return Object.assign({ ...this.state, display_list: this.displays }, ...computed) as State & Fields;
   }
 
-  /** As after a power cut: nobody is here, and nothing is shown. */
+  /** Removes all devices and displays. */
   empty() {
     for (const display of this.displays) this.#end(display);
     this.displays = [];
@@ -118,7 +118,7 @@ export class Room {
     this.push(changes);
   }
 
-  /** Clients count on the list before anything that follows from it. */
+  /** Clients need the new list before `stop_stream` and before the reply to their request. */
   pushDisplays(endedStreamers: string[] = []) {
     this.push({ display_list: this.displays });
     for (const { onDisplays } of this.subjects) onDisplays?.(this);
@@ -137,12 +137,12 @@ export class Room {
     this.onChange();
   }
 
-  /** Its link has dropped. It may come back. */
+  /** The device's link has dropped. It leaves the room unless it comes back soon. */
   miss(device: Device) {
     setTimeout(() => this.leave(device), GRACE).unref();
   }
 
-  /** Its screen and its clocks go with it, and the previews that only it was looking at. */
+  /** Ends what the device shows, and the previews that it has opened. */
   leave(device: Device) {
     const { id } = device;
     if (this.devices.get(id) !== device) return;
@@ -178,13 +178,13 @@ export class Room {
     this.#end(display);
   }
 
-  /** Takes the screens from whatever they show, or from some of it; gives the devices whose stream has ended by it. */
+  /** Frees these screens from the displays on them. Returns the devices whose stream has ended by it. */
   clear(screens: number[], displays = this.displays) {
     const streamers: string[] = [];
     for (const display of displays) {
       const rest = display.screens.filter((position) => !screens.includes(position));
       if (rest.length === display.screens.length) continue;
-      // What filled a split display goes on in one of the quarters that are left.
+      // A stream that filled the whole split display goes on in one of the remaining quarters.
       if (rest.length > 0) display.screens = this.isSplit ? rest.slice(0, 1) : rest;
       else {
         if (display.type === 'stream' && !display.data.hibernating) streamers.push(this.streamerOf(display));

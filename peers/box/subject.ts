@@ -16,9 +16,9 @@ export interface Request {
   may?: Kinds | 'anything';
   /** Students are refused. */
   isForPresenters?: true;
-  /** As an up-to-date box lists them for its clients. Requests without versions are known to every box, and not listed. */
+  /** The versions that an up-to-date box lists. Without any, all boxes know the request but don't list it. */
   versions?: Versions;
-  /** The same for one of the first boxes, which doesn't know the request otherwise. An empty list: known, not listed. */
+  /** The same for an old box. Without `oldVersions` it refuses the request; with `[]` it knows but doesn't list it. */
   oldVersions?: Versions;
   /** Gives what the reply holds besides `success`; throws a `Refusal`. */
   answer: (room: Room, call: Call) => object | void | Promise<object | void>;
@@ -40,9 +40,9 @@ export interface Subject {
    * `declare module '../room.ts' { interface State { message: Message | null } }`
    */
   state?: (options: RoomOptions) => Partial<State>;
-  /** Keys that are worked out whenever the whole state is told. */
+  /** Keys that aren't stored, but computed each time when a client gets the whole state. */
   computed?: (room: Room) => object;
-  /** What one device gets of a key that not everybody may see alike. */
+  /** Changes the value of a key for one device, when not all may see the same. */
   seenBy?: { [Key in keyof State]?: (value: State[Key], device: Device, room: Room) => unknown };
   requests?: Record<string, Request>;
   /** Requests to the box's web server, by "GET reflect". They give a record, or write to the response themselves. */
@@ -56,13 +56,13 @@ export interface Subject {
   onLeave?: (room: Room, device: Device) => void;
   /** The displays have changed, and clients have been told. */
   onDisplays?: (room: Room) => void;
-  /** The power was cut: what ran has ended. */
+  /** The power was cut. Whatever was running ends. */
   onEmpty?: (room: Room) => void;
-  /** Everything is as on the first day; the keys of the state already are. */
+  /** The room is reset. The keys of the state have their first values again already. */
   onReset?: (room: Room) => void;
 }
 
-/** Something that each room has for itself, made when it is first asked for. */
+/** Keeps one value for each room. It is made when it is first needed: `const clockOf = perRoom(() => new Clock())`. */
 export function perRoom<Value>(create: (room: Room) => Value) {
   const values = new WeakMap<Room, Value>();
   return (room: Room): Value => {

@@ -12,7 +12,7 @@ export interface Device extends Person {
   userType: 'user' | 'guest';
   socket: { emit(name: string, ...values: unknown[]): unknown };
   controlRequestedAt?: number;
-  /** What it last told with `set_config`. */
+  /** The last `set_config`. */
   config?: Record<string, unknown>;
   /** The displays whose statistics it follows. */
   follows: Set<string>;
@@ -32,7 +32,7 @@ export interface Screen {
   screen_name: string;
 }
 
-/** The box says no, and why. */
+/** The box refuses a request. The message is the `reason` in its reply. */
 export class Refusal extends Error {
   constructor(
     reason: string,
@@ -47,6 +47,6 @@ export type Fields = Record<string, unknown>;
 export interface Call {
   device: Device;
   data: Fields;
-  /** For what must reach clients only once the reply has. */
+  /** Runs a task when the reply is sent. */
   afterReply(task: () => void): void;
 }

@@ -15,7 +15,7 @@ async function readJson(request: IncomingMessage): Promise<unknown> {
   return text ? JSON.parse(text) : {};
 }
 
-/** What a box answers besides its link: what subjects add, its page, and whoever steers it. */
+/** The box's web server: the subjects' addresses, the display page, and `/control/`. */
 export function answerWeb(box: Box, subjects: Subject[]) {
   const control = router(merge([CONTROLS, ...subjects.map((subject) => subject.control)]));
   const web = router(merge(subjects.map((subject) => subject.web)));

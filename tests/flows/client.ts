@@ -56,11 +56,11 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
     { scope: 'worker' },
   ],
   baseURL: async ({ client }, use) => use(client.url),
-  /** As fresh as on the first day. */
+  /** Reset for each test. */
   backend: [
     async ({ server }, use) => {
       server.state.reset();
-      // A favourite stands in the list a second time, where most flows look for one room of a name.
+      // A favourite is in the list twice, but most flows look for a room's name and expect it once.
       for (const { favourites } of server.state.data.accounts) favourites.clear();
       server.faults.set();
       server.log.clear();
@@ -70,7 +70,7 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
   ],
   box: async ({ backend, device }, use) => {
     device.reset();
-    // Small pictures are enough for most flows, and leave the processor to the others.
+    // Small pictures are enough for most flows, and need far less of the processor.
     device.room.streamOrder = { frame_rate: '15', resolution: '480' };
     const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
     if (room) room.ip_address = new URL(device.url).hostname;
@@ -109,7 +109,7 @@ export async function signIn(page: Page, email = AMIRA, password = PASSWORD) {
   await logIn(page, email, password);
 }
 
-/** At the door of the chosen organisation. */
+/** With an organisation already chosen. */
 export async function logIn(page: Page, email: string, password = PASSWORD) {
   await page.getByRole('button', { name: 'Log In' }).click();
   await page.getByLabel('Email').fill(email);

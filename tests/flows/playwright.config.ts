@@ -8,9 +8,9 @@ export default defineConfig({
   testMatch: '*-flow.ts',
   outputDir: '../../test-results',
   fullyParallel: true,
-  // Each needs more than one core now and then: its browser encodes video, and its box decodes it.
+  // One worker can need more than one core: its browser encodes video, and its box decodes it.
   workers: Math.max(1, Math.floor(availableParallelism() * 0.75)),
-  // For a machine that has more to do. A flow that passes never waits so long.
+  // Long enough for a busy machine. A flow that passes never waits so long.
   timeout: 120_000,
   expect: { timeout: 30_000 },
   forbidOnly: Boolean(process.env.CI),

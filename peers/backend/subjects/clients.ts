@@ -15,7 +15,7 @@ declare module '../state.ts' {
   }
 }
 
-/** A device stays the same client however often it registers, also when this backend has forgotten it. */
+/** A device gets the same client id each time, also after a restart of this backend. */
 function register({ state, organisation, body }: Call) {
   const device = body.client?.hardware_id as string | undefined;
   const id = device ? String(createHash('sha256').update(device).digest().readUInt32BE()) : state.nextId();

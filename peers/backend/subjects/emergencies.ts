@@ -50,7 +50,7 @@ const emergenciesOf = ({ organisation, state }: Call) =>
 
 const emergencyOf = (call: Call) => found(emergenciesOf(call).find(({ id }) => id === call.params.id));
 
-/** Devices hear of it at once; the lists follow. */
+/** Sends the emergency itself to the devices, then tells them to fetch the list again. */
 function announce({ push }: Call, emergency: Emergency) {
   const { organisation_id: _, box_list: __, notifications: ___, ...payload } = emergency;
   push('emergencies', payload);

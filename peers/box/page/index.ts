@@ -16,7 +16,7 @@ const TYPES: Record<string, string> = {
   svg: 'image/svg+xml',
 };
 
-/** Somebody who looks at the displays. Each picture goes out when the one before has been drawn, so none is late. */
+/** One open display page. It gets the next picture when it has drawn the last, so a slow page shows no old pictures. */
 class Viewer {
   #drawing = new Set<string>();
   #newer = new Set<string>();
@@ -29,7 +29,7 @@ class Viewer {
     for (const id of room.pictures.keys()) this.show(id);
   }
 
-  /** Its head tells the display and the size; then comes the picture as the decoder gave it. */
+  /** A message begins with 64 bytes of JSON (display and size), and then holds the decoded picture. */
   show(id: string) {
     const picture = this.room.pictures.get(id);
     const isHidden = this.room.displays.some((display) => display.id === id && display.data.hidden);
@@ -47,7 +47,7 @@ class Viewer {
   }
 }
 
-/** The room's displays, for whoever wants to see them without being in the room. */
+/** A web page that shows what the displays of the room show. */
 export class DisplayPage {
   #sockets = new WebSocketServer({ noServer: true });
   #viewers = new Map<WebSocket, Viewer>();
@@ -62,7 +62,7 @@ export class DisplayPage {
 
   attach(server: Server) {
     server.on('upgrade', (request, socket, head) => {
-      // What a class looks at is nothing for the other pages in somebody's browser.
+      // Other pages in the browser must not see what a class sees.
       if (!isOwn(request.headers)) return void socket.destroy();
       this.#sockets.handleUpgrade(request, socket, head, (viewer) => {
         viewer.on('close', () => this.#viewers.delete(viewer));
@@ -82,7 +82,7 @@ export class DisplayPage {
     for (const viewer of this.#viewers.keys()) viewer.terminate();
   }
 
-  /** The page, its files and those of the subjects, which it gets as one sheet of styles and one list of drawings. */
+  /** `/subjects.css` and `/subjects.js` join the `page.css` and `page.js` of all subjects. */
   #find(path: string): [content: Buffer | string, type: string] | undefined {
     if (path === '/') return [readFileSync(new URL('page/display.html', BOX)), 'text/html; charset=utf-8'];
     if (path === '/font.woff2') return [readFileSync(createRequire(import.meta.url).resolve(FONT)), 'font/woff2'];

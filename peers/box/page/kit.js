@@ -1,4 +1,4 @@
-/** Puts a text into all elements that a selector finds below this one. */
+/** Sets the text of all elements below `element` that match the selector. */
 export function say(element, selector, text = '') {
   for (const part of element.querySelectorAll(selector)) part.textContent = text;
 }

@@ -1,4 +1,4 @@
-/** The last picture of each stream, for a canvas that joins in later. */
+/** The last picture of each stream. A canvas that is added later shows it at once. */
 const pictures = new Map();
 const COLOURS = { fullRange: false, matrix: 'bt709', primaries: 'bt709', transfer: 'bt709' };
 const HEAD = 64;
@@ -17,7 +17,7 @@ function paint(id, canvases) {
   frame.close();
 }
 
-/** Gives new canvases the picture that is already there, and forgets what nobody shows any more. */
+/** Paints new canvases with the last picture, and drops pictures that have no canvas any more. */
 export function refreshPictures() {
   for (const id of pictures.keys()) {
     const canvases = [...canvasesOf(id)];
@@ -27,7 +27,7 @@ export function refreshPictures() {
   }
 }
 
-/** A picture as the box sends it: its head tells whose it is and how large. Calls `painted` when it can be seen. */
+/** Reads a picture from the box: 64 bytes of JSON (`id`, size), then the pixels. Calls `painted` after it is drawn. */
 export function receivePicture(message, painted) {
   const { height, id, width } = JSON.parse(new TextDecoder().decode(message.slice(0, HEAD)));
   pictures.set(id, { data: new Uint8Array(message, HEAD), height, width });

@@ -47,7 +47,7 @@ function requestControl(room: Room, { device }: Call) {
   setControls(room, room.state.control_list);
 }
 
-/** A presenter turns a request down; a student takes it back, and with it the control that came of it. */
+/** A presenter turns a student's request down. A student takes back the own request, and gives up control with it. */
 function cancelControl(room: Room, call: Call) {
   const target = call.data.id === undefined ? call.device : deviceOf(room, call);
   const isOwn = target === call.device;
@@ -79,7 +79,7 @@ export default {
   state: () => ({ control_id: null, control_list: {} }),
   computed: (room) => ({ control_requests: requestsOf(room) }),
   seenBy: {
-    // Clients know one controller only. To each of several it is the one who reads.
+    // Clients know only one controller. When there are several, each is told that it is the one.
     control_id: (controller, { id }, { state }) => (state.control_list[id] ? id : controller),
   },
   onEmpty: ({ state }) => void Object.assign(state, { control_id: null, control_list: {} }),

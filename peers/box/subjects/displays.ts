@@ -5,8 +5,8 @@ import type { Kinds, Subject } from '../subject.ts';
 import { Refusal, type Call } from '../types.ts';
 
 /**
- * A preview lies over what the class sees, and both may be stopped by their screens. Who has to do with a preview
- * means that one.
+ * A request to stop names screens, and a preview has the same screens as what the class sees. It stops the preview when
+ * the sender has opened it or is shown in it, and otherwise what the class sees.
  */
 function displaysToStop(room: Room, { data, device }: Call, screens: number[]) {
   const there = room.displays.filter((display) => display.screens.some((position) => screens.includes(position)));

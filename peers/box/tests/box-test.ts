@@ -28,7 +28,7 @@ async function enter(email: string) {
   return one;
 }
 
-/** From the wish to the first picture. */
+/** Shares a picture of one colour, and waits until the box shows it. */
 async function share(one: Client, colour: number[], wishes: object = {}) {
   const reply = await one.ask('display_stream', { id: one.id, version: 3, ...wishes });
   assert.equal(reply.success, true);

@@ -23,7 +23,7 @@ const HEARD = [
   'webrtc_receive_message',
 ];
 
-/** Resolves as soon as there is something. */
+/** Waits until `look` returns something. */
 export async function until<Value>(look: () => Value | undefined | null | false): Promise<Value> {
   for (const end = Date.now() + 5000; Date.now() < end; await wait(10)) {
     const value = look();
@@ -35,7 +35,7 @@ export async function until<Value>(look: () => Value | undefined | null | false)
 /** The least that a client is: it enters, asks, listens and sends a picture of one colour. */
 export class Client {
   id = randomUUID();
-  /** All that the box has said, in order; a reply has a question mark. */
+  /** The names of all messages from the box, in order. Replies end with a question mark. */
   heard: string[] = [];
   state: Fields = {};
 

@@ -34,7 +34,7 @@ declare module '../../state.ts' {
   }
 }
 
-/** Clients know it by this text, so it has no other languages. */
+/** The client recognises this case by the exact text, so it is never translated. */
 const UNCONFIRMED = { error: 'You have to confirm your email address before continuing.' };
 
 function signIn({ state, body }: Call) {
@@ -80,7 +80,7 @@ function signUp({ state, body }: Call) {
   return { user: { id: user.id, name, email, organisation_id } };
 }
 
-/** A one-time token from a mail or another program; here it is the user's own. */
+/** Other programs sign a user in by a one-time token. Here it is the user's own token. */
 function exchange({ state, body }: Call) {
   const account = found(state.data.accounts.find(({ user }) => user.auth_token === body.token));
   const { email, auth_token } = account.user;

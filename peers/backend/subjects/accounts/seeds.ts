@@ -33,7 +33,7 @@ const ROWS: Row[] = [
   ['Lorenz Mai', 'lorenz@lindenhof.example', '17', { ...presenter, is_admin: true }, { favourites: ['25'] }],
 ];
 
-/** Subjects bring people of their own, too; their ids follow from their addresses. */
+/** Other subjects add people by this, too. Without an id, the person gets one that is made from the e-mail address. */
 export const account = ([name, email, organisation_id, differences, more]: Row, id = crc32(email)): Account => ({
   organisation_id,
   password: PASSWORD,

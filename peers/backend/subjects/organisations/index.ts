@@ -18,7 +18,7 @@ declare module '../../state.ts' {
   }
 }
 
-/** By what the user knows: the school's short name, or an address or name that signs in there. */
+/** Finds schools by their short name, by a part of their name, or by the address of somebody who signs in there. */
 function search({ state, query }: Call) {
   const { organisations, accounts } = state.data;
   const [subdomain, username, district] = ['subdomain', 'username', 'clever_district_id'].map((key) => query.get(key));

@@ -3,7 +3,7 @@ import { SWITCHES } from './switches.ts';
 
 type Row = [name: string, subdomain: string, authType: string, differences?: Partial<Organisation>];
 
-/** The first three and Lindenhof have people and rooms; the others are there to be found and passed by. */
+/** The first three and Lindenhof have people and rooms. The others only fill the list of schools. */
 const ROWS: Row[] = [
   ['Harbourview School', 'harbourview', 'duru'],
   ['Stonefield Academy', 'stonefield', 'ldap'],

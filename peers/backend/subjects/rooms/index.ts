@@ -35,7 +35,7 @@ declare module '../../state.ts' {
   }
 }
 
-/** A room is somebody's favourite or default, never everybody's. */
+/** Each user has their own favourites and default room. */
 function asSeenBy(room: Room, { party }: Call) {
   const account = party?.kind === 'user' ? party.account : undefined;
   return {

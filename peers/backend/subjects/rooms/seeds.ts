@@ -21,7 +21,7 @@ const GROUPS: GroupRow[] = [
   { id: '11', organisation: '17', name: 'Altbau' },
 ];
 
-/** The address counts up on the loopback range, where the simulated boxes listen. */
+/** Each room gets the next loopback address, and its box listens there. */
 type RoomRow = [name: string, group: string | null, differences?: Partial<Room>];
 
 const screens = (...names: string[]) =>
@@ -120,7 +120,7 @@ export const rooms = (): Room[] =>
     .flatMap(([organisation, rows]) => rows.map((row) => ({ organisation, row })))
     .map(({ organisation, row }, index) => room(index + 1, organisation, row));
 
-/** A very large organisation: every tenth room of the country, as it feels. */
+/** A very large organisation, to try the client's speed. */
 export function manyRooms(count: number, groups: number) {
   const names = ['Room', 'Lab', 'Studio', 'Hall', 'Workshop'];
   const group = (index: number) => String(1000 + (index % groups));

@@ -14,7 +14,7 @@ declare module '../../room.ts' {
     chain_echo: boolean;
     chain_echo_default: boolean;
     chain_echo_timeout: number | null;
-    /** Null when nobody has to know one. */
+    /** Null when the room asks for no code. */
     room_code: string | null;
     room_mute: boolean;
     room_mute_default: boolean;

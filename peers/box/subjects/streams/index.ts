@@ -9,7 +9,7 @@ import { Refusal, type Call, type Display } from '../../types.ts';
 import { displayStream } from './sharing.ts';
 import { freeze, hibernate, previewUrl, receiverFor } from './streams.ts';
 
-/** Changes where or whether a display is seen. What people see has its screens for itself. */
+/** Moves, shows or hides a display. When it is visible, other displays on its screens end. */
 function place(room: Room, call: Call, change: (display: Display) => Partial<Display>) {
   const display = ownDisplay(room, call);
   const { data, screens } = { ...display, ...change(display) };
@@ -34,7 +34,7 @@ function move(room: Room, call: Call) {
   place(room, call, () => ({ screens: [slot] }));
 }
 
-/** The picture stands still after a moment, so that a window on its way out isn't in it. */
+/** The client asks for a delay, so that a window that it is closing isn't in the frozen picture. */
 function pause(room: Room, call: Call) {
   const display = ownDisplay(room, call);
   const frozen = call.data.freeze === true;
@@ -53,7 +53,7 @@ async function signal(room: Room, call: Call) {
 const PREVIEW_WIDTH = 640;
 const PREVIEW_PAUSE = 250;
 
-/** A hidden stream as a picture that renews itself, for the one who looks before the class does. */
+/** Shows a hidden stream to a presenter, as a picture that is sent again and again. */
 async function preview({ room }: Box, { params: { id = '' }, response }: Exchange) {
   const part = 'picture';
   response.writeHead(200, { 'Content-Type': `multipart/x-mixed-replace; boundary=${part}` });

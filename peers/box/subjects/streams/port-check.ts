@@ -3,11 +3,11 @@ import { createServer } from 'node:net';
 import type { Room } from '../../room.ts';
 import type { Display } from '../../types.ts';
 
-/** Where native streamers send their pictures, sound and steering. */
+/** The ports to which native streamers send picture, sound and control. */
 const TCP = [7000, 7100, 8000];
 const UDP = [8001, 8002, 8003];
 
-/** What the sharing device is told to reach. */
+/** Asks the sharing device to connect to all these ports. */
 export const PORT_CHECK = {
   overridden_stream: 'port-check',
   port_check_ports_tcp: TCP,
@@ -24,7 +24,7 @@ export function checkPorts(room: Room, display: Display) {
     room.change(display, { ready: Object.values(results).every(({ value }) => value) });
   };
   const host = new URL(room.url).hostname;
-  // A port that something else holds can't be reached, and that is what the check is there to tell.
+  // A port that another program uses stays unreached in the results, which is right.
   const ignore = () => {};
   const servers = TCP.map((port) => {
     const count = reached(port);

@@ -13,7 +13,7 @@ export function displayStream(room: Room, call: Call) {
   const streamer = room.devices.get(String(data.id));
   if (!streamer) throw new Refusal('parameters');
   const screens = screensOf(room, call);
-  // Only presenters look at others' screens, or at one that nobody else sees. That takes no screen from anybody.
+  // Only presenters may show another device's screen, or open a preview. A preview (`hidden`) takes no screen away.
   const isForPresenters = data.hidden === true || streamer !== device;
   if (isForPresenters && !device.presenter) throw new Refusal('permission');
   if (!data.hidden && !mayShow(room, device, screens)) throw new Refusal('permission');

@@ -12,10 +12,10 @@ export function startStream(room: Room, streamer: Device, order: Fields = {}) {
   room.tell(streamer.id, 'start_stream', { ...ORDER, ...Object.fromEntries(wishes), ...room.streamOrder, ...order });
 }
 
-/** Where the one who looks before the class does sees a hidden stream. */
+/** The address at which a presenter sees a hidden stream. */
 export const previewUrl = ({ url }: Room, displayId: string) => `${url}/preview/${displayId}`;
 
-/** The end that a display's signalling belongs to; a second offer gets a new one. */
+/** The receiver of a display's stream. A second offer begins a new connection, so it gets a new receiver. */
 export function receiverFor(room: Room, display: Display, isOffer: boolean) {
   const existing = room.receivers.get(display.id);
   if (existing && !(isOffer && existing.offer)) return existing;
@@ -46,11 +46,11 @@ export function freeze(room: Room, display: Display, frozen: boolean) {
   if (!room.displays.includes(display)) return;
   room.change(display, { frozen });
   const latest = room.receivers.get(display.id)?.lastFrame;
-  // A screen on which nothing moves sends no new picture for a while.
+  // While nothing moves on the shared screen, no new picture arrives. Show the last one.
   if (!frozen && latest) show(room, display, latest);
 }
 
-/** The picture stays, its stream ends. */
+/** Ends the stream, but keeps its last picture on the display. */
 export function hibernate(room: Room, display: Display) {
   room.receivers.get(display.id)?.close();
   room.receivers.delete(display.id);

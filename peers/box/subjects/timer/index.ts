@@ -6,7 +6,7 @@ const clockOf = perRoom((room) => new Clock((timer) => room.push({ timer })));
 export default {
   computed: (room) => ({ timer: clockOf(room).record }),
   onDisplays: (room) => {
-    // It stands beside what is shown, and goes with the last of it.
+    // The timer is shown beside a display. Without any display it ends.
     if (room.displays.length === 0) clockOf(room).end();
   },
   onEmpty: (room) => clockOf(room).reset(),
