@@ -104,8 +104,9 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
 
   const grant = button(page, 'Grant Control').first();
   await expect(grant, 'heard by those who see no card around it').toHaveAccessibleDescription(/Ben Okafor/);
-  await grant.click();
+  await grant.evaluate((card: HTMLElement) => [card, card].forEach((pressed) => pressed.click()));
   await expect(column(page, 'Student In Control Column').getByText('Ben Okafor')).toBeVisible();
+  expect(box.log.filter(({ name }) => name === 'display_stream')).toHaveLength(1);
   await expect.poll(() => frames(box)).toBeGreaterThan(5);
   await expect(button(ben, 'Give Up Control')).toBeVisible();
 

@@ -19,15 +19,13 @@ test('a box that asks for a signature and for its code gets both', async ({ page
   // It is the default room, which the client enters by itself.
   await signIn(page);
   await submit(page, '1234');
-  await expect(code(page)).toHaveValue('');
-  await submit(page, '1234');
   await expect(wrongCode(page)).toBeVisible();
   await page.getByLabel('Trust This Device').check();
   await submit(page, '4711');
   await expect(shareButton(page)).toBeVisible();
   // Right after the sign-in there may be nothing to sign with yet; the client then tries again.
   const signed = box.log.filter(({ data, name }) => name === 'handshake' && data.challenge);
-  expect(signed.map(({ data }) => data.room_code)).toEqual(['', '1234', '1234', '4711']);
+  expect(signed.map(({ data }) => data.room_code)).toEqual(['', '1234', '4711']);
 
   // This device is trusted now, whatever the code is.
   await page.getByText('Room List').click();

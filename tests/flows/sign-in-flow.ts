@@ -139,7 +139,11 @@ test('the list follows the backend, and a star tells the truth', async ({ page, 
   backend.faults.set();
   await star.click();
   await expect(star).toHaveAttribute('aria-pressed', 'true');
-  await expect(page.getByRole('region', { name: 'Favourite Rooms' })).toContainText('Alchemy Lab');
+  const favourites = page.getByRole('region', { name: 'Favourite Rooms' });
+  await expect(favourites).toContainText('Alchemy Lab');
+  await favourites.getByRole('button', { name: 'Favourite Room' }).click();
+  await expect(favourites).not.toContainText('Alchemy Lab');
+  await expect(star, 'the room was not entered').toHaveAttribute('aria-pressed', 'false');
 });
 
 test('a device that could not be registered at its first sign-in is so later, and then hears of changes', async ({

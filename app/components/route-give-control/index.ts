@@ -3,6 +3,9 @@ import DuruComponent from '../../lib/bases/duru-component.ts';
 import type DeviceInfo from '../../services/connected-devices/device-info.ts';
 import ScreenPreview from './preview.ts';
 
+/** A grant that takes longer is stuck: the next press may try again. In ms. */
+const GRANT_PATIENCE = 10_000;
+
 type Action = (device: DeviceInfo) => unknown;
 
 /** In which role a card shows a device, and what it offers. */
@@ -23,6 +26,9 @@ export default class RouteGiveControl extends DuruComponent {
   @tracked showGiveControlOverlay = false;
 
   preview = new ScreenPreview(this);
+
+  /** The students who are being given control, and since when. */
+  #granting = new Map<string, number>();
 
   // The students
 
@@ -81,6 +87,10 @@ export default class RouteGiveControl extends DuruComponent {
 
   giveControlScreens = async (device: DeviceInfo | null, screens?: number[]) => {
     if (!device) return;
+    // A second press would ask the student for the screen a second time.
+    const now = performance.now();
+    if (now - (this.#granting.get(device.id) ?? -Infinity) < GRANT_PATIENCE) return;
+    this.#granting.set(device.id, now);
     device.controlRequestedAt = null;
     try {
       await this.socket.grantControlAndShare(device.id, screens);
@@ -88,6 +98,7 @@ export default class RouteGiveControl extends DuruComponent {
       this.logger.warn('could not give control to student', { error });
       this.notifications.showWarning(this.t('route_give_control.give_control_error_notification'));
     }
+    this.#granting.delete(device.id);
     if (!this.isDestroying) this.showGiveControlOverlay = false;
   };
 

@@ -1,6 +1,7 @@
 import type Owner from '@ember/owner';
 import { registerDestructor } from '@ember/destroyable';
 import { action } from '@ember/object';
+import { next } from '@ember/runloop';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../lib/bases/duru-component.ts';
 import { StreamTypes } from '../../lib/enums/index.ts';
@@ -65,7 +66,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       socket.off('my_display_unhidden', this.handleMyStreamUnhidden);
     });
     announceControlRequests(this);
-    offerDefaultRoom(this);
+    // A notice added now, in the middle of rendering, would end the rendering with an error.
+    next(() => !this.isDestroying && offerDefaultRoom(this));
   }
 
   // What the box asks of this client

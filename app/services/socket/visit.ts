@@ -11,6 +11,8 @@ export default class Visit {
   @tracked hasRoomCodeTokenSupport = false;
   /** The user is leaving the room, and is asked whether their clocks may end. */
   @tracked confirmWidgetStopTransition: Transition | null = null;
+  /** The user has typed the code that was sent last; otherwise it was remembered. */
+  isRoomCodeTyped = false;
   roomCodeDeferred: RoomCodeAnswer | null = null;
   isKicked = false;
   /** When a connection that was up drops, the user returns to the room's main screen. */
@@ -28,6 +30,7 @@ export default class Visit {
   @action
   handleSubmitRoomCode(issueToken = false) {
     this.needRoomCode = false;
+    this.isRoomCodeTyped = true;
     this.answerRoomCode(issueToken);
   }
 

@@ -47,7 +47,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
 
   /** The visit whose link should be up. */
   visit: Visit | null = null;
-  /** A code that was sent has been refused before, since the user was last let in. */
+  /** A remembered code has been refused, so it isn't tried again until the user was let in. */
   roomCodeChecked = false;
   storedRoomCode = '';
 
@@ -131,8 +131,9 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (!visit) return;
     if (this.socket.isConnected) {
       visit.wasConnected = true;
-      // When the room has another code by the time the link comes back, nobody has typed a wrong one.
       this.roomCodeChecked = false;
+      // The room may have another code by the time the link comes back, and nobody has typed a wrong one then.
+      visit.isRoomCodeTyped = false;
       this.sendConfig();
     } else if (visit.wasConnected) {
       visit.wasConnected = false;
@@ -147,7 +148,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     visit.hasRoomCodeTokenSupport = hasTokenSupport;
     visit.roomCodeDeferred = answer;
     visit.needRoomCode = true;
-    if (socket.roomCode && this.roomCodeChecked) {
+    if (socket.roomCode && visit.isRoomCodeTyped) {
+      visit.isRoomCodeTyped = false;
       this.notifications.showWarning(this.intl.t('routes_home_rooms.wrong_room_code_error_notification'));
     } else if (socket.roomCode) {
       socket.roomCode = null;

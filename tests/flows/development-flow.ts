@@ -1,0 +1,44 @@
+import { spawn } from 'node:child_process';
+import { createInterface } from 'node:readline';
+import { expect, test } from '@playwright/test';
+import { startBox } from '../../peers/box/index.ts';
+
+/** `npm start`, as soon as it has told where everything is. */
+async function start() {
+  const program = spawn('npm', ['start'], { detached: true, stdio: ['ignore', 'pipe', 'inherit'] });
+  const found: Record<string, string> = {};
+  for await (const line of createInterface(program.stdout)) {
+    const [, name, value] = /^ {2}(\w+) +(\S+)/.exec(line) ?? [];
+    if (name && value) found[name] = value;
+    if (line.startsWith('Ctrl+C')) break;
+  }
+  const end = () => program.pid && process.kill(-program.pid);
+  return { end, found };
+}
+
+test('a newcomer gets into the room again and again, also beside another Duru', async ({ page }) => {
+  // Whatever has the box's usual address: this one, or an `npm start` that somebody has left open.
+  const other = await startBox().catch(() => null);
+  const { end, found } = await start();
+  try {
+    const errors: string[] = [];
+    page.on('pageerror', ({ message }) => errors.push(message));
+    await page.goto(found.Client ?? '');
+    await page.getByRole('button', { name: 'Harbourview School' }).click();
+    await page.getByRole('button', { name: 'Log In' }).click();
+    await page.getByLabel('Email').fill(found.Teacher ?? '');
+    await page.getByLabel('Password').fill(found.Password ?? '');
+    await page.getByLabel('Password').press('Enter');
+    for (let entry = 1; entry <= 5; entry++) {
+      await page.getByLabel('Room Filter').fill('Chemistry Lab');
+      await page.getByRole('button', { name: 'Chemistry Lab' }).first().dblclick();
+      await expect(page.getByRole('button', { name: 'Share Screen' })).toBeVisible();
+      if (entry < 5) await page.getByRole('button', { name: 'Back' }).click();
+    }
+    await expect(page.getByText('Do you wish to set Chemistry Lab as your default room?')).toBeVisible();
+    expect(errors).toEqual([]);
+  } finally {
+    end();
+    await other?.close();
+  }
+});
