@@ -1,7 +1,7 @@
 import type DuruComponent from '../../lib/bases/duru-component.ts';
 import type Room from '../../models/room.ts';
 
-/** The star changes once the backend has taken it over; otherwise the user is told in the words of the screen. */
+/** The star changes only after the backend has stored it. `failure` gives the warning for the case that it hasn't. */
 export async function toggleFavourite(
   { cache, cloud, logger, notifications }: Pick<DuruComponent, 'cache' | 'cloud' | 'logger' | 'notifications'>,
   room: Room,

@@ -17,8 +17,8 @@ export interface RoomAction {
 }
 
 /**
- * Made once for each place that offers the feature: for the room's screen, which is `screen`, too, and for the header
- * of each screen inside the room.
+ * One instance for the room's own screen, which gets that screen as `screen`, and one for the header of each other
+ * screen in the room.
  */
 type ActionClass = new (place: Place, screen?: RouteRoom) => RoomAction;
 

@@ -3,7 +3,7 @@ import type Room from '../../models/room.ts';
 
 const CHUNK = 20;
 
-/** What a search has found, twenty at a time. It stays as it is until the next search, whatever the cache does. */
+/** The results of a search, twenty at a time. A refresh of the rooms doesn't change them. */
 export default class SearchResults {
   @tracked shown: Room[] = [];
 

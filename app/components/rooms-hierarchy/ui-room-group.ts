@@ -1,6 +1,6 @@
 import type RoomGroup from '../../models/room-group.ts';
 
-/** A group as a list shows it. Rooms outside every group form one of their own, whose id is null. */
+/** A group in the list. The rooms without a group are listed in one with the id null. */
 export default class UiRoomGroup {
   constructor(
     readonly roomGroup: RoomGroup | null,

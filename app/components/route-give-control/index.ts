@@ -3,12 +3,12 @@ import DuruComponent from '../../lib/bases/duru-component.ts';
 import type DeviceInfo from '../../services/connected-devices/device-info.ts';
 import ScreenPreview from './preview.ts';
 
-/** A grant that takes longer is stuck: the next press may try again. In ms. */
+/** After this time the box won't answer any more, and the next press may try again. In ms. */
 const GRANT_PATIENCE = 10_000;
 
 type Action = (device: DeviceInfo) => unknown;
 
-/** In which role a card shows a device, and what it offers. */
+/** A student's card has other buttons in each of the three lists. */
 export type DeviceCardState =
   | { state: 'hasControl'; onRevoke: Action }
   | { state: 'hasRequested'; onCancelRequest: Action; onGiveControl: Action; onPreview?: Action; onQuadrants?: Action }
@@ -16,18 +16,18 @@ export type DeviceCardState =
 
 const byName = (a: DeviceInfo, b: DeviceInfo) => Number(a.name > b.name) - Number(a.name < b.name);
 
-/** Hands the displays to students, and takes them back. Both layouts build on it. */
+/** Gives students control of the displays and takes it back. Both layouts extend this class. */
 export default class RouteGiveControl extends DuruComponent {
-  /** Whose removal waits for a yes. */
+  /** The student whose removal the user is asked to confirm. */
   @tracked disconnecting: DeviceInfo | null = null;
   @tracked disconnectingAll = false;
-  /** Who gets control of the screens that are being chosen. */
+  /** The student who gets control once the user has chosen the displays. */
   @tracked pendingGiveControl: DeviceInfo | null = null;
   @tracked showGiveControlOverlay = false;
 
   preview = new ScreenPreview(this);
 
-  /** The students who are being given control, and since when. */
+  /** The ids of students who are getting control, with the time of the press. */
   #granting = new Map<string, number>();
 
   // The students

@@ -14,12 +14,15 @@ export type Destination = { type: 'fullscreen' } | { type: 'quadrant'; slot: num
 const IDLE: PreviewState = { state: 'selectingDevice' };
 const VANISHED = ['noDisplay', 'displayNotReady'];
 
-/** Shows a presenter a student's screen before the class sees it. Each wait ends in the state that it began in, or does nothing. */
+/**
+ * Shows a presenter a student's screen before the class sees it. After each `await`, the state may have changed: then
+ * the step that waited does nothing more.
+ */
 export default class ScreenPreview {
   @tracked state: PreviewState = IDLE;
 
   #hasLeft = false;
-  /** The display that the class is about to see. */
+  /** The id of the display that the presenter has just shown to the class. */
   #accepted?: string;
 
   constructor(private screen: RouteGiveControl) {
@@ -62,7 +65,7 @@ export default class ScreenPreview {
     else this.screen.logger.error('could not select screen: not selecting screens');
   };
 
-  /** The student streams to the room, but nobody sees it yet. */
+  /** Starts the student's share as a hidden one. */
   private async share(device: DeviceInfo, screens?: number[]) {
     const { logger, notifications, socket } = this.screen;
     const waiting: PreviewState = { state: 'waitingForDisplay', device };
@@ -77,7 +80,7 @@ export default class ScreenPreview {
       await socket.waitForStreamReady(device.id);
       if (this.state === loading) this.state = { ...loading, state: 'previewingScreen' };
     } catch (error) {
-      // The student may have said no.
+      // No warning when the display has vanished: the student has refused.
       if (!(error instanceof Error && VANISHED.includes(error.message)) && !this.#hasLeft) {
         logger.warn('could not share screen', { error });
         notifications.showWarning(this.screen.t('route_give_control.sharing_error_notification_icu', { device: true }));
@@ -86,7 +89,7 @@ export default class ScreenPreview {
     }
   }
 
-  /** The class may see it now, and the student goes on from their own device. */
+  /** Shows the preview to the class and gives the student control. */
   accept = async (destination: Destination) => {
     const { state } = this;
     const { logger, socket } = this.screen;
@@ -125,7 +128,7 @@ export default class ScreenPreview {
         await socket.hideStream(display.id, false);
         return;
       }
-      // Neither step may take back the control that was just given.
+      // The usual requests would also revoke the control that was granted a moment ago.
       if (display) await socket.displayNoneWithoutRevoking(display.screens);
       await socket.shareOtherScreenWithoutRevoking(id, screens, 'screen', false);
     } catch (error) {
@@ -133,7 +136,7 @@ export default class ScreenPreview {
     }
   }
 
-  /** The choice of displays reports every click beside it, also while it isn't open. */
+  /** Runs on every click outside the picker, also while the picker is closed. */
   closeSelector = () => {
     if (this.state.state === 'selectingScreen') this.state = IDLE;
   };
@@ -160,7 +163,7 @@ export default class ScreenPreview {
     }
   }
 
-  /** Nobody watches any more, so nobody may be filmed. */
+  /** The presenter has left the screen. End the preview, or the student would go on sharing to nobody. */
   private leave() {
     this.#hasLeft = true;
     const { state } = this;

@@ -1,9 +1,9 @@
 import type RouteRoom from './index.ts';
 
-/** So many entries in a row make a habit. */
+/** After this many entries in a row the client offers to make the room the default. */
 const HABIT = 5;
 
-/** Offers to join by itself the room that the user always comes to. */
+/** Offers to make this room the default room when the user has entered it several times in a row. */
 export function offerDefaultRoom(screen: RouteRoom) {
   const { currentUser, notifications, socket, storage } = screen;
   const { room } = socket;

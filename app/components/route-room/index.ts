@@ -29,7 +29,7 @@ export interface RoomSignature {
     needRoomCode: boolean;
     hasRoomCodeTokenSupport: boolean;
     onSubmitRoomCode: (issueToken: boolean) => void;
-    /** A move out of the room waits, since it would end the user's clocks on the displays. */
+    /** Leaving the room would end the user's clocks on the displays, so the user is asked first. */
     showConfirmWidgetStopDialog: boolean;
     onConfirmWidgetStop: (confirmed: boolean) => void;
   };
@@ -37,18 +37,18 @@ export interface RoomSignature {
 }
 
 /**
- * A stay in one room: shares and control of the displays. A press only asks the box; every share begins when the box
- * says so, also one that another client has asked for.
+ * What happens while the user is in one room. A press on Share only sends a request. The box answers with
+ * `start_stream`, and only then does this client start to share. A presenter can cause a `start_stream`, too.
  */
 export default class RouteRoom extends DuruComponent<RoomSignature> {
   @tracked selectedSource: Source = 'screen';
-  /** Asks where in the room the share is to go. */
+  /** One of the two is set while the user chooses the displays for a share. */
   @tracked showStartScreenSharingOverlay = false;
   @tracked showStartCameraSharingOverlay = false;
   @tracked noTransitionsStartSharingOverlay = false;
   @tracked showPreviewConfirmDialog = false;
   @tracked showCameraAccessModal = false;
-  /** When this client's share was ready, on the monotonic clock. */
+  /** When this client's share appeared on the displays, by `performance.now()`. */
   streamStartTime: number | null = null;
 
   actions = new RoomActions(this, this);
@@ -78,7 +78,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       this.stream.startPortCheck(order.port_check_ports_tcp, order.port_check_ports_udp);
       return;
     }
-    // A file that this client has queued; the player's screens serve it.
+    // The box wants a local video file. The player's screens serve it.
     if (overriddenStream === StreamTypes.LOCAL) return;
 
     const isRestart = order.is_restart ?? false;
@@ -96,7 +96,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     await this.handleStartStreamConfirm(streamSource === 'screen' && !this.stream.sourceId && !isAutomatic);
   };
 
-  /** Nobody's screen is looked at without their consent. */
+  /** A presenter wants to see this screen. Ask the user before anything is captured. */
   private askForPreview() {
     this.showPreviewConfirmDialog = true;
     this.notifications.show(
@@ -113,7 +113,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
   @action
   async handleStartStreamConfirm(showInstructions = true) {
     this.showPreviewConfirmDialog = false;
-    // The presenter may have thought better of it.
+    // The presenter may have withdrawn the preview.
     if (!this.socket.myDisplay) return;
     this.socket.showShareInstructions = showInstructions;
     try {
@@ -207,7 +207,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
         await socket.hibernateStream(myDisplay.id);
       }
       if (source === 'camera' && !(await checkCamera(this))) return;
-      // The browser's question may stay open for long. By now the user may be in another room, or share something else.
+      // The browser may have asked for the camera for minutes. Stop if the user has left, or shares the screen by now.
       if (this.isDestroying || source !== this.selectedSource) return;
       const staysInPlace = !screens || !myDisplay || isSameList(screens, myDisplay.screens);
       const mayChange = socket.isSharing && this.stream.streamer?.streamType === StreamTypes.WEBRTC;
@@ -220,7 +220,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       this.notifications.showWarning(this.t('route_room.share_error_notification'));
     } finally {
       if (!this.isDestroying) {
-        // The toolbar is about to take the window over.
+        // The toolbar opens now, and would show through a picker that fades out.
         if (!this.platform.isPhoneShell && this.stream.toolbarAfterSharing)
           this.noTransitionsStartSharingOverlay = true;
         this.hideStartSharingOverlay();

@@ -18,7 +18,7 @@ export interface RoomsSignature {
 const FIRST_NEARBY = 1000;
 const NEARBY_EVERY = 3000;
 
-/** Finding a room and entering it: what both layouts of the list share. */
+/** The list of rooms, without its layout. */
 export default class RouteRooms extends DuruComponent<RoomsSignature> {
   @tracked roomsQuery = '';
   @tracked locationFilter: LocationFilterValue = 'current';
@@ -41,7 +41,7 @@ export default class RouteRooms extends DuruComponent<RoomsSignature> {
     return this.cache.favouriteRooms.filter(this.includeRoomInFavourites);
   }
 
-  /** The default room has an entry of its own. */
+  /** The default room has a tile of its own, so the favourites leave it out. */
   includeRoomInFavourites = (room: Room) => !(room.default && this.currentUser.enableDefaultRooms);
 
   // Rooms that are near

@@ -3,7 +3,7 @@ import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 
 const CHECK = 100;
 
-/** Browsers that know it have it on the window; it isn't in the types yet. */
+/** TypeScript doesn't know this interface yet, and some browsers don't have it. */
 interface PictureInPicture {
   requestWindow(options: { width: number; height: number; disallowReturnToOpener: boolean }): Promise<Window>;
 }
@@ -11,7 +11,7 @@ interface PictureInPicture {
 export const pictureInPicture = () =>
   (window as { documentPictureInPicture?: PictureInPicture }).documentPictureInPicture;
 
-/** The floating window starts without any style. */
+/** The floating window is a new document without any styles. Copy those of the page. */
 export function copyStyles(to: Document) {
   for (const sheet of document.styleSheets) {
     try {
@@ -19,7 +19,7 @@ export function copyStyles(to: Document) {
       style.textContent = [...sheet.cssRules].map(({ cssText }) => cssText).join('\n');
       to.head.append(style);
     } catch {
-      // The rules of another server can't be read, only loaded anew.
+      // Browsers don't let a page read style sheets of other servers. Link to them instead.
       const link = to.createElement('link');
       Object.assign(link, { href: sheet.href, media: sheet.media.mediaText, rel: 'stylesheet', type: sheet.type });
       to.head.append(link);
@@ -30,12 +30,12 @@ export function copyStyles(to: Document) {
   to.body.dataset.on = 'ink';
 }
 
-/** The panels are as wide as the buttons above them. */
+/** As wide as the row of buttons. The panels below it take whatever width there is. */
 export function sizeOf(strip: HTMLElement) {
   return { height: strip.scrollHeight, width: (strip.firstElementChild ?? strip).scrollWidth };
 }
 
-/** Keeps the window as large as its content, once that changes. Gives the function that ends it. */
+/** Resizes the window whenever its content changes size. Returns the function that stops this. */
 export function fitWindow(floating: Window, strip: HTMLElement, fitted: ReturnType<typeof sizeOf>, logger: Logger) {
   let hasFailed = false;
   const check = () => {
@@ -50,7 +50,7 @@ export function fitWindow(floating: Window, strip: HTMLElement, fitted: ReturnTy
       fitted = { height, width };
       hasFailed = false;
     } catch (error) {
-      // Browsers allow it for a moment after a click only.
+      // Browsers allow a resize only right after a click.
       if (!hasFailed) logger.warn('failed to resize pip window, will retry', { error, ...sizes });
       hasFailed = true;
     }

@@ -4,10 +4,10 @@ import type WebrtcBridge from './index.gts';
 
 const AUDIO = { channelCount: 2, echoCancellation: false, noiseSuppression: false, sampleRate: 48_000 };
 
-/** How browsers say that they open their picker only soon after a click. */
+/** The errors with which browsers refuse to open their picker because the last click is too long ago. */
 const NEEDS_CLICK = ['InvalidAccessError', 'InvalidStateError'];
 
-/** Asks the user what to show, and takes its picture and sound. */
+/** Opens the browser's picker and captures what the user selects. */
 export async function captureScreen({ session, stream }: WebrtcBridge) {
   const { targetFrameRate, targetHeight, targetWidth } = stream;
   const capture = () =>
@@ -24,15 +24,15 @@ export async function captureScreen({ session, stream }: WebrtcBridge) {
     return await capture();
   } catch (error) {
     if (!(error instanceof DOMException && NEEDS_CLICK.includes(error.name))) throw error;
-    // A student who gets control has often asked for it long ago.
+    // A student may get control minutes after the click on Request Control. Ask for another click.
     return stream.afterClick(capture);
   }
 }
 
-/** The camera's picture; where it can't be had, that of the next one. */
+/** Captures this camera. If that fails, it tries the next one. */
 export async function captureCamera(bridge: WebrtcBridge, camera: MediaDeviceInfo): Promise<MediaStream> {
   const { logger, mediaDevices, notifications, stream } = bridge;
-  // A change of the source that fails leads back to the room's screen, and the reason has to come along.
+  // After a failed change of the source the client goes back to the room's screen. The notice must outlast that.
   const tell = (text: string) => notifications.show('video-off', text, [], { persistAfterTransition: true });
   logger.info('starting camera stream', { camera });
   try {
@@ -57,7 +57,7 @@ export async function captureCamera(bridge: WebrtcBridge, camera: MediaDeviceInf
   }
 }
 
-/** Remembers what kind of surface the user likes to share, and holds windows and tabs to what the box takes of them. */
+/** Remembers whether the user shares a screen, window or tab, and keeps the latter two within the box's resolution. */
 export async function fitCapture({ platform, session, stream }: WebrtcBridge, capture: MediaStream) {
   let resolution = stream.resolution ?? null;
   for (const track of capture.getVideoTracks()) {
@@ -76,7 +76,7 @@ export async function fitCapture({ platform, session, stream }: WebrtcBridge, ca
   return resolution;
 }
 
-/** The picture of this moment, as the box gets it. */
+/** The current picture of the share, as a data URL. */
 export async function takeScreenshot(capture: MediaStream) {
   const video = document.createElement('video');
   video.muted = true;

@@ -33,7 +33,7 @@ interface RemoteInbound extends Report {
 const finite = (value: number | undefined) => (Number.isFinite(value) ? value : undefined);
 const inMs = (seconds: number | undefined) => (seconds === undefined ? undefined : 1000 * seconds);
 
-/** What the sender of the picture knows of its way. The whole connection's report would list several pairs. */
+/** Reads the report of the video sender. The report of the whole connection lists several candidate pairs. */
 export function readReport(report: RTCStatsReport) {
   const entries = [...report.values()] as Report[];
   const first = <Entry extends Report>(type: Entry['type']) =>

@@ -1,7 +1,7 @@
 import DuruRoute from '../../lib/bases/duru-route.ts';
 import type HomeModel from '../../services/cache/home-model.ts';
 
-/** The room list and the rooms share the lists of the home route. */
+/** Without a model: the screens below read the lists of the `home` route. */
 export default class HomeRooms extends DuruRoute<HomeModel> {
   model() {
     return this.modelFor('home') as HomeModel;

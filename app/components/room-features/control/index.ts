@@ -4,7 +4,7 @@ import { tracked } from '@glimmer/tracking';
 import type { RoomAction } from '../actions.ts';
 import type { Place } from '../index.ts';
 
-/** After a request, the next one has to wait so long. */
+/** A student can ask again after this time. In ms. */
 const REQUEST_LOCK = 5000;
 
 /** A student asks for the displays, withdraws the request, or gives the displays back. */

@@ -1,6 +1,6 @@
 import type RouteRoom from '../../route-room/index.ts';
 
-/** The first real use lets the browser ask for its permission, and only then does it name the cameras. */
+/** Browsers name the cameras only after the user has allowed their use, and ask for that on first use. */
 async function askForCamera({ logger, mediaDevices, platform }: RouteRoom) {
   const video = platform.prefersBackCamera ? { facingMode: 'environment' } : true;
   try {
@@ -13,7 +13,7 @@ async function askForCamera({ logger, mediaDevices, platform }: RouteRoom) {
   await mediaDevices.checkCameraAccess();
 }
 
-/** Whether a camera can be shared; when it can't, the user is told why. */
+/** Whether a camera can be shared. If not, the user is told why. */
 export async function checkCamera(screen: RouteRoom) {
   const { logger, mediaDevices, platform, socket, storage } = screen;
   if (!storage.featuresSeen.includes('share_camera')) {

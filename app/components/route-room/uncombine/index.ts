@@ -1,7 +1,7 @@
 import { tracked } from '@glimmer/tracking';
 import type { Place } from '../../room-features/index.ts';
 
-/** Makes single rooms of a combined one again, after a question. */
+/** Splits a combined room into its single rooms again. The user confirms it first. */
 export default class Uncombine {
   @tracked showUncombineDialog = false;
 

@@ -25,12 +25,12 @@ import type UsbService from '../../../services/usb/index.ts';
 
 const ROOM = 'home.rooms.room';
 const STEP = 500;
-/** Somebody stands before the class: without a fresh record the known one has to do. */
+/** A slow backend must not hold up a lesson: after this time the known record is used. In ms. */
 const PATIENCE = 1000;
-/** Those that go on without control of the displays. */
+/** These screens stay open when the user loses control of the displays. */
 const INDEPENDENT_SCREENS = [`${ROOM}.whiteboard`, `${ROOM}.applets`];
 
-/** Joins a room, answers for the user what its boxes tell, and leaves nothing running behind. */
+/** Connects to the room, reacts to what its box reports, and ends everything when the user leaves. */
 export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @service declare applet: AppletService;
   @service declare cache: CacheService;
@@ -45,9 +45,9 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @service declare stream: StreamService;
   @service declare usb: UsbService;
 
-  /** The visit whose link should be up. */
+  /** The current visit. Null outside of rooms. */
   visit: Visit | null = null;
-  /** A remembered code has been refused, so it isn't tried again until the user was let in. */
+  /** The remembered code was refused. Don't try it again before the box has let the user in. */
   roomCodeChecked = false;
   storedRoomCode = '';
 
@@ -55,9 +55,9 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     return this.visit !== null;
   }
 
-  /** Only finds the room: the user may go elsewhere while this waits. */
+  /** Only finds the room. `setupController` connects, because the user may go elsewhere during this `await`. */
   async model({ room_id }: { room_id: string }) {
-    // The store may still hold rooms of somebody who was signed in before; only those of this user's list count.
+    // Look into the user's own list: the store may still hold rooms of the last user.
     const room = this.cache.rooms.find(({ id }) => id === room_id);
     if (!room) return new Visit(await this.store.findRecord<Room>('room', room_id, { reload: true }));
     const reloaded = room.reload().catch((error: unknown) => this.logger.warn('failed to reload room', { error }));
@@ -80,7 +80,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (!room.isUnsupported) socket.connect();
   }
 
-  /** Also for a move straight into another room, which keeps this route. */
+  /** Also runs when the user goes straight into another room. `deactivate` wouldn't. */
   resetController() {
     if (this.usb.isAvailable) {
       this.usb.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
@@ -100,7 +100,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.platform.markActiveOnDisk(false);
   }
 
-  /** Clocks that the user has put up end with the visit. */
+  /** The user's own clocks and stopwatches. They end when the user leaves the room. */
   get myNonTimerWidgetDisplays() {
     return this.socket.widgetDisplays.filter(
       (display) => this.socket.displayBelongsToMe(display) && display.data.widget_config?.type !== WidgetTypes.TIMER,
@@ -132,7 +132,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (this.socket.isConnected) {
       visit.wasConnected = true;
       this.roomCodeChecked = false;
-      // The room may have another code by the time the link comes back, and nobody has typed a wrong one then.
+      // After a lost link the room may have a new code. The old one is refused then, but nobody has typed a wrong code.
       visit.isRoomCodeTyped = false;
       this.sendConfig();
     } else if (visit.wasConnected) {
@@ -199,7 +199,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (!INDEPENDENT_SCREENS.includes(this.router.currentRouteName ?? '')) this.returnToRoom();
   };
 
-  /** Without the room's id, so only while the user is in it. */
+  /** Only while the user is in a room: the transition needs the id of the current one. */
   private returnToRoom = () => {
     const { currentRouteName } = this.router;
     if (this.wantsConnected && currentRouteName?.startsWith(`${ROOM}.`) && currentRouteName !== `${ROOM}.index`) {
