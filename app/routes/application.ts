@@ -161,7 +161,7 @@ export default class Application extends Route {
     }
     this.platform.refreshLocale();
     this.platform.setRoomShortcuts([]);
-    this.currentUser.boardData.clearBoards();
+    this.currentUser.boardData.resetBoardData();
   };
 
   /** The framework's production build leaves this line out. */

@@ -1,0 +1,76 @@
+import { getDocument, GlobalWorkerOptions, type PDFPageProxy } from 'pdfjs-dist';
+import worker from 'pdfjs-dist/build/pdf.worker.min.mjs?url';
+import { letterbox, resizeToTarget } from '../util/letterbox.ts';
+
+GlobalWorkerOptions.workerSrc = worker;
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+export interface PdfPage {
+  number: number;
+  jpeg: Blob;
+}
+
+const JPEG_QUALITY = 0.8;
+
+/** Fonts that documents count on, and decoders for the pictures of scanners. */
+const ASSETS = new Map(
+  Object.entries(
+    import.meta.glob<string>('/node_modules/pdfjs-dist/{cmaps,standard_fonts,wasm}/*.{bcmap,pfb,ttf,wasm}', {
+      eager: true,
+      import: 'default',
+      query: '?url',
+    }),
+  ).map(([path, address]) => [path.split('/').at(-1), address]),
+);
+
+class BinaryDataFactory {
+  async fetch({ filename }: { filename: string }) {
+    const response = await fetch(ASSETS.get(filename) ?? '');
+    if (!response.ok) throw new Error(`no ${filename}`);
+    return new Uint8Array(await response.arrayBuffer());
+  }
+}
+
+const toJpeg = (canvas: HTMLCanvasElement) =>
+  new Promise<Blob>((resolve, reject) => {
+    const done = (blob: Blob | null) => (blob ? resolve(blob) : reject(new Error('the page became no picture')));
+    canvas.toBlob(done, 'image/jpeg', JPEG_QUALITY);
+  });
+
+async function draw(page: PDFPageProxy, target: Size) {
+  const original = page.getViewport({ scale: 1 });
+  // Drawn as large as it will be seen: letters that are enlarged afterwards blur.
+  const size = resizeToTarget(original.width, original.height, target.width, target.height);
+  const canvas = document.createElement('canvas');
+  Object.assign(canvas, size);
+  await page.render({ canvas, viewport: page.getViewport({ scale: size.width / original.width }) }).promise;
+  return toJpeg(letterbox(canvas, size, target));
+}
+
+/**
+ * The pages of a document, one after the other: who has enough stops asking. Pages that can't be drawn are left out.
+ * Rejects when the bytes are no document.
+ */
+export async function* pdfPages(
+  bytes: Uint8Array,
+  target: Size,
+  onFailure: (error: unknown) => void,
+): AsyncGenerator<PdfPage> {
+  // The worker takes the bytes away from whoever owns them.
+  const loading = getDocument({ BinaryDataFactory, data: bytes.slice(), isEvalSupported: false });
+  try {
+    const pdf = await loading.promise;
+    for (let number = 1; number <= pdf.numPages; number++) {
+      const page = await pdf.getPage(number);
+      const jpeg = await draw(page, target).catch(onFailure);
+      page.cleanup();
+      if (jpeg) yield { number, jpeg };
+    }
+  } finally {
+    await loading.destroy();
+  }
+}

@@ -1,0 +1,24 @@
+interface Size {
+  width: number;
+  height: number;
+}
+
+/** As large as it fits, in whole pixels; small pictures grow. */
+export function resizeToTarget(width: number, height: number, targetWidth: number, targetHeight: number): Size {
+  return width / height > targetWidth / targetHeight
+    ? { width: targetWidth, height: Math.round((height * targetWidth) / width) }
+    : { width: Math.round((width * targetHeight) / height), height: targetHeight };
+}
+
+/** A canvas of the wanted size with the picture in its middle. What the picture leaves free turns black in a JPEG. */
+export function letterbox(picture: CanvasImageSource, { width, height }: Size, target: Size) {
+  const canvas = document.createElement('canvas');
+  canvas.width = target.width;
+  canvas.height = target.height;
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('null canvasContext');
+  const fitted = resizeToTarget(width, height, target.width, target.height);
+  const [left, top] = [(target.width - fitted.width) / 2, (target.height - fitted.height) / 2];
+  context.drawImage(picture, left, top, fitted.width, fitted.height);
+  return canvas;
+}

@@ -1,0 +1,112 @@
+import { tracked } from '@glimmer/tracking';
+
+export type Channels = readonly [red: number, green: number, blue: number];
+
+/** The colours that have a name. */
+const NAMED = new Map<string, Channels>([
+  ['black', [0, 0, 0]],
+  ['blue', [17, 113, 233]],
+  ['darkgrey', [51, 51, 51]],
+  ['darkpurple', [55, 0, 142]],
+  ['green', [0, 122, 27]],
+  ['lightgrey', [184, 184, 184]],
+  ['lightpink', [255, 180, 194]],
+  ['lightpurple', [155, 107, 229]],
+  ['lime', [155, 192, 50]],
+  ['orange', [229, 111, 26]],
+  ['pink', [197, 83, 151]],
+  ['red', [229, 26, 26]],
+  ['turquoise', [68, 210, 176]],
+  ['white', [255, 255, 255]],
+  ['yellow', [252, 211, 0]],
+  ['highlighteryellow', [253, 255, 0]],
+  ['highlighterorange', [255, 154, 0]],
+  ['highlightergreen', [0, 255, 4]],
+  ['highlighterblue', [0, 197, 255]],
+  ['highlighterpink', [255, 0, 167]],
+]);
+
+const TRANSPARENT = 'transparent';
+const HIGHLIGHTER_OPACITY = 0.4;
+
+const cssOf = (channels: Channels, opacity: number) => `rgba(${[...channels, opacity].join(', ')})`;
+
+const nameByCss = new Map([...NAMED].map(([name, channels]) => [cssOf(channels, 1), name]));
+
+/** `#ff9a00` has the channels 255, 154 and 0. */
+export function hexToRgb(hex: string): Channels {
+  const value = parseInt(hex.replace('#', ''), 16);
+  return [(value >> 16) & 255, (value >> 8) & 255, value & 255];
+}
+
+/** A colour by its name, its `#` text or as "transparent"; the canvas gets its `cssColour`. */
+export class Colour {
+  @tracked colour: string;
+  /** The user's own colours, shared by all that draw. */
+  @tracked customColours: ReadonlyMap<string, Channels>;
+  defaultOpacity = 1;
+
+  constructor(customColours: ReadonlyMap<string, Channels>, colour = 'black') {
+    this.customColours = customColours;
+    this.colour = colour;
+  }
+
+  get rgb(): Channels {
+    return NAMED.get(this.colour) ?? this.customColours.get(this.colour) ?? [0, 0, 0];
+  }
+
+  get cssColour() {
+    return this.colour === TRANSPARENT ? TRANSPARENT : cssOf(this.rgb, this.opacity);
+  }
+
+  get opacity() {
+    return this.defaultOpacity;
+  }
+
+  setColour(colour: string) {
+    this.colour = colour;
+  }
+}
+
+/** Whatever draws with the colour of the pen, the highlighter or the text tool. */
+interface Brush {
+  brushColour: string;
+}
+
+/** The colour of the free-hand tools. The canvas's brush follows it. */
+export class WhiteboardColour extends Colour {
+  @tracked highlighter = false;
+  canvas: Brush | null = null;
+
+  get opacity() {
+    return this.highlighter ? HIGHLIGHTER_OPACITY : 1;
+  }
+
+  setCanvas(canvas: Brush) {
+    this.canvas = canvas;
+    this.setCanvasColour();
+  }
+
+  setCanvasColour() {
+    if (this.canvas) this.canvas.brushColour = this.cssColour;
+  }
+
+  setColour(colour: string) {
+    this.makeChange(() => super.setColour(colour));
+  }
+
+  setHighlighter(highlighter: boolean) {
+    this.makeChange(() => (this.highlighter = highlighter));
+  }
+
+  /** Takes the name of a colour that something on the board has; the user's own colours have none. */
+  setColourFromCss(css: string) {
+    const name = nameByCss.get(css);
+    if (name) this.setColour(name);
+  }
+
+  makeChange(change: () => unknown) {
+    change();
+    this.setCanvasColour();
+  }
+}

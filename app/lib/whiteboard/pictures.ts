@@ -1,0 +1,21 @@
+import { sleep } from '../util/sleep.ts';
+import type { Size } from './geometry.ts';
+
+const PATIENCE = 10_000;
+
+/** Also before the picture stands in a page. */
+export const sizeOfPicture = (picture: HTMLImageElement): Size => ({
+  width: picture.naturalWidth,
+  height: picture.naturalHeight,
+});
+
+/** Nobody waits for ever: the boards can't be changed while one of them gets its picture. */
+export async function loadPicture(address: string) {
+  const picture = new Image();
+  picture.src = address;
+  const inTime = await Promise.race([picture.decode().then(() => true), sleep(PATIENCE).then(() => false)]);
+  if (!inTime) throw new Error('the picture takes too long');
+  const { height, width } = sizeOfPicture(picture);
+  if (height === 0 || width === 0) throw new Error('image height or width unavailable');
+  return picture;
+}

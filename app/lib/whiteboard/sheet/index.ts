@@ -1,0 +1,256 @@
+import { type FabricObject, IText, Point as KitPoint, util } from 'fabric';
+import type { BoardItem } from '../board.ts';
+import type { Point, Size } from '../geometry.ts';
+import { type ColourTool, isFreehandTool, isShapeTool, type Tool } from '../tools.ts';
+import { cursors } from './cursors.ts';
+import type { Draft } from './draft.ts';
+import { isEmptyText, recolour } from './kit.ts';
+import Shape, { type ShapeLook } from './shapes.ts';
+import Stroke from './stroke.ts';
+import Surface, { type Backdrop } from './surface.ts';
+
+/** How the next thing will look; sizes are those of the reference sheet. */
+export interface Look {
+  brushWidth: number;
+  shape: ShapeLook;
+  textSize: number;
+}
+
+interface Listener {
+  /** The user has finished a change. */
+  onChange: () => unknown;
+  onSelect: (css: string) => unknown;
+}
+
+const ERASER_TOLERANCE = 4;
+const FONT = '"Atkinson Hyperlegible Next Variable", system-ui, sans-serif';
+/** The kit measures every letter at every key press: a pasted book would stop the page. */
+const LONGEST_TEXT = 2000;
+
+const isColour = (value: unknown): value is string =>
+  typeof value === 'string' && value !== '' && value !== 'transparent';
+
+/**
+ * What is drawn on, and with what. This is the only place that knows the drawing kit: others see tools, colours, and
+ * boards as lists of items.
+ */
+export default class Sheet {
+  brushColour = 'rgba(0, 0, 0, 1)';
+
+  #surface: Surface;
+  #tool: Tool = 'pen';
+  #pointer: number | null = null;
+  #draft: Draft | null = null;
+  #erases = false;
+  /** The items as they were written down last, so that a step of the history costs only what has changed. */
+  #items = new WeakMap<FabricObject, BoardItem>();
+
+  constructor(
+    canvas: HTMLCanvasElement,
+    private listener: Listener,
+  ) {
+    this.#surface = new Surface(canvas, {
+      enablePointerEvents: true,
+      perPixelTargetFind: true,
+      renderOnAddRemove: false,
+      selection: false,
+      targetFindTolerance: ERASER_TOLERANCE,
+    });
+    this.#surface.setTargetFindTolerance(ERASER_TOLERANCE);
+    this.#surface.on('object:modified', ({ target }) => this.handleModified(target));
+    this.#surface.on('selection:created', ({ selected }) => this.handleSelected(selected[0]));
+    this.#surface.on('selection:updated', ({ selected }) => this.handleSelected(selected[0]));
+    this.#surface.on('text:editing:entered', ({ target }) => {
+      if (target.hiddenTextarea) target.hiddenTextarea.maxLength = LONGEST_TEXT;
+    });
+    this.selectTool('pen');
+  }
+
+  close() {
+    this.leaveText();
+    return this.#surface.dispose();
+  }
+
+  get size(): Size {
+    const { height, width } = this.#surface;
+    return { height, width };
+  }
+
+  fit(size: Size) {
+    this.#surface.fit(size);
+  }
+
+  setBackdrop(backdrop: Backdrop) {
+    this.#surface.backdrop = backdrop;
+    this.#surface.changed();
+  }
+
+  /** The board as a picture. */
+  paint(size: Size) {
+    return this.#surface.paint(size);
+  }
+
+  // Boards
+
+  get items(): readonly BoardItem[] {
+    const active = this.#surface.getActiveObject();
+    const written = this.#surface.getObjects().filter((object) => !isEmptyText(object));
+    return written.map((object) => {
+      const known = object === active ? undefined : this.#items.get(object);
+      const item = known ?? (object.toObject() as BoardItem);
+      this.#items.set(object, item);
+      return item;
+    });
+  }
+
+  /** Puts other items in place of those shown. What is in both stays as it is. */
+  async show(items: readonly BoardItem[]) {
+    this.deselect();
+    const surface = this.#surface;
+    const missing = items.filter((item) => !this.shown.has(item));
+    const revived = await util.enlivenObjects<FabricObject>([...missing]);
+    if (surface.disposed) return;
+    revived.forEach((object, index) => this.#items.set(object, missing[index]!));
+    const objects = new Map([...this.shown, ...missing.map((item, index) => [item, revived[index]!] as const)]);
+    surface.remove(...surface.getObjects());
+    surface.add(...items.flatMap((item) => objects.get(item) ?? []));
+    surface.changed();
+  }
+
+  private get shown() {
+    return new Map(this.#surface.getObjects().map((object) => [this.#items.get(object), object]));
+  }
+
+  // Tools
+
+  selectTool(tool: Tool) {
+    this.#tool = tool;
+    this.leaveText();
+    const surface = this.#surface;
+    const [cursor, hoverCursor = cursor] = cursors[tool];
+    Object.assign(surface, { defaultCursor: cursor, hoverCursor, moveCursor: hoverCursor });
+    surface.skipTargetFind = tool !== 'move';
+    surface.setCursor(cursor);
+  }
+
+  /** True when the press is the sheet's own; the kit only moves things. */
+  press(event: PointerEvent, look: Look) {
+    if (this.#tool === 'move') return false;
+    if (!event.isPrimary || event.button !== 0) return true;
+    // The last one was never lifted, as far as this page knows.
+    if (this.#pointer !== null) {
+      this.release(event);
+      return true;
+    }
+    this.#pointer = event.pointerId;
+    this.deselect();
+    const point = this.pointOf(event);
+    if (this.#tool === 'eraser') {
+      this.#erases = true;
+      this.eraseAt([point]);
+    } else if (this.#tool !== 'text') {
+      this.#draft = this.begin(point, look);
+    }
+    return true;
+  }
+
+  move(event: PointerEvent) {
+    if (event.pointerId !== this.#pointer) return;
+    // A fast hand makes more points than there are frames.
+    const events = event.getCoalescedEvents?.() ?? [];
+    const points = (events.length > 0 ? events : [event]).map(this.pointOf);
+    if (this.#erases) this.eraseAt(points);
+    this.#draft?.follow(points);
+  }
+
+  release(event: PointerEvent, look?: Look) {
+    if (this.#pointer === null) return;
+    this.#pointer = null;
+    this.#erases = false;
+    if (this.#draft) this.finish(this.#draft);
+    else if (this.#tool === 'text' && look) this.write(this.pointOf(event), look);
+  }
+
+  get isDrawing() {
+    return this.#draft !== null;
+  }
+
+  private begin(point: Point, { brushWidth: width, shape }: Look): Draft | null {
+    const tool = this.#tool;
+    const layer = this.#surface.openLayer();
+    if (isFreehandTool(tool)) return new Stroke(layer, { colour: this.brushColour, tool, width }, point);
+    if (isShapeTool(tool)) return new Shape(layer, tool, shape, point, 1 / this.#surface.getZoom());
+    return null;
+  }
+
+  private finish(draft: Draft) {
+    this.#draft = null;
+    this.#surface.closeLayer();
+    this.#surface.addOnTop(draft.finish());
+    this.listener.onChange();
+  }
+
+  private pointOf = ({ clientX, clientY }: PointerEvent): Point => {
+    const { left, top } = this.#surface.upperCanvasEl.getBoundingClientRect();
+    const [scale, , , , x, y] = this.#surface.viewportTransform;
+    return { x: (clientX - left - x) / scale, y: (clientY - top - y) / scale };
+  };
+
+  // Erasing
+
+  private eraseAt(points: readonly Point[]) {
+    for (const { x, y } of points) {
+      const { target } = this.#surface.searchPossibleTargets(this.#surface.getObjects(), new KitPoint(x, y));
+      if (!target) continue;
+      this.remove(target);
+      this.listener.onChange();
+    }
+  }
+
+  private remove(object: FabricObject) {
+    this.#surface.remove(object);
+    this.#surface.changed();
+  }
+
+  // Text
+
+  private write({ x, y }: Point, { textSize }: Look) {
+    const text = new IText('', { fill: this.brushColour, fontFamily: FONT, fontSize: textSize });
+    text.setPositionByOrigin(new KitPoint(x, y), 'left', 'top');
+    this.#surface.add(text);
+    this.#surface.setActiveObject(text);
+    text.enterEditing();
+    this.#surface.changed();
+  }
+
+  /** A text that has changed meanwhile is a change of the user's like any other. */
+  leaveText() {
+    const active = this.#surface.getActiveObject();
+    if (active instanceof IText && active.isEditing) this.deselect();
+  }
+
+  // The selected thing
+
+  recolour(tool: ColourTool, colour: string) {
+    const object = this.#surface.getActiveObject();
+    if (!object || !recolour(object, tool, colour)) return;
+    this.#surface.requestRenderAll();
+    return true;
+  }
+
+  private deselect() {
+    if (!this.#surface.getActiveObject()) return;
+    this.#surface.discardActiveObject();
+    this.#surface.requestRenderAll();
+  }
+
+  private handleModified(object: FabricObject) {
+    this.#items.delete(object);
+    this.listener.onChange();
+  }
+
+  private handleSelected(object?: FabricObject) {
+    const css = [object?.fill, object?.stroke].find(isColour);
+    if (css) this.listener.onSelect(css);
+  }
+}

@@ -1,0 +1,47 @@
+import { BaseFabricObject, FabricObject, Group, InteractiveFabricObject, IText, Path } from 'fabric';
+import type { ColourTool } from '../tools.ts';
+
+declare module 'fabric' {
+  interface FabricObject {
+    /** The tool that drew a free-hand line. */
+    name?: string;
+  }
+}
+
+// What the kit writes down of a thing, beyond how it looks.
+FabricObject.customProperties = ['name'];
+// A bitmap for each of hundreds of lines would fill the memory.
+BaseFabricObject.ownDefaults.objectCaching = false;
+Object.assign(InteractiveFabricObject.ownDefaults, {
+  borderColor: '#0082fa',
+  cornerColor: '#0082fa',
+  cornerSize: 12,
+  cornerStrokeColor: '#ffffff',
+  cornerStyle: 'circle',
+  touchCornerSize: 40,
+  transparentCorners: false,
+});
+
+/** Left behind when somebody began a text and wrote nothing. */
+export const isEmptyText = (object: FabricObject) => object instanceof IText && object.text === '';
+
+/** False when the colour of that tool is none of the thing's colours. */
+export function recolour(object: FabricObject, tool: ColourTool, colour: string) {
+  if (object instanceof Path) {
+    if (object.name !== tool) return false;
+    object.set({ stroke: colour });
+  } else if (object instanceof IText) {
+    if (tool !== 'text') return false;
+    object.set({ fill: colour });
+  } else if (object instanceof Group) {
+    if (tool !== 'shapeBorder') return false;
+    for (const part of object.getObjects()) part.set({ fill: colour, stroke: colour });
+  } else if (tool === 'shapeBorder') {
+    object.set({ stroke: colour });
+  } else if (tool === 'shapeFill') {
+    object.set({ fill: colour });
+  } else {
+    return false;
+  }
+  return true;
+}

@@ -1,0 +1,77 @@
+import { Color, Path, Point as KitPoint, util } from 'fabric';
+import type { Point } from '../geometry.ts';
+import type { FreehandTool } from '../tools.ts';
+import type { Draft } from './draft.ts';
+
+export interface Brush {
+  tool: FreehandTool;
+  colour: string;
+  width: number;
+}
+
+const middle = (a: Point, b: Point) => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
+const isSame = (a: Point, b: Point) => a.x === b.x && a.y === b.y;
+
+/**
+ * A free-hand line. Each move adds its own piece to the layer, so a long line costs no more than a short one.
+ * Pieces of a translucent line would show where they overlap: they are drawn opaque, and the whole layer is translucent.
+ */
+export default class Stroke implements Draft {
+  #points: Point[];
+  #end: Point;
+
+  constructor(
+    private layer: CanvasRenderingContext2D,
+    private brush: Brush,
+    start: Point,
+  ) {
+    const colour = new Color(brush.colour);
+    layer.canvas.style.opacity = String(colour.getAlpha());
+    layer.strokeStyle = colour.setAlpha(1).toRgba();
+    layer.lineWidth = brush.width;
+    layer.lineCap = 'round';
+    layer.lineJoin = 'round';
+    this.#points = [start];
+    this.#end = start;
+    // Without any length no browser draws the dot.
+    this.draw(() => layer.lineTo(start.x + brush.width / 1000, start.y));
+  }
+
+  follow(points: readonly Point[]) {
+    this.draw(() => {
+      for (const point of points) {
+        const last = this.#points.at(-1) ?? point;
+        if (isSame(last, point)) continue;
+        this.#points.push(point);
+        this.#end = middle(last, point);
+        this.layer.quadraticCurveTo(last.x, last.y, this.#end.x, this.#end.y);
+      }
+    });
+  }
+
+  finish() {
+    const { colour, tool, width } = this.brush;
+    const [start = this.#end] = this.#points;
+    const points = this.#points.length > 1 ? this.#points : [start, start];
+    const path = util.getSmoothPathFromPoints(
+      points.map(({ x, y }) => new KitPoint(x, y)),
+      width / 1000,
+    );
+    return new Path(path, {
+      fill: null,
+      name: tool,
+      stroke: colour,
+      strokeLineCap: 'round',
+      strokeLineJoin: 'round',
+      strokeUniform: true,
+      strokeWidth: width,
+    });
+  }
+
+  private draw(piece: () => void) {
+    this.layer.beginPath();
+    this.layer.moveTo(this.#end.x, this.#end.y);
+    piece();
+    this.layer.stroke();
+  }
+}

@@ -1,0 +1,123 @@
+import { Canvas, type FabricObject } from 'fabric';
+import { referenceFit, type Size } from '../geometry.ts';
+import { type GridType, paintGrid } from '../grids.ts';
+
+export interface Backdrop {
+  picture: HTMLImageElement | null;
+  grid: GridType | null;
+}
+
+type Layers = [below: HTMLCanvasElement, above: HTMLCanvasElement];
+
+/**
+ * The kit's canvas, with the whiteboard's ways of drawing. Everything on it has coordinates of the reference sheet;
+ * the view maps them to the window, so a resized window changes nothing that is drawn.
+ */
+export default class Surface extends Canvas {
+  backdrop: Backdrop = { picture: null, grid: null };
+  /** Everything but the selected thing, painted once: moving that thing doesn't draw the others again. */
+  #still?: { around: FabricObject; layers: Layers };
+
+  fit(size: Size) {
+    this.setDimensions(size);
+    const { left, scale, top } = referenceFit(size);
+    this.setViewportTransform([scale, 0, 0, scale, left, top]);
+    this.changed();
+  }
+
+  /** To be called when anything but the selected thing has changed. */
+  changed() {
+    this.#still = undefined;
+    this.requestRenderAll();
+  }
+
+  /** Draws one more thing on top of what is there, whatever the number of the others. */
+  addOnTop(object: FabricObject) {
+    this.add(object);
+    this.#still = undefined;
+    const context = this.getContext();
+    context.save();
+    context.transform(...this.viewportTransform);
+    object.render(context);
+    context.restore();
+  }
+
+  /** The layer above the drawing, in coordinates of the reference sheet and empty. */
+  openLayer() {
+    const context = this.contextTop;
+    this.clearContext(context);
+    context.save();
+    context.transform(...this.viewportTransform);
+    return context;
+  }
+
+  closeLayer() {
+    const context = this.contextTop;
+    context.restore();
+    this.clearContext(context);
+    context.canvas.style.opacity = '';
+  }
+
+  /** The whole board without selection handles, in a size of one's own. */
+  paint({ width, height }: Size) {
+    const picture = document.createElement('canvas');
+    picture.width = Math.round(width);
+    picture.height = Math.round(height);
+    const context = picture.getContext('2d');
+    if (!context) throw new Error('no 2D context');
+    context.scale(picture.width / this.width, picture.height / this.height);
+    this.skipControlsDrawing = true;
+    this.renderCanvas(context, this.getObjects());
+    this.skipControlsDrawing = false;
+    return picture;
+  }
+
+  _renderBackground(context: CanvasRenderingContext2D) {
+    const { height, width } = this;
+    const { grid, picture } = this.backdrop;
+    context.save();
+    context.fillStyle = '#FFFFFF';
+    context.fillRect(0, 0, width, height);
+    if (picture) context.drawImage(picture, 0, 0, width, height);
+    if (grid) paintGrid(context, grid, { width, height });
+    context.restore();
+  }
+
+  _renderObjects(context: CanvasRenderingContext2D, objects: FabricObject[]) {
+    const active = this.getActiveObject();
+    if (!active || this.skipControlsDrawing) {
+      super._renderObjects(context, objects);
+      return;
+    }
+    if (this.#still?.around !== active) this.#still = { around: active, layers: this.layersAround(active, objects) };
+    const [below, above] = this.#still.layers;
+    this.drawLayer(context, below);
+    active.render(context);
+    this.drawLayer(context, above);
+  }
+
+  private layersAround(active: FabricObject, objects: FabricObject[]): Layers {
+    const place = objects.indexOf(active);
+    return [this.layerOf(objects.slice(0, place)), this.layerOf(objects.slice(place + 1))];
+  }
+
+  private layerOf(objects: FabricObject[]) {
+    const layer = document.createElement('canvas');
+    const { height, width } = this.lowerCanvasEl;
+    Object.assign(layer, { height, width });
+    const context = layer.getContext('2d');
+    if (context && objects.length > 0) {
+      context.scale(width / this.width, height / this.height);
+      context.transform(...this.viewportTransform);
+      super._renderObjects(context, objects);
+    }
+    return layer;
+  }
+
+  private drawLayer(context: CanvasRenderingContext2D, layer: HTMLCanvasElement) {
+    context.save();
+    context.resetTransform();
+    context.drawImage(layer, 0, 0);
+    context.restore();
+  }
+}

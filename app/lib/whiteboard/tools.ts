@@ -1,0 +1,22 @@
+export type ShapeTool = 'rectangle' | 'circle' | 'line' | 'arrow' | 'triangle' | 'star';
+export type FreehandTool = 'pen' | 'highlighter';
+export type Tool = FreehandTool | ShapeTool | 'eraser' | 'move' | 'text';
+
+/** Who has a colour of its own. */
+export type ColourTool = FreehandTool | 'shapeBorder' | 'shapeFill' | 'text';
+
+export type Thickness = 'small' | 'medium' | 'large';
+
+const SHAPES: readonly string[] = ['rectangle', 'circle', 'line', 'arrow', 'triangle', 'star'] satisfies ShapeTool[];
+
+export const isShapeTool = (tool: Tool): tool is ShapeTool => SHAPES.includes(tool);
+export const isFreehandTool = (tool: Tool): tool is FreehandTool => tool === 'pen' || tool === 'highlighter';
+
+/** Line widths on the reference sheet. */
+export const thiccnesses: Record<Thickness, number> = { small: 4, medium: 10, large: 22 };
+/** How high letters are on the reference sheet. */
+export const textThiccnesses: Record<Thickness, number> = { small: 20, medium: 40, large: 60 };
+const HIGHLIGHTER_FACTOR = 2.5;
+
+export const brushWidth = (tool: Tool, size: Thickness) =>
+  thiccnesses[size] * (tool === 'highlighter' ? HIGHLIGHTER_FACTOR : 1);
