@@ -21,6 +21,10 @@ export default abstract class StreamControls extends DuruComponent {
     return !this.display || !this.socket.canSetPrivacyMode(this.display);
   }
 
+  get cannotAnnotate() {
+    return this.socket.screenshotAvailable === 0;
+  }
+
   get isSmooth() {
     return Boolean(this.display?.data.smoothness);
   }
@@ -49,6 +53,12 @@ export default abstract class StreamControls extends DuruComponent {
 
   handleCameraChange = (camera?: MediaDeviceInfo) => {
     if (camera) this.mediaDevices.selectCamera(camera);
+  };
+
+  /** Draws on a picture of this client's own share, whichever display the other controls act on. */
+  annotate = () => {
+    const { isSharingCamera, myDisplay } = this.socket;
+    return myDisplay && this.platform.handleScreenshot('annotate', myDisplay.screens, null, false, isSharingCamera);
   };
 
   pauseIcon = (paused: boolean) => (paused ? 'play' : 'pause');

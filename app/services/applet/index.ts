@@ -16,7 +16,7 @@ export default class AppletService extends DuruService {
   isOnlyHiddenWhiteboardRunning = false;
   canLeaveRoom = true;
   canUseWhiteboard = false;
-  whiteboardRoomButtonDisabled = true;
+  whiteboardRoomButtonDisabled = false;
   showApplets = false;
   appletsDisabled = true;
   showLiveCaptions = false;
