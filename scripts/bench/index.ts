@@ -5,6 +5,7 @@ import { measureSearch } from './search.ts';
 import { measureShare } from './share.ts';
 import { buildPages, launch, type Result } from './stage.ts';
 import { measureStart } from './start.ts';
+import { measureWhiteboard } from './whiteboard.ts';
 
 const MEASUREMENTS: Record<string, (browser: Browser) => Promise<Result[]>> = {
   start: measureStart,
@@ -12,6 +13,7 @@ const MEASUREMENTS: Record<string, (browser: Browser) => Promise<Result[]>> = {
   search: measureSearch,
   share: measureShare,
   pushes: measurePushes,
+  whiteboard: measureWhiteboard,
 };
 
 // `npm run bench search share` measures only these.
