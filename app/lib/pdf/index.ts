@@ -1,8 +1,7 @@
-import { getDocument, GlobalWorkerOptions, type PDFPageProxy } from 'pdfjs-dist';
-import worker from 'pdfjs-dist/build/pdf.worker.min.mjs?url';
+import { getDocument, PDFWorker, type PDFPageProxy } from 'pdfjs-dist';
+// As a file of our own build: not every web server knows the library's kind of file for a script.
+import Reader from 'pdfjs-dist/build/pdf.worker.min.mjs?worker';
 import { letterbox, resizeToTarget } from '../util/letterbox.ts';
-
-GlobalWorkerOptions.workerSrc = worker;
 
 interface Size {
   width: number;
@@ -60,8 +59,10 @@ export async function* pdfPages(
   target: Size,
   onFailure: (error: unknown) => void,
 ): AsyncGenerator<PdfPage> {
+  const reader = new Reader();
+  const worker = PDFWorker.create({ port: reader });
   // The worker takes the bytes away from whoever owns them.
-  const loading = getDocument({ BinaryDataFactory, data: bytes.slice(), isEvalSupported: false });
+  const loading = getDocument({ BinaryDataFactory, data: bytes.slice(), isEvalSupported: false, worker });
   try {
     const pdf = await loading.promise;
     for (let number = 1; number <= pdf.numPages; number++) {
@@ -72,5 +73,7 @@ export async function* pdfPages(
     }
   } finally {
     await loading.destroy();
+    worker.destroy();
+    reader.terminate();
   }
 }

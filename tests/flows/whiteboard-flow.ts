@@ -1,0 +1,345 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from '@playwright/test';
+import { colourOf } from '../../peers/box/index.ts';
+import { enterRoom, expect, logIn, logOut, ROOM, test } from './client.ts';
+
+type Place = [x: number, y: number];
+
+const WHITE = [255, 255, 255];
+const BLACK = [0, 0, 0];
+const RED = [229, 26, 26];
+const YELLOW = [252, 211, 0];
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
+
+async function press(page: Page, ...names: string[]) {
+  for (const name of names) await button(page, name).click();
+}
+
+async function drag(page: Page, [from, ...places]: Place[]) {
+  if (from) await page.mouse.move(...from);
+  await page.mouse.down();
+  for (const place of places) await page.mouse.move(...place, { steps: 5 });
+  await page.mouse.up();
+}
+
+/** What is drawn at a place of the window. */
+const colourAt = (page: Page, place: Place) =>
+  page.evaluate(([x, y]) => {
+    const canvas = document.querySelector('canvas');
+    const { left = 0, top = 0 } = canvas?.getBoundingClientRect() ?? {};
+    const pixel = canvas?.getContext('2d')?.getImageData(Math.round(x - left), Math.round(y - top), 1, 1).data ?? [];
+    return [...pixel].slice(0, 3);
+  }, place);
+
+const expectColour = (page: Page, place: Place, colour: number[]) =>
+  expect.poll(() => colourAt(page, place), `the colour at ${place.join(', ')}`).toEqual(colour);
+
+/** The second canvas lies above the drawing, and comes with the tools. */
+async function openWhiteboard(page: Page) {
+  await press(page, 'Whiteboard');
+  await page.locator('canvas').nth(1).waitFor();
+}
+
+/** The pictures in which a display shows this client's share have this colour. */
+async function shareColour(page: Page, colour: string) {
+  await page.addInitScript((fill) => {
+    const canvas = Object.assign(document.createElement('canvas'), { height: 1080, width: 1920 });
+    const context = canvas.getContext('2d');
+    const paint = () => {
+      if (context) context.fillStyle = fill;
+      context?.fillRect(0, 0, canvas.width, canvas.height);
+    };
+    navigator.mediaDevices.getDisplayMedia = () => {
+      setInterval(paint, 33);
+      return Promise.resolve(canvas.captureStream(30));
+    };
+  }, colour);
+}
+
+test('every tool draws; what it drew is moved, recoloured, erased and brought back', async ({ page, box }) => {
+  await enterRoom(page);
+  expect(box.room.displays).toEqual([]);
+  await openWhiteboard(page);
+
+  const tools: [how: string[], from: Place, to: Place, seen: Place, colour: number[]][] = [
+    [[], [200, 150], [300, 150], [250, 150], BLACK],
+    [['Whiteboard Highlighter'], [350, 150], [450, 150], [400, 150], [254, 237, 153]],
+    [['Whiteboard Draw Shapes', 'red', 'Fill', 'yellow', 'rectangle'], [500, 120], [600, 220], [550, 170], YELLOW],
+    [['Whiteboard Draw Shapes', 'circle'], [650, 120], [750, 220], [700, 120], RED],
+    [['Whiteboard Draw Shapes', 'triangle'], [850, 120], [890, 220], [850, 140], YELLOW],
+    [['Whiteboard Draw Shapes', 'star'], [200, 300], [260, 360], [255, 360], YELLOW],
+    [['Whiteboard Draw Shapes', 'line'], [400, 300], [500, 300], [450, 300], RED],
+    [['Whiteboard Draw Shapes', 'arrow'], [550, 300], [650, 300], [655, 300], RED],
+  ];
+  for (const [how, from, to, seen, colour] of tools) {
+    await press(page, ...how);
+    await drag(page, [from, to]);
+    await expectColour(page, seen, colour);
+  }
+  await press(page, 'Whiteboard Insert Text', 'large');
+  await page.mouse.click(700, 300);
+  await page.keyboard.type('■');
+  await press(page, 'Whiteboard Select');
+
+  await drag(page, [
+    [250, 150],
+    [250, 500],
+  ]);
+  await expectColour(page, [250, 150], WHITE);
+  // Between two of its handles.
+  await expectColour(page, [225, 500], BLACK);
+  await press(page, 'Whiteboard Pen', 'red');
+  await expectColour(page, [225, 500], RED);
+
+  await press(page, 'Eraser');
+  await drag(page, [
+    [250, 450],
+    [250, 550],
+  ]);
+  await expectColour(page, [250, 500], WHITE);
+  await page.keyboard.press('Control+z');
+  await expectColour(page, [250, 500], RED);
+  await page.keyboard.press('Control+y');
+  await expectColour(page, [250, 500], WHITE);
+});
+
+test('three boards have steps of their own and stay until the sign-out, in any window', async ({ page, box }) => {
+  await enterRoom(page);
+  await openWhiteboard(page);
+  for (let line = 0; line < 22; line += 1)
+    await drag(page, [
+      [100 + line * 40, 200],
+      [100 + line * 40, 400],
+    ]);
+  await press(page, 'Whiteboard Show Board Manager', 'Add Board', 'Add Board', 'Board 2', 'Close Board Manager');
+  await expect(page.getByText('2 / 3 Boards')).toBeVisible();
+  await expect(button(page, 'Whiteboard Undo')).toBeDisabled();
+  await drag(page, [
+    [640, 100],
+    [640, 700],
+  ]);
+
+  await press(page, 'Previous Board');
+  await expectColour(page, [940, 300], BLACK);
+  let steps = 0;
+  for (; await button(page, 'Whiteboard Undo').isEnabled(); steps += 1) await press(page, 'Whiteboard Undo');
+  expect(steps).toBe(19);
+  await expectColour(page, [180, 300], BLACK);
+  await expectColour(page, [220, 300], WHITE);
+  for (; steps > 0; steps -= 1) await page.keyboard.press('Control+y');
+  await expectColour(page, [940, 300], BLACK);
+
+  // The middle of the drawing stays in the middle of the window.
+  await press(page, 'Next Board');
+  await page.setViewportSize({ width: 1000, height: 700 });
+  await expectColour(page, [500, 350], BLACK);
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await drag(page, [
+    [300, 100],
+    [300, 700],
+  ]);
+
+  box.dropLinks();
+  await expect(button(page, 'Share Screen')).toBeEnabled();
+  await openWhiteboard(page);
+  await expect(page.getByText('2 / 3 Boards')).toBeVisible();
+  await expectColour(page, [640, 400], BLACK);
+  await expectColour(page, [300, 400], BLACK);
+  await press(page, 'Next Board');
+  await expectColour(page, [640, 400], WHITE);
+
+  await press(page, 'Back');
+  await press(page, 'Back');
+  await logOut(page);
+  await logIn(page, 'amira@harbourview.example');
+  await page.getByLabel('Room Filter').fill(ROOM.name);
+  await page.getByRole('button', { name: ROOM.name }).first().dblclick();
+  await openWhiteboard(page);
+  await expect(page.getByText('1 / 1 Boards')).toBeVisible();
+  await expectColour(page, [180, 300], WHITE);
+});
+
+test('boards lie on papers, diagrams and own pictures; it asks before drawing is lost', async ({ page, box }) => {
+  await enterRoom(page);
+  expect(box.room.displays).toEqual([]);
+  await openWhiteboard(page);
+  await drag(page, [
+    [200, 300],
+    [500, 300],
+  ]);
+
+  await press(page, 'Whiteboard Set Background', 'Lines', 'Apply to Board');
+  await expectColour(page, [900, 35], [126, 126, 126]);
+  await press(page, 'Whiteboard Set Background', 'Staff', 'Apply to Board');
+  await expectColour(page, [900, 60], [40, 40, 40]);
+  await expectColour(page, [300, 300], BLACK);
+
+  await press(page, 'Whiteboard Set Background', 'Tennis', 'Apply to Board');
+  await expect(page.getByText('Are you sure you want to set a Sports Fields background?')).toBeVisible();
+  await press(page, 'Cancel Option');
+  await expectColour(page, [300, 300], BLACK);
+
+  const { PDFDocument, rgb } = await import('@cantoo/pdf-lib');
+  const pdf = await PDFDocument.create();
+  for (const green of [0, 0.5, 1]) {
+    pdf.addPage([960, 540]).drawRectangle({ x: 0, y: 0, width: 960, height: 540, color: rgb(0, green, 0) });
+  }
+  const add = async (name: string, file: { name: string; mimeType: string; buffer: Buffer }) => {
+    const chooser = page.waitForEvent('filechooser');
+    await press(page, name);
+    await (await chooser).setFiles(file);
+  };
+  await press(page, 'Whiteboard Set Background');
+  await add('Add PDF', { name: 'a.pdf', mimeType: 'application/pdf', buffer: Buffer.from('a letter') });
+  await expect(page.getByText('Sorry, that does not appear to be a valid PDF.')).toBeVisible();
+  await add('Add PDF', { name: 'slides', mimeType: '', buffer: Buffer.from(await pdf.save()) });
+  await expect(button(page, 'Added Image')).toHaveAttribute('aria-pressed', 'true');
+  await expect(page.getByRole('button', { name: 'Added Image' })).toHaveCount(3);
+  await press(page, 'Apply to Board', 'Confirm Option');
+  await expect.poll(async () => (await colourAt(page, [640, 400]))[1]).toBeGreaterThan(240);
+  await expect(button(page, 'Whiteboard Undo')).toBeDisabled();
+
+  // A picture that is higher than wide gives its board that shape, and its size to what is saved.
+  const portrait = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { height: 1920, width: 1080 });
+    return canvas.toDataURL('image/png').split(',')[1] ?? '';
+  });
+  await press(page, 'Whiteboard Set Background');
+  await add('Add Image', { name: 'tall.png', mimeType: 'image/png', buffer: Buffer.from(portrait, 'base64') });
+  await expect(page.getByRole('button', { name: 'Added Image' })).toHaveCount(4);
+  await press(page, 'Apply to All Boards', 'Confirm Option');
+  await expect
+    .poll(() =>
+      page
+        .locator('canvas')
+        .first()
+        .evaluate(({ clientWidth }) => clientWidth),
+    )
+    .toBe(450);
+  const download = page.waitForEvent('download');
+  await press(page, 'Whiteboard Options', 'Save to Device');
+  const jpeg = await readFile(await (await download).path());
+  const size = await page.evaluate(async (data) => {
+    const bytes = await (await fetch(`data:image/jpeg;base64,${data}`)).blob();
+    const { height, width } = await createImageBitmap(bytes);
+    return { height, width, type: bytes.type };
+  }, jpeg.toString('base64'));
+  expect(size).toEqual({ height: 1920, width: 1080, type: 'image/jpeg' });
+});
+
+test('a picture of a display is drawn on, saved and copied; the boards stay as they were', async ({ page, box }) => {
+  await shareColour(page, 'rgb(0, 128, 0)');
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await enterRoom(page);
+  await openWhiteboard(page);
+  await drag(page, [
+    [200, 300],
+    [500, 300],
+  ]);
+  await press(page, 'Present My Screen');
+  await expect(button(page, 'Stop Presenting')).toBeVisible();
+  await expect.poll(() => [...box.room.receivers.values()][0]?.frames ?? 0).toBeGreaterThan(5);
+  await press(page, 'Back');
+
+  await press(page, 'Annotate');
+  await page.locator('canvas').nth(1).waitFor();
+  await expect.poll(async () => (await colourAt(page, [640, 400]))[1]).toBeGreaterThan(100);
+  expect(page.url()).not.toContain('data:');
+  await expect(page.getByText('1 / 1 Boards')).toBeHidden();
+  await drag(page, [
+    [200, 400],
+    [500, 400],
+  ]);
+  await press(page, 'Whiteboard Options', 'Copy');
+  await expect(page.getByText('Copied to clipboard.')).toBeVisible();
+  const types = await page.evaluate(async () => (await navigator.clipboard.read()).flatMap((item) => item.types));
+  expect(types).toEqual(['image/png']);
+
+  // The disk is full, say.
+  await page.evaluate(
+    () =>
+      (URL.createObjectURL = () => {
+        throw new Error('no room');
+      }),
+  );
+  await press(page, 'Whiteboard Options', 'Save to Device');
+  await expect(page.getByText('Failed to save to device.')).toBeVisible();
+  await expect(page.getByText(/saved/i)).toBeHidden();
+
+  await press(page, 'Back');
+  await expect(page.getByText('Your annotations will be lost.')).toBeVisible();
+  await press(page, 'Confirm Option');
+  await openWhiteboard(page);
+  await expectColour(page, [300, 300], BLACK);
+  await expectColour(page, [300, 400], WHITE);
+});
+
+test('who may not see a display gets no picture of it, and is told why', async ({ page, box }) => {
+  await enterRoom(page);
+  await expect(button(page, 'Share Screen')).toBeEnabled();
+  const other = box.enter({ name: 'Ben', presenter: false });
+  const display = box.room.add('stream', other, [1], { frozen: false, mute: false, ready: true, volume: 1 });
+  box.room.pushDisplays();
+  await expect(button(page, 'Screenshot')).toBeEnabled();
+  // The picture turns private while the request is on its way.
+  display.data.privacy_mode = true;
+  await press(page, 'Screenshot');
+  await expect(page.getByText('Sorry, this room is currently in privacy mode.')).toBeVisible();
+});
+
+test('the class sees each stroke while it is drawn', async ({ playwright, client, backend, box }) => {
+  expect(backend.state.data.rooms.length).toBeGreaterThan(0);
+  // Shares this very page in place of a test picture.
+  const browser = await playwright.chromium.launch({
+    executablePath: process.env.CHROMIUM ?? 'chromium',
+    args: ['--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream=display-media-type=browser'],
+  });
+  const page = await browser.newPage({ baseURL: client.url, locale: 'en-US', viewport: { width: 1280, height: 800 } });
+  await enterRoom(page);
+  await openWhiteboard(page);
+  await press(page, 'Present My Screen');
+  const brightness = () => {
+    const frame = [...box.room.receivers.values()][0]?.lastFrame;
+    return frame ? colourOf(frame, { left: 0.45, top: 0.497, width: 0.1, height: 0.006 })[0] : undefined;
+  };
+  await expect.poll(brightness).toBeGreaterThan(200);
+  await press(page, 'Whiteboard Pen', 'large');
+  await page.mouse.move(300, 400);
+  await page.mouse.down();
+  await page.mouse.move(1000, 400, { steps: 20 });
+  await expect.poll(brightness).toBeLessThan(60);
+  await page.mouse.up();
+  await browser.close();
+});
+
+test('a finger draws like a mouse, and two fingers do no harm', async ({ browser, baseURL, box }) => {
+  const context = await browser.newContext({ baseURL, hasTouch: true, viewport: { width: 390, height: 844 } });
+  const page = await context.newPage();
+  await enterRoom(page);
+  expect(box.room.displays).toEqual([]);
+  await openWhiteboard(page);
+  const session = await context.newCDPSession(page);
+  const touch = (
+    type: 'touchStart' | 'touchMove' | 'touchEnd',
+    ...touchPoints: { x: number; y: number; id: number }[]
+  ) => session.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', { x: 100, y: 300, id: 0 });
+  await touch('touchMove', { x: 200, y: 300, id: 0 });
+  await touch('touchStart', { x: 200, y: 300, id: 0 }, { x: 100, y: 500, id: 1 });
+  await touch('touchMove', { x: 300, y: 300, id: 0 }, { x: 200, y: 500, id: 1 });
+  await touch('touchEnd');
+  await expectColour(page, [150, 300], BLACK);
+  await expectColour(page, [280, 300], BLACK);
+  await expectColour(page, [150, 500], WHITE);
+
+  await press(page, 'Whiteboard Insert Text', 'red', 'large');
+  await touch('touchStart', { x: 100, y: 400, id: 0 });
+  await touch('touchEnd');
+  await page.keyboard.type('MMM');
+  await press(page, 'Whiteboard Select');
+  await expect(button(page, 'Whiteboard Undo')).toBeEnabled();
+  await press(page, 'Whiteboard Undo');
+  await expectColour(page, [150, 300], BLACK);
+  await context.close();
+});
