@@ -208,7 +208,7 @@ test('boards lie on papers, diagrams and own pictures; it asks before drawing is
   await press(page, 'Whiteboard Set Background');
   await add('Add Image', { name: 'tall.png', mimeType: 'image/png', buffer: Buffer.from(portrait, 'base64') });
   await expect(page.getByRole('button', { name: 'Added Image' })).toHaveCount(4);
-  await press(page, 'Apply to All Boards', 'Confirm Option');
+  await press(page, 'Apply to All Boards');
   await expect
     .poll(() =>
       page

@@ -41,7 +41,8 @@ export default class Sheet {
   #tool: Tool = 'pen';
   #pointer: number | null = null;
   #draft: Draft | null = null;
-  #erases = false;
+  /** Where the eraser was last, while it is down. */
+  #eraser: Point | null = null;
   /** The items as they were written down last, so that a step of the history costs only what has changed. */
   #items = new WeakMap<FabricObject, BoardItem>();
 
@@ -146,8 +147,7 @@ export default class Sheet {
     this.deselect();
     const point = this.pointOf(event);
     if (this.#tool === 'eraser') {
-      this.#erases = true;
-      this.eraseAt([point]);
+      this.eraseUpTo(point);
     } else if (this.#tool !== 'text') {
       this.#draft = this.begin(point, look);
     }
@@ -159,14 +159,14 @@ export default class Sheet {
     // A fast hand makes more points than there are frames.
     const events = event.getCoalescedEvents?.() ?? [];
     const points = (events.length > 0 ? events : [event]).map(this.pointOf);
-    if (this.#erases) this.eraseAt(points);
+    if (this.#eraser) points.forEach((point) => this.eraseUpTo(point));
     this.#draft?.follow(points);
   }
 
   release(event: PointerEvent, look?: Look) {
     if (this.#pointer === null) return;
     this.#pointer = null;
-    this.#erases = false;
+    this.#eraser = null;
     if (this.#draft) this.finish(this.#draft);
     else if (this.#tool === 'text' && look) this.write(this.pointOf(event), look);
   }
@@ -198,9 +198,15 @@ export default class Sheet {
 
   // Erasing
 
-  private eraseAt(points: readonly Point[]) {
-    for (const { x, y } of points) {
-      const { target } = this.#surface.searchPossibleTargets(this.#surface.getObjects(), new KitPoint(x, y));
+  /** A fast hand leaves gaps between its points, through which a thin line would slip. */
+  private eraseUpTo(to: Point) {
+    const from = this.#eraser ?? to;
+    this.#eraser = to;
+    const steps = Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / ERASER_TOLERANCE);
+    for (let step = Math.min(1, steps); step <= steps; step += 1) {
+      const share = steps === 0 ? 0 : step / steps;
+      const place = new KitPoint(from.x + share * (to.x - from.x), from.y + share * (to.y - from.y));
+      const { target } = this.#surface.searchPossibleTargets(this.#surface.getObjects(), place);
       if (!target) continue;
       this.remove(target);
       this.listener.onChange();
