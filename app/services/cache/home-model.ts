@@ -19,6 +19,8 @@ interface Loaders {
 export default class HomeModel {
   @tracked announcementsTab?: string;
 
+  #roomsFailed = false;
+
   constructor(
     readonly cache: CacheService,
     private platform: PlatformService,
@@ -53,12 +55,13 @@ export default class HomeModel {
   };
 
   refreshRooms = async () => {
-    this.cache.isLoadingRooms = true;
+    const hadFailed = this.#roomsFailed;
+    this.cache.isLoadingRooms = !hadFailed;
     const rooms = await this.load(this.loaders.fetchRooms, this.refreshRooms);
-    // It runs again after a failure, so the rooms are still being loaded.
-    if (!rooms) return;
-    this.setRooms(rooms);
-    this.cache.isLoadingRooms = false;
+    this.#roomsFailed = !rooms;
+    if (rooms) this.setRooms(rooms);
+    // A first failure is followed by another try a second later. Only when that fails too, the list says "No results".
+    this.cache.isLoadingRooms = !rooms && !hadFailed;
   };
 
   refreshAuthenticatedUser = () => this.loaders.fetchAuthenticatedUser().catch(() => {});
