@@ -288,6 +288,23 @@ test('who may not see a display gets no picture of it, and is told why', async (
   await expect(page.getByText('Sorry, this room is currently in privacy mode.')).toBeVisible();
 });
 
+test('who draws on the camera’s picture shows the screen meanwhile, and the camera again afterwards', async ({
+  page,
+  box,
+}) => {
+  await enterRoom(page);
+  await press(page, 'Share Camera');
+  const source = () => box.room.displays[0]?.data.source;
+  await page.waitForURL(/camera-preview/);
+  await expect.poll(() => [...box.room.receivers.values()][0]?.frames ?? 0).toBeGreaterThan(5);
+  await press(page, 'Annotate');
+  await page.locator('canvas').nth(1).waitFor();
+  await expect.poll(source).toBe('screen');
+  await press(page, 'Back');
+  await page.waitForURL(/camera-preview/);
+  await expect.poll(source).toBe('camera');
+});
+
 test('the class sees each stroke while it is drawn', async ({ playwright, client, backend, box }) => {
   expect(backend.state.data.rooms.length).toBeGreaterThan(0);
   // Shares this very page in place of a test picture.
@@ -333,6 +350,14 @@ test('a finger draws like a mouse, and two fingers do no harm', async ({ browser
   await expectColour(page, [280, 300], BLACK);
   await expectColour(page, [150, 500], WHITE);
 
+  await press(page, 'Whiteboard Select');
+  await touch('touchStart', { x: 150, y: 300, id: 0 });
+  await touch('touchMove', { x: 150, y: 350, id: 0 });
+  await touch('touchMove', { x: 150, y: 200, id: 0 });
+  await touch('touchEnd');
+  await expectColour(page, [150, 300], WHITE);
+  await expectColour(page, [150, 200], BLACK);
+
   await press(page, 'Whiteboard Insert Text', 'red', 'large');
   await touch('touchStart', { x: 100, y: 400, id: 0 });
   await touch('touchEnd');
@@ -340,6 +365,6 @@ test('a finger draws like a mouse, and two fingers do no harm', async ({ browser
   await press(page, 'Whiteboard Select');
   await expect(button(page, 'Whiteboard Undo')).toBeEnabled();
   await press(page, 'Whiteboard Undo');
-  await expectColour(page, [150, 300], BLACK);
+  await expectColour(page, [150, 200], BLACK);
   await context.close();
 });
