@@ -30,6 +30,7 @@ export default function environment(mode) {
     hardwareKey: 'duru:hardware_id',
     sessionKey: 'duru:session',
     storageKey: 'duru:storage',
+    surveySite: developmentBackend,
     onboardingVersion: 1,
     playContentOnboardingVersion: 1,
     ...JSON.parse(process.env.DURU_CONFIG ?? '{}'),

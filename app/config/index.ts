@@ -28,6 +28,8 @@ export interface BuildConfiguration {
   storageKey: string;
   onboardingVersion: number;
   playContentOnboardingVersion: number;
+  /** The site of the surveys that the backend names. */
+  surveySite: string;
   defaultWebconsolePassword?: string;
   /** Host and port of a server that tells a client its public address; without one only local addresses are tried. */
   stunServer?: string;

@@ -2,7 +2,7 @@ import { service } from '@ember/service';
 import type IntlService from '../services/intl/index.ts';
 import ApplicationSerializer from './application.ts';
 
-/** Adds the language in which the backend writes its mails to the new user. */
+/** A new account also tells in which language its mails are to be written. */
 export default class UserSerializer extends ApplicationSerializer {
   @service declare intl: IntlService;
 

@@ -41,7 +41,10 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
   client: [
     async ({ server: { url } }, use) => {
       const defaultBackends = [{ name: 'Test', url, portal: url, relay: url, sync: url, wildcardCert: false }];
-      const client = await serveClient({ dist: process.env.DURU_DIST ?? 'dist', config: { defaultBackends } });
+      const client = await serveClient({
+        dist: process.env.DURU_DIST ?? 'dist',
+        config: { defaultBackends, surveySite: url },
+      });
       await use(client);
       await client.close();
     },

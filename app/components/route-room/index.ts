@@ -3,6 +3,7 @@ import { registerDestructor } from '@ember/destroyable';
 import { action } from '@ember/object';
 import { next } from '@ember/runloop';
 import { tracked } from '@glimmer/tracking';
+import config from '../../config/index.ts';
 import DuruComponent from '../../lib/bases/duru-component.ts';
 import { StreamTypes } from '../../lib/enums/index.ts';
 import type { Source, StartStream } from '../../services/socket/index.ts';
@@ -11,6 +12,8 @@ import { RoomActions } from '../room-features/actions.ts';
 import { announceControlRequests } from '../room-features/control/requests.ts';
 import { checkCamera } from '../room-features/share-camera/check-camera.ts';
 import { offerDefaultRoom, showDefaultRoomDialog } from './default-room.ts';
+import Nudges from './nudges.ts';
+import Survey from './survey.ts';
 import Uncombine from './uncombine/index.ts';
 
 const ROOM = 'home.rooms.room';
@@ -52,6 +55,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
   streamStartTime: number | null = null;
 
   actions = new RoomActions(this, this);
+  nudges = new Nudges(this);
+  survey = new Survey(this);
   uncombine = new Uncombine(this);
 
   constructor(owner: Owner, args: RoomSignature['Args']) {
@@ -68,6 +73,12 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     announceControlRequests(this);
     // A notice added now, in the middle of rendering, would end the rendering with an error.
     next(() => !this.isDestroying && offerDefaultRoom(this));
+  }
+
+  get showOnboarding() {
+    const { currentUser, socket, storage } = this;
+    if (!currentUser.enableOnboarding || currentUser.onboardingSkipped || !currentUser.isPresenter) return false;
+    return !socket.emergency && storage.onboardingVersion !== config.onboardingVersion;
   }
 
   // What the box asks of this client
@@ -138,6 +149,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
 
   handleStopStream = () => {
     this.showPreviewConfirmDialog = false;
+    this.survey.shareEnded(this.streamStartTime);
     this.streamStartTime = null;
   };
 
@@ -178,6 +190,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     useCamera = false,
   }: ShareOptions = {}) => {
     const { socket } = this;
+    this.nudges.nudgeDeferred('streaming_started');
+    this.survey.closeAsknicelyModal();
     if (useCamera && socket.isSharingCamera) {
       this.router.transitionTo(`${ROOM}.camera-preview`);
       return;

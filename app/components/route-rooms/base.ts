@@ -4,6 +4,7 @@ import type Owner from '@ember/owner';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../lib/bases/duru-component.ts';
 import type Room from '../../models/room.ts';
+import Combining from './combining.ts';
 import type { LocationFilterValue } from './location-filter/index.gts';
 
 export interface RoomsSignature {
@@ -24,6 +25,8 @@ export default class RouteRooms extends DuruComponent<RoomsSignature> {
   @tracked locationFilter: LocationFilterValue = 'current';
   @tracked refreshing = false;
   @tracked nearbyRoomsToDisplay: Room[] = [];
+
+  combining = new Combining(this);
 
   constructor(owner: Owner, args: RoomsSignature['Args']) {
     super(owner, args);

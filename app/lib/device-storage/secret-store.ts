@@ -63,7 +63,7 @@ export class EncryptedStore implements SecretStore {
 
 let store: SecretStore | undefined;
 
-/** Undefined for a page over plain HTTP, where browsers offer no encryption. */
+/** Nothing for a page over plain HTTP, which may not encrypt. */
 export function secretStore(): SecretStore | undefined {
   if (isSecureContext) store ??= new EncryptedStore();
   return store;

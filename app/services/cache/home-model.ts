@@ -19,8 +19,6 @@ interface Loaders {
 export default class HomeModel {
   @tracked announcementsTab?: string;
 
-  #roomsFailed = false;
-
   constructor(
     readonly cache: CacheService,
     private platform: PlatformService,
@@ -55,13 +53,12 @@ export default class HomeModel {
   };
 
   refreshRooms = async () => {
-    const hadFailed = this.#roomsFailed;
-    this.cache.isLoadingRooms = !hadFailed;
+    this.cache.isLoadingRooms = true;
     const rooms = await this.load(this.loaders.fetchRooms, this.refreshRooms);
-    this.#roomsFailed = !rooms;
-    if (rooms) this.setRooms(rooms);
-    // A first failure is followed by another try a second later. Only when that fails too, the list says "No results".
-    this.cache.isLoadingRooms = !rooms && !hadFailed;
+    // It runs again after a failure, so the rooms are still being loaded.
+    if (!rooms) return;
+    this.setRooms(rooms);
+    this.cache.isLoadingRooms = false;
   };
 
   refreshAuthenticatedUser = () => this.loaders.fetchAuthenticatedUser().catch(() => {});

@@ -39,7 +39,7 @@ export interface IdpLoginData {
   partialId: string | null;
 }
 
-/** Stands for the client's id before its first registration. Whoever needs the id gets an error. */
+/** Until somebody's first registration: what needs a registered client fails until then. */
 function notRegistered() {
   const clientId = Promise.reject<string | undefined>(new Error('not registered yet'));
   clientId.catch(() => {});
@@ -64,7 +64,7 @@ export default class CurrentUserService extends Party {
   @service declare versionCheck: VersionCheckService;
   @service declare versionRedirect: VersionRedirectService;
 
-  /** Boxes tell the runs of one client apart by it. */
+  /** This run of the client, as the boxes know it. */
   sessionId = uuid();
 
   clientIdPromise = notRegistered();
@@ -75,6 +75,9 @@ export default class CurrentUserService extends Party {
   @tracked boxSetupProfiles: SetupProfile[] = [];
   @tracked displayActivationProfiles: SetupProfile[] = [];
   @tracked fetchedProfiles = false;
+
+  /** The picture of the last nudge, which the next room may show again. */
+  nudgeGif: { gif: string; id: string } | null = null;
 
   boardData = new BoardData();
   registration = new Registration(this);
@@ -97,7 +100,7 @@ export default class CurrentUserService extends Party {
       this.registration.stop();
       this.identityCheck.stop();
     });
-    // Not in the constructor: these services look this one up in theirs.
+    // The services on the other side may be asking for this one at this moment.
     next(this, this.subscribe);
   }
 
@@ -110,7 +113,7 @@ export default class CurrentUserService extends Party {
     this.sync.on('sync_user', oneAtATime(this.handleSyncUser));
   }
 
-  /** Runs on every write of the session. Go on only when another user or guest has signed in, or nobody is left. */
+  /** Every write of the session wakes this; only another party is news. */
   partyObserver() {
     if (this.isDestroying || this.partyKey === this.#lastParty) return;
     this.#lastParty = this.partyKey;
@@ -211,12 +214,13 @@ export default class CurrentUserService extends Party {
     this.fetchedProfiles = true;
   }
 
-  /** Removes everything that belonged to the user who has signed out. When one step fails, the others still run. */
+  /** Leaves nothing of the party that was signed in. Every step runs, whatever becomes of the others. */
   async clearSession() {
     this.clientId = undefined;
     this.clientIdPromise = notRegistered();
     this.session.write('authType', undefined);
     this.cache.clear();
+    this.messages.forget();
     this.session.write('identity', undefined);
     this.session.write('needsConfirmation', false);
     this.session.write('room_codes', undefined);

@@ -12,7 +12,7 @@ export default class EmergencyService extends DuruService {
 
   @tracked emergencies: Emergency[] = [];
 
-  /** One of the alarms is for the whole organisation. */
+  /** One of them is meant for everybody. */
   get wholeOrgEmergency() {
     return this.emergencies.some((emergency) => !emergency.room_group_id);
   }
@@ -21,7 +21,7 @@ export default class EmergencyService extends DuruService {
     return Promise.resolve();
   }
 
-  /** Clears the displays for an alarm, and takes back all control. */
+  /** An alarm needs the whole room: nothing else is shown, and nobody keeps control. */
   stopRoomStreams() {
     this.stream.stopSharing();
     const { displayList, isConnected } = this.socket;

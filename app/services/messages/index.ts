@@ -1,10 +1,91 @@
+import { next } from '@ember/runloop';
+import type Owner from '@ember/owner';
+import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
+import type Message from '../../models/message.ts';
+import type CurrentUserService from '../current-user/index.ts';
+import type StorageService from '../storage/index.ts';
+import type StoreService from '../store/index.ts';
+import type SyncService from '../sync/index.ts';
 
-/** The user's inbox. */
+/** A message as the device keeps it for the next start. */
+export interface StoredMessage {
+  id: string;
+  author: string | null;
+  avatar: string | null;
+  content: string | null;
+  deleted_at: string | null;
+  opened_at: string | null;
+  publish_at: string | null;
+  subject: string | null;
+}
+
+/** The user's inbox: the list that the backend gave last, kept on the device. */
 export default class MessagesService extends DuruService {
-  hasUnreadMessages = false;
+  @service declare currentUser: CurrentUserService;
+  @service declare storage: StorageService;
+  @service declare store: StoreService;
+  @service declare sync: SyncService;
 
-  check() {
-    return Promise.resolve();
+  constructor(owner: Owner) {
+    super(owner);
+    // The sync service may be asking for this one at this moment.
+    next(() => {
+      if (!this.isDestroying) this.sync.on('sync_messages', this.check);
+    });
+  }
+
+  /** Absent where the last list could not be fetched. */
+  get storedMessages() {
+    return this.storage.get('messages');
+  }
+
+  /** The records of the stored messages. This puts them into the record store, so never ask while a screen is drawn. */
+  get localMessages() {
+    return this.storedMessages?.map((message) => this.toRecord(message)) ?? null;
+  }
+
+  get userHasUnreadMessages() {
+    return this.records.some(({ opened_at }) => opened_at === null);
+  }
+
+  private get records() {
+    return [...this.store.peekAll<Message>('message')];
+  }
+
+  check = async () => {
+    const { partyKey } = this.currentUser;
+    const isCurrent = () => this.currentUser.partyKey === partyKey && !this.isDestroying;
+    try {
+      const messages = [...(await this.store.query<Message>('message', {}))];
+      if (!isCurrent()) return;
+      this.unload((record) => !messages.includes(record));
+      const list = messages.map((message): StoredMessage => message.serialize({ includeId: true }) as never);
+      await this.storage.setUnknownProperty('messages', list);
+    } catch (error) {
+      if (!isCurrent()) return;
+      this.logger.warn('failed to fetch messages', { error });
+      await this.storage.setUnknownProperty('messages', undefined);
+    }
+  };
+
+  find(id: string) {
+    return this.store.peekRecord<Message>('message', id);
+  }
+
+  /** Nothing of one user's inbox stays for the next. */
+  forget() {
+    this.unload(() => true);
+  }
+
+  private toRecord(message: StoredMessage) {
+    // The store's legacy side has it, its types don't.
+    const { normalize } = this.store as unknown as { normalize: (type: string, plain: object) => never };
+    return this.find(message.id) ?? this.store.push<Message>(normalize.call(this.store, 'message', message));
+  }
+
+  private unload(isGone: (record: Message) => boolean) {
+    // The store refuses to unload a record that is being saved.
+    for (const record of this.records) if (isGone(record) && !record.isSaving) record.unloadRecord();
   }
 }

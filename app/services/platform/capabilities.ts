@@ -193,6 +193,11 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell || this.platform === 'android';
   }
 
+  /** A page in a browser whose system has a desktop application. */
+  get offersDesktopApp() {
+    return this.platform === 'browser' && this.browserNativePlatform !== 'chrome';
+  }
+
   get supportsCachedBackgroundImages() {
     return this.isDesktopShell || this.isPhoneShell;
   }

@@ -1,7 +1,8 @@
 import type { BackendEntry } from '../../config/index.ts';
 import type { TimerPosition, WebrtcCodec } from '../../lib/enums/index.ts';
+import type { StoredMessage } from '../messages/index.ts';
 
-/** What the client remembers on this device, whoever is signed in. */
+/** What the client remembers on this device, whoever is signed in. One record, stored whole. */
 export interface Settings {
   active_device_alert_id: string;
   automatic_fullscreen: boolean;
@@ -40,18 +41,18 @@ export interface Settings {
   locale: string;
   locale_override: string;
   mac_omnipresent_toolbar_enabled: boolean;
-  messages: Record<string, unknown>[];
+  messages: StoredMessage[];
   onboarding_version: number;
   open_at_login: boolean;
   play_content_onboarding_version: number;
   play_content_show_grid_view: boolean;
   portrait_extended_desktop: boolean;
   preferred_camera_device_id: string;
-  /** A box has issued it. With it, this device enters the room without the room's code. */
+  /** Issued by a box to this device, which may then enter the room without its code. */
   room_code_token_info: { room_id: string; token: string };
   room_group_id: string | null;
   saved_users: SavedUser[];
-  /** The single sign-on page needs them to sign the user out. */
+  /** What single sign-on wants back when its user signs out. */
   sessionParams: Record<string, unknown>;
   show_hidden_nudges: boolean;
   show_secret_settings: boolean;

@@ -55,6 +55,9 @@ function visibleRooms(call: Call) {
 
 const roomOf = (call: Call) => found(visibleRooms(call).find(({ id }) => id === call.params.id));
 
+/** The boxes of combined rooms restart before the new room has an address. */
+const ADDRESS_AFTER = 1500;
+
 function combine(call: Call) {
   const { state, body, push } = call;
   const { name, room_ids } = body.room_combination ?? {};
@@ -66,8 +69,14 @@ function combine(call: Call) {
   const screens = members
     .flatMap((room) => room.screens)
     .map((screen, index) => ({ ...screen, room_position: index + 1 }));
-  state.data.rooms.push({ ...found(members[0]), id, short: id, name, type: 'room_combination', room_ids, screens });
+  const first = found(members[0]);
+  const room = { ...first, id, short: id, name, type: 'room_combination', room_ids, screens, ip_address: '' };
+  state.data.rooms.push(room);
   push('sync:rooms');
+  setTimeout(() => {
+    Object.assign(room, { ip_address: first.ip_address });
+    push('sync:rooms');
+  }, ADDRESS_AFTER).unref();
   return { room_combination: { id, name, room_ids } };
 }
 

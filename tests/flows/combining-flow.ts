@@ -1,0 +1,48 @@
+import type { Page } from '@playwright/test';
+import { expect, ROOM, signIn, test } from './client.ts';
+
+const room = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const combine = (page: Page) => page.getByRole('button', { name: 'Combine Rooms' });
+
+test('two rooms become one while their boxes restart, and two again', async ({ page, backend, box }) => {
+  await signIn(page);
+  await page.getByText('Science Wing').click();
+  await room(page, ROOM.name).click();
+  await combine(page).click();
+  await expect(page.getByText('Select two or more rooms in a location to combine')).toBeVisible();
+  // What stands elsewhere is out of reach as long as a room is picked.
+  await expect(page.locator('button', { hasText: 'Main Building' })).toBeDisabled();
+  await room(page, 'Biology Lab').click();
+
+  await backend.change('organisations', '1', { chain_box_limit: 1 });
+  await expect(page.getByText('You can only combine up to 1 displays')).toBeVisible();
+  await expect(combine(page).last()).toBeDisabled();
+  await backend.change('organisations', '1', { chain_box_limit: 10 });
+  await combine(page).last().click();
+
+  const name = page.getByPlaceholder('Room Combination Name');
+  await expect(name).toHaveValue('Chemistry Lab + Biology Lab');
+  backend.faults.set({
+    path: 'POST room_combinations',
+    status: 422,
+    body: { errors: { base: 'One of them is in use.' } },
+  });
+  await page.getByRole('button', { name: 'Confirm Option' }).click();
+  await expect(page.getByText('One of them is in use.')).toBeVisible();
+
+  backend.faults.set();
+  backend.log.clear();
+  await combine(page).last().click();
+  await name.fill('Both of them');
+  await page.getByRole('button', { name: 'Confirm Option' }).click();
+  await box.restart(4000);
+  await expect(page.getByRole('heading', { name: 'Both of them' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Share Screen' })).toBeVisible();
+  const sent = backend.log.entries.filter(({ path }) => path.includes('room_combinations'));
+  expect(sent.map(({ body }) => body)).toEqual([{ room_combination: { name: 'Both of them', room_ids: ['1', '7'] } }]);
+
+  await page.getByRole('button', { name: 'Uncombine Rooms' }).click();
+  await page.getByRole('button', { name: 'Confirm Option' }).click();
+  await expect(page.getByRole('heading', { exact: true, name: 'Rooms' })).toBeVisible();
+  expect(backend.state.data.rooms.some(({ name }) => name === 'Both of them')).toBe(false);
+});
