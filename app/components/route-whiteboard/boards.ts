@@ -78,6 +78,12 @@ export default class Boards {
     await this.load(index);
   }
 
+  /** Behind the last board comes the first. */
+  async turn(by: 1 | -1) {
+    const { boardsSize, index } = this.data;
+    await this.goTo((index + by + boardsSize) % boardsSize);
+  }
+
   async delete(index: number) {
     const { data, history } = this;
     if (data.boardsSize === 1) return;

@@ -19,6 +19,8 @@ export interface Look {
 interface Listener {
   /** The user has finished a change. */
   onChange: () => unknown;
+  /** The selected thing has another colour. */
+  onRecolour: () => unknown;
   onSelect: (css: string) => unknown;
 }
 
@@ -64,7 +66,6 @@ export default class Sheet {
     this.#surface.on('text:editing:entered', ({ target }) => {
       if (target.hiddenTextarea) target.hiddenTextarea.maxLength = LONGEST_TEXT;
     });
-    this.selectTool('pen');
   }
 
   close() {
@@ -108,18 +109,19 @@ export default class Sheet {
   async show(items: readonly BoardItem[]) {
     this.deselect();
     const surface = this.#surface;
-    const missing = items.filter((item) => !this.shown.has(item));
+    const known = new Map(surface.getObjects().map((object) => [this.#items.get(object), object]));
+    const missing = items.filter((item) => !known.has(item));
     const revived = await util.enlivenObjects<FabricObject>([...missing]);
     if (surface.disposed) return;
-    revived.forEach((object, index) => this.#items.set(object, missing[index]!));
-    const objects = new Map([...this.shown, ...missing.map((item, index) => [item, revived[index]!] as const)]);
+    revived.forEach((object, index) => {
+      const item = missing[index];
+      if (!item) return;
+      this.#items.set(object, item);
+      known.set(item, object);
+    });
     surface.remove(...surface.getObjects());
-    surface.add(...items.flatMap((item) => objects.get(item) ?? []));
+    surface.add(...items.flatMap((item) => known.get(item) ?? []));
     surface.changed();
-  }
-
-  private get shown() {
-    return new Map(this.#surface.getObjects().map((object) => [this.#items.get(object), object]));
   }
 
   // Tools
@@ -140,7 +142,7 @@ export default class Sheet {
     if (!event.isPrimary || event.button !== 0) return true;
     // The last one was never lifted, as far as this page knows.
     if (this.#pointer !== null) {
-      this.release(event);
+      this.lift();
       return true;
     }
     this.#pointer = event.pointerId;
@@ -163,16 +165,17 @@ export default class Sheet {
     this.#draft?.follow(points);
   }
 
-  release(event: PointerEvent, look?: Look) {
-    if (this.#pointer === null) return;
+  release(event: PointerEvent, look: Look) {
+    if (event.pointerId !== this.#pointer) return;
+    this.lift();
+    if (this.#tool === 'text') this.write(this.pointOf(event), look);
+  }
+
+  /** Ends what is being drawn where it is. */
+  lift() {
     this.#pointer = null;
     this.#eraser = null;
     if (this.#draft) this.finish(this.#draft);
-    else if (this.#tool === 'text' && look) this.write(this.pointOf(event), look);
-  }
-
-  get isDrawing() {
-    return this.#draft !== null;
   }
 
   private begin(point: Point, { brushWidth: width, shape }: Look): Draft | null {
@@ -202,10 +205,9 @@ export default class Sheet {
   private eraseUpTo(to: Point) {
     const from = this.#eraser ?? to;
     this.#eraser = to;
-    const steps = Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / ERASER_TOLERANCE);
-    for (let step = Math.min(1, steps); step <= steps; step += 1) {
-      const share = steps === 0 ? 0 : step / steps;
-      const place = new KitPoint(from.x + share * (to.x - from.x), from.y + share * (to.y - from.y));
+    const steps = Math.max(1, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / ERASER_TOLERANCE));
+    for (let step = 1; step <= steps; step += 1) {
+      const place = new KitPoint(from).lerp(new KitPoint(to), step / steps);
       const { target } = this.#surface.searchPossibleTargets(this.#surface.getObjects(), place);
       if (!target) continue;
       this.remove(target);
@@ -241,7 +243,7 @@ export default class Sheet {
     const object = this.#surface.getActiveObject();
     if (!object || !recolour(object, tool, colour)) return;
     this.#surface.requestRenderAll();
-    return true;
+    this.listener.onRecolour();
   }
 
   private deselect() {

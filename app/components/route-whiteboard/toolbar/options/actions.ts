@@ -1,0 +1,36 @@
+import type RouteWhiteboard from '../../index.gts';
+
+/** What becomes of a finished drawing. The menu that offers it has closed by then. */
+type Action = (screen: RouteWhiteboard) => unknown;
+
+export const saveLocal: Action = async ({ boards, notifications, platform, t }) => {
+  if (!boards) return;
+  try {
+    const saved = await platform.saveCanvas(boards.getDataUrl('jpeg'));
+    if (saved) notifications.show('check', t('route_whiteboard.saved_notification'));
+  } catch {
+    // The platform service has logged the reason.
+    notifications.showWarning(t('route_whiteboard.save_error_notification'));
+  }
+};
+
+export const copy: Action = async ({ boards, logger, notifications, platform, t }) => {
+  if (!boards) return;
+  try {
+    await platform.copyImageToClipboard(boards.getDataUrl('png'));
+    notifications.show('check', t('route_whiteboard.clipboard_copied_notification'));
+  } catch (error) {
+    logger.error('error while copying image to clipboard', { error });
+    notifications.showWarning(t('route_whiteboard.clipboard_copied_error_notification'));
+  }
+};
+
+export const share: Action = ({ boards, platform }) => boards && platform.saveToShareSheet(boards.getDataUrl('jpeg'));
+
+/** The class is asked about what it sees, so the picture on the displays stands still meanwhile. */
+export const askClass =
+  (kind: 'assessment' | 'polling'): Action =>
+  ({ currentUser, platform, socket }) => {
+    const minimise = !socket.instantPoll && socket.isSharingScreen && currentUser.enableStreamFreeze;
+    return platform.goToStudentFeedback(kind, minimise);
+  };
