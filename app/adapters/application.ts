@@ -1,8 +1,9 @@
 import { service } from '@ember/service';
-import { TimeoutError } from '@warp-drive/legacy/adapter/error';
+import { ServerError, TimeoutError } from '@warp-drive/legacy/adapter/error';
 import { RESTAdapter } from '@warp-drive/legacy/adapter/rest';
 import { pluralize, underscore } from '@warp-drive/utilities/string';
 import config from '../config/index.ts';
+import { askTwice } from '../lib/util/askTwice.ts';
 import { errorsHashToArray } from '../lib/util/errorsHashToArray.ts';
 import { PRIVATE } from '../services/cloud/request.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
@@ -14,6 +15,9 @@ const UNCONFIRMED = 'You have to confirm your email address before continuing.';
 const TIMEOUT = 15_000;
 /** Somebody waits at the door of the room. */
 const ONE_ROOM_TIMEOUT = 5000;
+
+/** The request didn't arrive, or the backend failed over it. */
+const wasLost = (error: unknown) => error instanceof TypeError || error instanceof ServerError;
 
 interface Payload {
   error?: string;
@@ -65,8 +69,9 @@ export default class ApplicationAdapter extends RESTAdapter {
   async ajax(...request: Parameters<RESTAdapter['ajax']>): ReturnType<RESTAdapter['ajax']> {
     const [url, method] = request;
     const askedAt = performance.now();
-    const payload = await this.ask(...request);
-    if (method !== 'GET') return payload;
+    const ask = () => this.ask(...request);
+    if (method !== 'GET') return ask();
+    const payload = await askTwice(ask, wasLost);
     if (askedAt < Math.max(this.store.changedAt, this.#newest.get(url) ?? 0)) return this.ajax(...request);
     this.#newest.set(url, askedAt);
     return payload;

@@ -1,14 +1,26 @@
+import DuruRoute from '../lib/bases/duru-route.ts';
 import { service } from '@ember/service';
+import { sleep } from '../lib/util/sleep.ts';
+import type NotificationsService from '../services/notifications/index.ts';
 import type PlatformService from '../services/platform/index.ts';
-import ErrorRoute from './error.ts';
 
-/** The same when the client couldn't even start; the frame with its notices isn't there yet. */
-export default class ApplicationError extends ErrorRoute {
+declare global {
+  /** The page's own script loads it anew as soon as its server answers. */
+  function startAgain(): void;
+}
+
+/** Long enough to read the notice. */
+const PAUSE = 4000;
+
+/** The client couldn't start: it says so, and tries again by itself. */
+export default class ApplicationError extends DuruRoute {
+  @service declare notifications: NotificationsService;
   @service declare platform: PlatformService;
 
   setupController() {
-    super.setupController();
+    this.notifications.showWarning(this.intl.t('routes_error.error_notification'), [], { duration: null });
     this.platform.hidePhoneSplash();
     document.body.classList.remove('loading');
+    void sleep(PAUSE).then(() => startAgain());
   }
 }

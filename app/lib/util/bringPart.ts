@@ -1,18 +1,24 @@
-const BASE = import.meta.env.BASE_URL;
+type Elements = Iterable<HTMLScriptElement | HTMLLinkElement>;
 
-/** Files that the page has or is fetching, by their address. */
-const files = new Map<string, Promise<unknown>>();
+/** Each file's download, by its address. Those that failed are forgotten. */
+const files = new Map<string, Promise<void>>();
 
-function present(address: string) {
-  return [...document.querySelectorAll('script[src], link[href]')].some(
-    (element) => (element as HTMLScriptElement).src === address || (element as HTMLLinkElement).href === address,
-  );
+/** What the page itself has brought needs no second download. */
+function keepFilesOfPage() {
+  const elements: Elements = document.querySelectorAll('script[src], link[href]');
+  for (const element of elements) files.set('src' in element ? element.src : element.href, Promise.resolve());
+}
+
+async function download(address: string) {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(`${address} could not be loaded: ${response.status}`);
+  await response.arrayBuffer();
 }
 
 function addStyles(href: string) {
   const link = Object.assign(document.createElement('link'), { href, rel: 'stylesheet', crossOrigin: '' });
-  return new Promise((resolve, reject) => {
-    link.onload = resolve;
+  return new Promise<void>((resolve, reject) => {
+    link.onload = () => resolve();
     link.onerror = () => {
       link.remove();
       reject(new Error(`${href} could not be loaded`));
@@ -21,27 +27,22 @@ function addStyles(href: string) {
   });
 }
 
-async function fetchScript(address: string) {
-  const response = await fetch(address);
-  if (!response.ok) throw new Error(`${address} could not be loaded: ${response.status}`);
-  await response.arrayBuffer();
-}
-
 function bring(address: string) {
-  let load = files.get(address);
-  if (!load) {
-    load = present(address) ? Promise.resolve() : address.endsWith('.css') ? addStyles(address) : fetchScript(address);
-    load.catch(() => files.delete(address));
-    files.set(address, load);
-  }
-  return load;
+  const begun = files.get(address);
+  if (begun) return begun;
+  const file = download(address).then(() => (address.endsWith('.css') ? addStyles(address) : undefined));
+  files.set(address, file);
+  file.catch(() => files.delete(address));
+  return file;
 }
 
 /**
- * The build calls this for each `import()`, with the files that it needs. Browsers remember a script that failed for as
- * long as the page lives, also one that another script imports. So they are asked for it only when all files are here.
+ * The build puts this around each `import()`, with the names of all files that it needs. Browsers never ask again for a
+ * script that failed once, not even when only another script imports it. So they hear of a part when all of it is here.
  */
 export async function bringPart<Part>(load: () => Promise<Part>, names: string[] = []) {
-  await Promise.all(names.map((name) => bring(new URL(BASE + name, location.href).href)));
+  if (files.size === 0) keepFilesOfPage();
+  const addresses = names.map((name) => new URL(import.meta.env.BASE_URL + name, location.href).href);
+  await Promise.all(addresses.map(bring));
   return load();
 }

@@ -2,6 +2,7 @@ import type { OverridedMixpanel } from 'mixpanel-browser';
 import config from '../../config/index.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { firstScreen } from '../../lib/util/firstScreen.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
 
 /** How the client is used. Its data go to the backend's proxy, never to anybody else. */
 export default class AnalyticsService extends DuruService {
@@ -27,7 +28,7 @@ export default class AnalyticsService extends DuruService {
 
   async #load(token: string, backend: string) {
     await firstScreen;
-    const { default: client } = await import('mixpanel-browser');
+    const { default: client } = await loadPart(() => import('mixpanel-browser'));
     client.init(token, {
       api_host: `${backend}/proxy/mixpanel`,
       debug: true,

@@ -1,6 +1,7 @@
 import { service } from '@ember/service';
 import config from '../../config/index.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
+import { askTwice } from '../../lib/util/askTwice.ts';
 import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type IntlService from '../intl/index.ts';
@@ -10,7 +11,7 @@ import type PlatformService from '../platform/index.ts';
 import type SessionService from '../session/index.ts';
 import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
-import { encode, PRIVATE, type ApiRequest, type RequestFailure } from './request.ts';
+import { encode, isRequestFailure, PRIVATE, type ApiRequest, type RequestFailure } from './request.ts';
 
 const TIMEOUT = 15_000;
 
@@ -20,6 +21,10 @@ interface Call extends ApiRequest {
   namespace: string;
   headers?: Headers;
 }
+
+/** The request didn't arrive, or the backend failed over it. Who has waited for a timeout doesn't wait for another. */
+const wasLost = (failure: unknown) =>
+  isRequestFailure(failure) && failure.error !== 'timeout' && (failure.status ?? 500) >= 500;
 
 /** One way for every request to the backend: where it goes, who sends it, and how it fails. */
 export default class CloudClient extends DuruService {
@@ -49,7 +54,12 @@ export default class CloudClient extends DuruService {
   }
 
   /** The reply's JSON, or nothing when it has none. Rejects with a `RequestFailure`. */
-  async doRequest(call: Call): Promise<unknown> {
+  doRequest(call: Call): Promise<unknown> {
+    const ask = () => this.ask(call);
+    return call.method === 'GET' ? askTwice(ask, wasLost) : ask();
+  }
+
+  private async ask(call: Call): Promise<unknown> {
     const { method, namespace, path, redact, log = true } = call;
     const place = `${method} ${namespace}/${path}`;
     const told = (data: unknown) => (redact ? 'REDACTED' : data);

@@ -4,6 +4,7 @@ import type { SafeString } from '@ember/template';
 import { tracked } from '@glimmer/tracking';
 import Logger from '../../lib/logger/index.ts';
 import type { TextArguments, TextKey } from '../../lib/texts.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
 
 type Catalogue = Record<string, Record<string, string>>;
 
@@ -79,7 +80,9 @@ export default class IntlService extends BaseIntlService {
     let load = this.#loads.get(id);
     if (!load) {
       const fetchCatalogue = catalogues.get(id);
-      load = fetchCatalogue ? fetchCatalogue().then((texts) => this.addTranslations(id, texts)) : Promise.resolve();
+      load = fetchCatalogue
+        ? loadPart(fetchCatalogue).then((texts) => this.addTranslations(id, texts))
+        : Promise.resolve();
       // A failed download may succeed when the language is asked for again.
       load.catch((error: unknown) => {
         this.#loads.delete(id);

@@ -1,4 +1,5 @@
 import { blobToArrayBuffer } from '../../lib/util/blobToArrayBuffer.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 import type PlatformService from './index.ts';
 
@@ -60,7 +61,7 @@ const PIECE = 1024 * 1024;
 
 /** MD5. Reads the blob in pieces, because a film doesn't fit into memory. */
 export async function hashBlob(blob: Blob) {
-  const { default: SparkMD5 } = await import('spark-md5');
+  const { default: SparkMD5 } = await loadPart(() => import('spark-md5'));
   const digest = new SparkMD5.ArrayBuffer();
   for (let start = 0; start < blob.size; start += PIECE) {
     digest.append(await blobToArrayBuffer(blob.slice(start, start + PIECE)));

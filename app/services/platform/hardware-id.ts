@@ -1,13 +1,14 @@
 import config from '../../config/index.ts';
 import Logger from '../../lib/logger/index.ts';
 import { firstScreen } from '../../lib/util/firstScreen.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
 import { sha256FromString } from '../../lib/util/sha256FromString.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 
 /** Identifies this browser on this machine. Waits for the first screen, because it blocks the page for a moment. */
 async function getFingerprint() {
   await firstScreen;
-  const { load } = await import('@fingerprintjs/fingerprintjs');
+  const { load } = await loadPart(() => import('@fingerprintjs/fingerprintjs'));
   const { visitorId } = await (await load()).get();
   return visitorId;
 }

@@ -14,13 +14,14 @@ interface Choices {
   organisation?: Partial<Pick<OrganisationData, 'selected_locales' | 'default_locale' | 'enable_unreleased_locales'>>;
 }
 
-const lowerCase = (locales: (string | null | undefined)[]) =>
-  locales.filter((locale) => typeof locale === 'string').map((locale) => locale.toLowerCase());
+/** The organisation's choices come from the backend, and are read at every start: a wrong one must not end it. */
+const lowerCase = (locales: unknown) =>
+  (Array.isArray(locales) ? locales : []).flatMap((locale) => (typeof locale === 'string' ? locale.toLowerCase() : []));
 
 /** The languages to look a text up in, the preferred one first. */
 export function chooseLocales({ device, supported, stored, override, organisation }: Choices): string[] {
   const isReleased = (locale: string) => released.includes(locale);
-  const selected = lowerCase(organisation?.selected_locales ?? []);
+  const selected = lowerCase(organisation?.selected_locales);
   const personal = lowerCase([stored]);
 
   let chain: string[];

@@ -1,3 +1,4 @@
+import { loadPart } from '../../lib/util/loadPart.ts';
 import type { Settings } from '../storage/settings.ts';
 
 /** Web pages, mails, and the app stores of phones, which update buttons open. */
@@ -19,7 +20,7 @@ export function openableAddress(text: string): string | undefined {
 
 /** Switches the debug output of the libraries on or off. */
 export async function setDebugLogging(choice: Settings['debug_logging'] | undefined) {
-  const { default: debug } = await import('debug');
+  const { default: debug } = await loadPart(() => import('debug'));
   const namespaces = { all: '*', duru: 'duru-client:*', none: '' }[choice ?? 'none'];
   if (namespaces) debug.enable(namespaces);
   else debug.disable();

@@ -3,6 +3,7 @@ import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import type Owner from '@ember/owner';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
 import type Room from '../../models/room.ts';
 import type CryptoService from '../crypto/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
@@ -234,7 +235,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     const attempt = (this.#attempt += 1);
     await this.reloadRoom();
     try {
-      const { default: open } = await import('socket.io-client-2');
+      const { default: open } = await loadPart(() => import('socket.io-client-2'));
       const { room } = this;
       if (attempt !== this.#attempt || !room || this.socket) return;
       const query = { features: JSON.stringify(this.supportedFeatures) };

@@ -1,0 +1,56 @@
+import type { Locator, Page } from '@playwright/test';
+import { AMIRA, expect, PASSWORD, ROOM, shareButton, test } from './client.ts';
+
+/** So long may a lost request hold anybody up. */
+const PATIENCE = 10_000;
+
+/** Presses again where nothing has come of it, as people do. */
+async function pressUntil(button: Locator, next: Locator) {
+  await expect(async () => {
+    if (!(await next.isVisible())) await button.click({ timeout: 1000 });
+    await expect(next).toBeVisible({ timeout: 3000 });
+  }).toPass({ timeout: PATIENCE });
+}
+
+/** Every address fails the first time that it is asked. */
+async function loseEachOnce(page: Page, fail: 'lost' | 'refused') {
+  const asked = new Set<string>();
+  await page.route('**/*', async (route) => {
+    const request = route.request();
+    const { origin, pathname } = new URL(request.url());
+    const address = `${request.method()} ${origin}${pathname}`;
+    if (asked.has(address) || request.isNavigationRequest() || request.method() === 'OPTIONS') return route.fallback();
+    asked.add(address);
+    return fail === 'lost'
+      ? route.abort()
+      : route.fulfill({ status: 503, headers: { 'Access-Control-Allow-Origin': '*' } });
+  });
+  return asked;
+}
+
+for (const fail of ['lost', 'refused'] as const) {
+  test(`every request and every file may be ${fail} once, from the first screen to the first picture`, async ({
+    page,
+    box,
+  }) => {
+    const asked = await loseEachOnce(page, fail);
+    await page.goto('/');
+    const school = page.getByRole('button', { name: 'Harbourview School' });
+    await expect(school).toBeVisible({ timeout: 2 * PATIENCE });
+    const logIn = page.getByRole('button', { name: 'Log In' });
+    await pressUntil(school, logIn);
+    await pressUntil(logIn, page.getByLabel('Email'));
+    await page.getByLabel('Email').fill(AMIRA);
+    await page.getByLabel('Password').fill(PASSWORD);
+    const filter = page.getByLabel('Room Filter');
+    await pressUntil(page.getByRole('button', { name: 'Log In' }), filter);
+    await filter.fill(ROOM.name);
+    const room = page.getByRole('button', { name: ROOM.name }).first();
+    await expect(room).toBeVisible({ timeout: PATIENCE });
+    await room.dblclick();
+    await expect(shareButton(page)).toBeEnabled({ timeout: PATIENCE });
+    await shareButton(page).click();
+    await expect.poll(() => [...box.room.receivers.values()][0]?.firstFrameAt, { timeout: PATIENCE }).toBeTruthy();
+    expect(asked.size).toBeGreaterThan(40);
+  });
+}
