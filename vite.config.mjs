@@ -1,8 +1,20 @@
+import { resolve } from 'node:path';
 import { defineConfig } from 'vite';
 import { extensions, ember } from '@embroider/vite';
 import { babel } from '@rollup/plugin-babel';
 import environment, { encode } from './config/environment.mjs';
 import { componentStyles, fetchParts, modulePreload } from './parts.mjs';
+
+/** What `app/main.ts` imports, and what that imports, and so on. */
+let neededAtStart;
+function isNeededAtStart(id, graph) {
+  if (!neededAtStart) {
+    neededAtStart = new Set([resolve('app/main.ts')]);
+    for (const module of neededAtStart)
+      for (const imported of graph.getModuleInfo(module)?.importedIds ?? []) neededAtStart.add(imported);
+  }
+  return neededAtStart.has(id) && !id.endsWith('/app/main.ts');
+}
 
 export default defineConfig(({ mode }) => ({
   plugins: [
@@ -27,6 +39,8 @@ export default defineConfig(({ mode }) => ({
           groups: [
             { name: 'framework', test: /node_modules\/(ember-source|@glimmer|@ember|@embroider)\// },
             { name: 'records', test: /node_modules\/@warp-drive\// },
+            // One file for what the first screen needs, else each set of screens that shares something gets its own.
+            { name: (id, graph) => (isNeededAtStart(id, graph) ? 'client' : null) },
           ],
         },
       },

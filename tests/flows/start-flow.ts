@@ -1,4 +1,14 @@
 import { expect, signIn, test } from './client.ts';
+import { compressed, MOST_SCRIPT, open, watchFor } from './first-screen.ts';
+
+test('the first screen carries only what it needs', async ({ page }) => {
+  await watchFor(page, 'Harbourview School');
+  const { scripts } = await open(page);
+  const size = await compressed(process.env.DURU_DIST ?? 'dist', scripts);
+  expect(size).toBeLessThan(MOST_SCRIPT);
+  // Less than the framework alone: the scripts were not seen.
+  expect(size).toBeGreaterThan(100);
+});
 
 test('a second tab waits, and takes over without a reload', async ({ context }) => {
   const first = await context.newPage();
