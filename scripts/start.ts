@@ -19,9 +19,10 @@ async function startAnyBackend() {
 const NETWORKS = Array.from({ length: 9 }, (_, number) => `127.0.${number}`);
 
 async function startBoxIn(room: Room, network: string) {
+  const { alertOf, personOf: people } = backend;
   const { id, name, screens } = room;
   const host = `${network}.${id}`;
-  const box = await startBox({ host, name, people: backend.personOf, screens });
+  const box = await startBox({ alertOf, host, name, people, screens });
   room.ip_address = host;
   return box;
 }

@@ -119,6 +119,17 @@ export class Backend {
     return { name, presenter };
   };
 
+  /** What displays show of an emergency, for whoever has its token. */
+  alertOf = (id: string, token: string) => {
+    const { emergencies } = this.state.data;
+    const emergency = emergencies.find((one) => one.id === id && one.authentication_token === token);
+    if (!emergency) return undefined;
+    const { category, client_message, emergency_type_id, is_device_alert, is_display_alert } = emergency;
+    const { message, splash_url, user_id } = emergency;
+    const alert = { id, category, client_message, emergency_type_id, is_device_alert, is_display_alert };
+    return { ...alert, message, splash_url, user_id, acknowledged_at: null };
+  };
+
   /** Changes a record, as if another user had done it, and tells the clients. */
   async change(list: string, id: string, changes: object) {
     const { accounts, ...lists } = this.state.data;

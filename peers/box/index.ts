@@ -16,6 +16,7 @@ import listen, { type Socket } from './link.ts';
 import { DisplayPage } from './page/index.ts';
 import { Room, type RoomOptions } from './room.ts';
 import type { Subject } from './subject.ts';
+import type { Alert } from './subjects/emergency/index.ts';
 import type { Device, Fields, Person } from './types.ts';
 import { answerWeb } from './web.ts';
 
@@ -30,14 +31,20 @@ export interface BoxOptions extends RoomOptions {
   host?: string;
   port?: number;
   people?: People;
+  alertOf?: AlertOf;
 }
 
+/** What there is to show of an emergency, for whoever has its token: boxes ask the backend. */
+type AlertOf = (id: string, token: string) => Alert | undefined;
+
+const anyAlert: AlertOf = (id) => ({ id, message: 'Emergency', splash_url: '', user_id: null });
 const teacher = (email: string): Person => ({ name: email.split('@')[0] ?? email, presenter: true });
 
 export class Box {
   room: Room;
   door: Door;
   page: DisplayPage;
+  alertOf: AlertOf;
   faults: Record<string, Fault> = {};
   /** What clients have sent, in order. */
   log: { name: string; data: Fields; at: number }[] = [];
@@ -48,9 +55,10 @@ export class Box {
 
   constructor(
     private subjects: Map<string, Subject>,
-    { host = '127.0.0.1', people = teacher, port = PORT, ...room }: BoxOptions = {},
+    { host = '127.0.0.1', alertOf = anyAlert, people = teacher, port = PORT, ...room }: BoxOptions = {},
   ) {
     this.#address = { host, port };
+    this.alertOf = alertOf;
     this.room = new Room([...subjects.values()], room);
     this.door = new Door(this.room, people);
     this.page = new DisplayPage(this.room, [...subjects.keys()]);

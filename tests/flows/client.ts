@@ -14,6 +14,9 @@ export const ROOM = { id: '1', name: 'Chemistry Lab' };
 /** All boxes share one port, so each needs an address of its own, also beside another run of the tests. */
 const freeAddress = () => ['127', ...Array.from({ length: 3 }, () => 1 + Math.floor(Math.random() * 254))].join('.');
 
+/** What boxes ask the backend. */
+const knownTo = ({ alertOf, personOf: people }: Backend) => ({ alertOf, people });
+
 interface TestFixtures {
   backend: Backend;
   /** The box in `ROOM`. */
@@ -52,7 +55,7 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
   ],
   device: [
     async ({ server }, use) => {
-      const device = await startBox({ host: freeAddress(), name: ROOM.name, people: server.personOf });
+      const device = await startBox({ ...knownTo(server), host: freeAddress(), name: ROOM.name });
       await use(device);
       await device.close();
     },
@@ -85,7 +88,7 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
       const room = backend.state.data.rooms.find(({ id }) => id === roomId);
       if (!room) throw new Error(`There is no room ${roomId}.`);
       const { name, screens } = room;
-      const box = await startBox({ host: freeAddress(), name, people: backend.personOf, screens, ...options });
+      const box = await startBox({ ...knownTo(backend), host: freeAddress(), name, screens, ...options });
       room.ip_address = new URL(box.url).hostname;
       boxes.push(box);
       return box;

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { badge, found, Refusal } from '../reply.ts';
+import type { State } from '../state.ts';
 import type { Call, Subject } from '../subject.ts';
 
 interface EmergencyType {
@@ -8,6 +9,15 @@ interface EmergencyType {
   deliver_to_devices: boolean;
   deliver_to_displays: boolean;
   splash_url: string;
+}
+
+/** A text over an emergency, for as long as it stands there. */
+interface Notification {
+  is_active: boolean;
+  message: string;
+  start_date: string;
+  start_time: number;
+  user_name: string | null;
 }
 
 interface Emergency {
@@ -24,10 +34,12 @@ interface Emergency {
   splash_url: string;
   user_id: string;
   box_list: { id: unknown; ip_address: string; wildcard_hostname: unknown }[];
-  notifications: { is_active: boolean }[];
+  notifications: Notification[];
   authentication_token: string;
   is_device_alert: boolean;
   is_display_alert: boolean;
+  /** The clients whose users have acknowledged it. */
+  acknowledged_by: string[];
 }
 
 declare module '../state.ts' {
@@ -45,17 +57,30 @@ const emergencyType = (id: string, name: string, deliver_to_displays = true): Em
   splash_url: `/pictures/${name.toLowerCase()}.svg`,
 });
 
-const emergenciesOf = ({ organisation, state }: Call) =>
-  state.data.emergencies.filter(({ organisation_id }) => organisation_id === organisation);
+/** Those that go on. */
+const emergenciesOf = ({ data }: State, organisation?: string) =>
+  data.emergencies.filter(({ is_cancelled, organisation_id }) => !is_cancelled && organisation_id === organisation);
 
-const emergencyOf = (call: Call) => found(emergenciesOf(call).find(({ id }) => id === call.params.id));
+const emergencyOf = ({ organisation, params, state }: Call) =>
+  found(emergenciesOf(state, organisation).find(({ id }) => id === params.id));
 
-/** Sends the emergency itself to the devices, then tells them to fetch the list again. */
+const alertOf = (emergency: Emergency) => {
+  const { acknowledged_by: _, box_list: __, notifications: ___, organisation_id: ____, ...alert } = emergency;
+  return alert;
+};
+
+/** Devices hear at once of what is meant for them; the lists follow. */
 function announce({ push }: Call, emergency: Emergency) {
-  const { organisation_id: _, box_list: __, notifications: ___, ...payload } = emergency;
-  push('emergencies', payload);
+  if (emergency.is_device_alert) push('emergencies', alertOf(emergency));
   push('sync:emergencies');
   return { emergency };
+}
+
+function end(call: Call) {
+  const emergency = emergencyOf(call);
+  if (emergency.user_id !== call.party?.id) throw new Refusal(403, { errors: { base: ['Somebody else raised it.'] } });
+  emergency.is_cancelled = true;
+  return announce(call, emergency);
 }
 
 function raise(call: Call) {
@@ -64,13 +89,12 @@ function raise(call: Call) {
     throw new Refusal(403, { errors: { base: ['You may not raise an emergency.'] } });
   }
   const type = found(state.data.emergency_types.find(({ id }) => id === String(body.emergency_type_id)));
-  const group = body.room_group_id ? String(body.room_group_id) : null;
+  const room = state.data.rooms.find(({ id }) => id === String(body.room_id));
+  const group = body.room_group_id ? String(body.room_group_id) : (room?.room_group_id ?? null);
   const covers = (id: string | null) =>
     !group || id === group || state.data.room_groups.some((one) => one.id === id && one.ancestor_ids.includes(group));
   const rooms = state.data.rooms.filter(
-    (room) =>
-      room.organisation_id === party.account.organisation_id &&
-      (body.room_id ? room.id === String(body.room_id) : covers(room.room_group_id)),
+    (one) => one.organisation_id === party.account.organisation_id && (room ? one === room : covers(one.room_group_id)),
   );
   if (rooms.length === 0) throw new Refusal(422, { errors: { room_group_id: ['has no rooms'] } });
   const emergency: Emergency = {
@@ -90,6 +114,7 @@ function raise(call: Call) {
     authentication_token: randomUUID(),
     is_device_alert: type.deliver_to_devices,
     is_display_alert: type.deliver_to_displays,
+    acknowledged_by: [],
   };
   state.data.emergencies.push(emergency);
   return announce(call, emergency);
@@ -108,14 +133,25 @@ export default {
     'GET emergency_types': ({ state, base }) => ({
       emergency_types: state.data.emergency_types.map((type) => ({ ...type, splash_url: base + type.splash_url })),
     }),
-    'GET emergencies': (call) => ({ emergencies: emergenciesOf(call) }),
+    'GET emergencies': ({ organisation, state }) => ({ emergencies: emergenciesOf(state, organisation) }),
     'POST emergencies': raise,
-    'POST emergencies/:id/cancel': (call) => announce(call, Object.assign(emergencyOf(call), { is_cancelled: true })),
+    'POST emergencies/:id/cancel': end,
     'POST emergencies/:id/cancel_notifications': (call) => {
       for (const notification of emergencyOf(call).notifications) notification.is_active = false;
     },
     'POST device_alerts/received': () => undefined,
-    'POST device_alerts/acknowledge': () => undefined,
+    'POST device_alerts/acknowledge': ({ body, state }) => {
+      const emergency = found(state.data.emergencies.find(({ id }) => id === String(body.emergency_id)));
+      emergency.acknowledged_by.push(String(body.client_id));
+    },
+  },
+  /** Until its user has acknowledged an alert, a device hears of it again. */
+  onLink: (state, client, push) => {
+    for (const emergency of emergenciesOf(state, client.organisation_id)) {
+      if (emergency.is_device_alert && !emergency.acknowledged_by.includes(client.id)) {
+        push('emergencies', alertOf(emergency));
+      }
+    }
   },
   rootRoutes: {
     'GET pictures/lockdown.svg': () => badge('L', '#c2263a'),

@@ -36,7 +36,7 @@ const ROOMS: Record<string, RoomRow[]> = {
     ['Room 21', '3'],
     ['Room 22', '3'],
     ['Biology Lab', '4'],
-    ['Physics Lab', '4', { is_online: false }],
+    ['Physics Lab', '4', { is_online: false, supports_text_notifications: false }],
     ['Library', '1'],
     ['Dance Studio', '5'],
     ['Staff Room', null],

@@ -1,0 +1,41 @@
+import type { Subject } from '../../subject.ts';
+import { Refusal } from '../../types.ts';
+
+/** What the displays show of an emergency, and who raised it. */
+export interface Alert {
+  id: string;
+  user_id: string | null;
+  message: string;
+  splash_url: string;
+}
+
+declare module '../../room.ts' {
+  interface State {
+    emergency: Alert | null;
+  }
+}
+
+interface Entry {
+  id: string;
+  ip_address: string | null;
+  result?: string;
+}
+
+export default {
+  state: () => ({ emergency: null }),
+  web: {
+    // From anybody who has the token, on behalf of whoever raised or ended it.
+    'POST emergency': (box, { body: { box_list, emergency_id, emergency_token, is_cancelled } }) => {
+      const emergency = box.alertOf(String(emergency_id), String(emergency_token));
+      if (!emergency) throw new Refusal('unauthenticated');
+      if (!is_cancelled) box.room.set({ emergency });
+      else if (box.room.state.emergency?.id === emergency.id) box.room.set({ emergency: null });
+      const { hostname } = new URL(box.url);
+      const results = (box_list as Entry[]).map(({ id, ip_address, result }) => ({
+        id,
+        result: ip_address === hostname ? 'active' : (result ?? 'unknown'),
+      }));
+      return { box_list: results };
+    },
+  },
+} satisfies Subject;
