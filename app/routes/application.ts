@@ -11,9 +11,12 @@ import { firstScreen, firstScreenRendered } from '../lib/util/firstScreen.ts';
 import { sleep } from '../lib/util/sleep.ts';
 import { loadOtherScreens } from '../screens.ts';
 import type AnalyticsService from '../services/analytics/index.ts';
+import type AnnouncementsService from '../services/announcements/index.ts';
 import type CacheService from '../services/cache/index.ts';
 import type CloudService from '../services/cloud/index.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
+import type DeviceAlertsService from '../services/device-alerts/index.ts';
+import type EmergencyService from '../services/emergency/index.ts';
 import type IntlService from '../services/intl/index.ts';
 import type MediaDevicesService from '../services/media-devices/index.ts';
 import type PlatformService from '../services/platform/index.ts';
@@ -40,9 +43,12 @@ const PERSONAL_SETTINGS = [
 /** Brings the client up, in a fixed order, before any screen is shown. */
 export default class Application extends Route {
   @service declare analytics: AnalyticsService;
+  @service declare announcements: AnnouncementsService;
   @service declare cache: CacheService;
   @service declare cloud: CloudService;
   @service declare currentUser: CurrentUserService;
+  @service declare deviceAlerts: DeviceAlertsService;
+  @service declare emergency: EmergencyService;
   @service declare intl: IntlService;
   @service declare mediaDevices: MediaDevicesService;
   @service declare platform: PlatformService;
@@ -80,10 +86,13 @@ export default class Application extends Route {
   async start() {
     this.session.onAuthenticated = this.sessionAuthenticated;
     this.session.onInvalidated = this.sessionInvalidated;
+    this.deviceAlerts.listen();
     const restored = Promise.all([this.session.setup(), this.storage.restore()]);
     // Created now, this service fetches the texts of the device's language while the settings are read.
     const { platform } = this;
     await restored;
+    // An alert from before comes back at once. It may have ended since.
+    if (this.deviceAlerts.takesPage) void this.emergency.refreshEmergencies();
     platform.refreshLocale();
     void this.versionRedirect.redirectIfNeeded();
     const answers = Promise.all([this.setupMixpanel(), this.currentUser.reloadOrganisation()]);
@@ -151,6 +160,7 @@ export default class Application extends Route {
 
   /** Leaves nothing of the user who has signed out, whatever becomes of the single steps. */
   sessionInvalidated = async () => {
+    this.announcements.forget();
     const destination = this.session.read('needsConfirmation') ? 'confirm' : 'index';
     this.router.transitionTo(this.session.read('organisation') ? destination : 'select-org');
     await this.currentUser.clearSession();

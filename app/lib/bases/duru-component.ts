@@ -2,6 +2,7 @@ import Component from '@glimmer/component';
 import { action } from '@ember/object';
 import { service } from '@ember/service';
 import type RouterService from '@ember/routing/router-service';
+import type AnnouncementsService from '../../services/announcements/index.ts';
 import type AppletService from '../../services/applet/index.ts';
 import type BackButtonService from '../../services/back-button/index.ts';
 import type BluetoothService from '../../services/bluetooth/index.ts';
@@ -11,6 +12,7 @@ import type CloudService from '../../services/cloud/index.ts';
 import type ConnectedDevicesService from '../../services/connected-devices/index.ts';
 import type CryptoService from '../../services/crypto/index.ts';
 import type CurrentUserService from '../../services/current-user/index.ts';
+import type DeviceAlertsService from '../../services/device-alerts/index.ts';
 import type DialogService from '../../services/dialog/index.ts';
 import type EmergencyService from '../../services/emergency/index.ts';
 import type FeaturesService from '../../services/features/index.ts';
@@ -41,6 +43,7 @@ import { styleMapOf } from './style-maps.ts';
 
 /** What every screen and widget has at hand. A service comes into being when its field is first read. */
 export default class DuruComponent<Signature = unknown> extends Component<Signature> {
+  @service declare announcements: AnnouncementsService;
   @service declare applet: AppletService;
   @service declare backButton: BackButtonService;
   @service declare bluetooth: BluetoothService;
@@ -50,6 +53,7 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   @service declare connectedDevices: ConnectedDevicesService;
   @service declare crypto: CryptoService;
   @service declare currentUser: CurrentUserService;
+  @service declare deviceAlerts: DeviceAlertsService;
   @service declare dialog: DialogService;
   @service declare emergency: EmergencyService;
   @service declare features: FeaturesService;

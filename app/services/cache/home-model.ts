@@ -3,6 +3,7 @@ import type AnnouncementGroup from '../../models/announcement-group.ts';
 import type RoomGroup from '../../models/room-group.ts';
 import type Room from '../../models/room.ts';
 import type VideoAnnouncementGroup from '../../models/video-announcement-group.ts';
+import type { Emergency } from '../emergency/records.ts';
 import type CacheService from './index.ts';
 import type PlatformService from '../platform/index.ts';
 
@@ -18,6 +19,9 @@ interface Loaders {
 /** The organisation's lists, and how to refresh them. When a refresh fails, the old list stays. */
 export default class HomeModel {
   @tracked announcementsTab?: string;
+  onClearTabParam?: () => void;
+  /** The one whose displays the user writes to. */
+  @tracked emergency?: Emergency;
 
   constructor(
     readonly cache: CacheService,

@@ -70,6 +70,11 @@ export default class CloudService extends ApiClient {
     return jitter(1, () => this.sendReceipt(id, time));
   }
 
+  /** Waits a random time of up to so many seconds first. */
+  jitter<Reply>(maximum: number, request: () => Promise<Reply>) {
+    return jitter(maximum, request);
+  }
+
   async tryCreateLiveBroadcast(options: BroadcastOptions): Promise<{ live_broadcast: { id: string } }> {
     const { attempt = 1, backoffFactor = 2, baseDelay = 1000, timeout = 15_000, tries = 3 } = options;
     const nonce = (options.nonceFunction ?? (() => 0.2 + Math.random()))();

@@ -156,6 +156,7 @@ export default class PlatformService extends Capabilities {
     else this.logger.warn('refused to open an address', { address: text });
   }
 
+  alertWindow = this.host.alertWindow;
   copyTextToClipboard = this.host.system.copyText;
   insomnia = this.host.system.insomnia;
   saveToShareSheet = this.host.system.share;

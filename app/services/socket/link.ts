@@ -222,11 +222,6 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.signedChallenge = undefined;
   }
 
-  /** Boxes in the same network know this device's address. They aren't asked yet. */
-  reflectClientIp(_boxAddresses: string[]): Promise<string | undefined> {
-    return Promise.resolve(undefined);
-  }
-
   private logStatus(status: string) {
     if (status !== this.status) this.logger.info(`socket status is now: ${status}`);
   }

@@ -1,5 +1,6 @@
 import type { BackendEntry } from '../../config/index.ts';
 import type { TimerPosition, WebrtcCodec } from '../../lib/enums/index.ts';
+import type { SeenDeviceAlert } from '../device-alerts/seen.ts';
 import type { StoredMessage } from '../messages/index.ts';
 
 /** What the client remembers on this device, whoever is signed in. One record, stored whole. */
@@ -80,12 +81,6 @@ export interface RoomJoinCount {
   count: number;
   dismissed_room_ids: string[];
   room_id: string | null;
-}
-
-export interface SeenDeviceAlert {
-  acknowledged_at: string | null;
-  message: Record<string, unknown>;
-  received_at: string;
 }
 
 /** A sign-in that takes one tap. */

@@ -4,6 +4,7 @@ import { getApplication, settled } from '@ember/test-helpers';
 import { module, test } from 'qunit';
 import config from 'duru/config/index';
 import { secretStore } from 'duru/lib/device-storage/secret-store';
+import type { SeenDeviceAlert } from 'duru/services/device-alerts/seen';
 import type PlatformService from 'duru/services/platform/index';
 import type SessionService from 'duru/services/session/index';
 import type StorageService from 'duru/services/storage/index';
@@ -134,7 +135,8 @@ module('Settings and session data on the device', function (hooks) {
   }
 
   test('maps are stored as plain objects, and updates build on each other', async function (assert) {
-    const alert = (message: string) => ({ acknowledged_at: null, message: { message }, received_at: '2026-01-01' });
+    const alert = (message: string) =>
+      ({ acknowledged_at: null, message: { message }, received_at: '2026-01-01' }) as SeenDeviceAlert;
     const { storage } = await openTab();
     await Promise.all([
       storage.updateMapEntry('device_alerts', '12', alert('fire')),

@@ -168,8 +168,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
 
   handleEmergency = (emergency: unknown) => {
     if (!emergency) return;
-    if (this.applet.currentRunning) void this.socket.stopApplet().catch(() => {});
-    this.emergency.stopRoomStreams();
+    this.emergency.clearRoom();
     this.returnToRoom();
   };
 

@@ -1,16 +1,26 @@
 import type CloudClient from '../client.ts';
+import type { EmergencyBox } from '../../socket/subjects/direct.ts';
 import { path, type ApiRequest } from '../request.ts';
 
 type Entry = Record<string, unknown> & { id: string };
-type Destinations = { broadcast_group_id: string } | { room_group_ids: string[]; room_ids: string[] };
+export type Destinations = { broadcast_group_id: string } | { room_group_ids: string[]; room_ids: string[] };
+
+/** The backend's answer to whoever raises or ends an emergency. With the token, boxes take the news from anybody. */
+export interface RaisedEmergency {
+  id: string;
+  authentication_token: string;
+  box_list: EmergencyBox[];
+  is_display_alert: boolean;
+}
 
 const alertReport =
   (report: string) =>
-  ({ currentUser }: CloudClient, emergency_id: string, time: string): ApiRequest => ({
+  ({ currentUser, storage }: CloudClient, emergency_id: string, time: string): ApiRequest => ({
     method: 'POST',
     path: `device_alerts/${report}`,
     kind: 'json',
-    data: { client_id: currentUser.clientId, emergency_id, time },
+    // After a reload an alert can be acknowledged before this client has registered again.
+    data: { client_id: currentUser.clientId ?? storage.get('cached_client_id'), emergency_id, time },
   });
 
 /** Emergencies, device alerts and announcements. */
@@ -26,13 +36,13 @@ export const alerts = {
     emergency_type_id: string,
     room_group_id?: string,
     room_id?: string,
-  ): ApiRequest<{ emergency: Entry }> => ({
+  ): ApiRequest<{ emergency: RaisedEmergency }> => ({
     method: 'POST',
     path: 'emergencies',
     kind: 'json',
     data: { emergency_type_id, room_group_id, room_id },
   }),
-  cancelEmergency: (_cloud: CloudClient, id: string): ApiRequest<{ emergency: Entry }> => ({
+  cancelEmergency: (_cloud: CloudClient, id: string): ApiRequest<{ emergency: RaisedEmergency }> => ({
     method: 'POST',
     path: path`emergencies/${id}/cancel`,
     kind: 'json',

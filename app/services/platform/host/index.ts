@@ -1,4 +1,5 @@
 import type { ToolbarPosition } from '../../../lib/enums/index.ts';
+import type { EmergencySyncPayload } from '../../sync/messages.ts';
 import type PlatformService from '../index.ts';
 import type { FileKind, ImageCache, OpaqueFile, Transfers } from '../files.ts';
 import { createBrowserHost } from './browser/index.ts';
@@ -25,6 +26,16 @@ export interface Host {
   files: FileOperations;
   pictures: PictureOperations;
   system: SystemOperations;
+  /** Null where the page itself shows alerts. */
+  alertWindow: AlertWindow | null;
+}
+
+/** Shows an emergency above everything else on the computer, until its user acknowledges it. */
+export interface AlertWindow {
+  /** Opens it, or shows this alert in the open one. */
+  show: (alert: EmergencySyncPayload) => void;
+  hide: () => void;
+  onAcknowledged: (handle: () => void) => void;
 }
 
 /** The application's window. Operations that a shell doesn't have do nothing there. */

@@ -4,6 +4,7 @@ import * as classroomStream from './classroom-stream.ts';
 import * as content from './content.ts';
 import * as control from './control.ts';
 import * as devices from './devices.ts';
+import * as direct from './direct.ts';
 import * as displays from './displays.ts';
 import * as features from './features.ts';
 import * as notices from './notices.ts';
@@ -26,6 +27,7 @@ export const subjects = {
   content,
   control,
   devices,
+  direct,
   displays,
   features,
   notices,

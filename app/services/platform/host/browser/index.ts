@@ -14,4 +14,5 @@ export const createBrowserHost: CreateHost = (platform) => ({
   files: createFileOperations(platform.logger),
   pictures,
   system,
+  alertWindow: null,
 });

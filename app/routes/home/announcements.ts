@@ -1,0 +1,50 @@
+import type Controller from '@ember/controller';
+import { action, set } from '@ember/object';
+import type Transition from '@ember/routing/transition';
+import { service } from '@ember/service';
+import { AuthenticatedRoute } from '../../lib/bases/duru-route.ts';
+import type AnnouncementsService from '../../services/announcements/index.ts';
+import type HomeModel from '../../services/cache/home-model.ts';
+import type EmergencyService from '../../services/emergency/index.ts';
+
+const EMERGENCY_SCREEN = 'home.emergency-announcements';
+
+/** Announcements to displays. Nobody leaves a text behind without being asked. */
+export default class Announcements extends AuthenticatedRoute<HomeModel> {
+  @service declare announcements: AnnouncementsService;
+  @service declare emergency: EmergencyService;
+
+  queryParams = { tab: { refreshModel: true } };
+
+  model({ tab }: Record<string, unknown>): HomeModel | Promise<HomeModel> {
+    const model = this.modelFor('home') as HomeModel;
+    model.announcementsTab = tab as string | undefined;
+    model.onClearTabParam = () => this.forgetTab(this.controller);
+    return model;
+  }
+
+  afterModel(model: HomeModel) {
+    void model.refreshAnnouncementGroups();
+    void model.refreshRoomGroups();
+    void model.refreshRooms();
+  }
+
+  resetController(controller: Controller) {
+    this.forgetTab(controller);
+    this.announcements.stay();
+  }
+
+  @action
+  willTransition(transition: Transition) {
+    const { discardChangesTransition, message } = this.announcements;
+    // The text follows its user to an emergency, and an alert asks nobody. A change of the address's parameter is a
+    // move, too.
+    const goesOn = [this.routeName, EMERGENCY_SCREEN].includes(transition.to?.name ?? '');
+    if (!message || goesOn || discardChangesTransition || this.emergency.activeUnacknowledgedDeviceAlert) return;
+    this.announcements.askBefore(transition);
+  }
+
+  private forgetTab(controller: Controller) {
+    set(controller as Controller & { tab?: string }, 'tab', undefined);
+  }
+}

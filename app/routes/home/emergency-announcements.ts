@@ -1,0 +1,15 @@
+import type HomeModel from '../../services/cache/home-model.ts';
+import Announcements from './announcements.ts';
+
+/** Texts to the displays that show an emergency. */
+export default class EmergencyAnnouncements extends Announcements {
+  async model({ emergency_id }: Record<string, unknown>) {
+    const model = this.modelFor('home') as HomeModel;
+    const find = () => this.emergency.emergencies.find(({ id }) => id === emergency_id);
+    // It may be younger than the list.
+    if (!find()) await this.emergency.refreshEmergencies();
+    model.emergency = find();
+    if (!model.emergency) throw new Error(`emergency not found with ID: ${emergency_id as string}`);
+    return model;
+  }
+}

@@ -1,0 +1,57 @@
+import type Logger from '../../lib/logger/index.ts';
+import type { EmergencySyncPayload } from '../sync/messages.ts';
+
+const SHOWN = 2500;
+const GAP = 500;
+const ICON = `${import.meta.env.BASE_URL}images/duru_icon_notification.png`;
+
+/** Calls the user from another tab or program, again and again until the alert is seen. */
+export default class SystemNotice {
+  #notice?: Notification;
+  #timer?: number;
+
+  constructor(
+    private logger: Logger,
+    /** What the user has yet to acknowledge. */
+    private alert: () => EmergencySyncPayload | undefined,
+  ) {}
+
+  async show() {
+    if (!('Notification' in window)) return this.logger.warn('this browser has no notifications');
+    if (Notification.permission === 'default') await Notification.requestPermission();
+    const { permission } = Notification;
+    if (permission === 'granted') this.open();
+    else this.logger.info('notification permission not granted', { permission });
+  }
+
+  dismiss() {
+    window.clearTimeout(this.#timer);
+    this.#notice?.close();
+    this.#notice = undefined;
+  }
+
+  private open = () => {
+    this.dismiss();
+    const alert = this.alert();
+    if (!alert || document.fullscreenElement) return;
+    try {
+      this.#notice = new Notification(alert.message.trim() || 'Emergency Alert', {
+        body: 'Click to view emergency alert',
+        icon: alert.splash_url.trim() || ICON,
+        tag: 'device-alert',
+        renotify: true,
+      } as NotificationOptions);
+    } catch (error) {
+      // Phones show notifications of service workers only.
+      return this.logger.warn('could not open a notification', { error });
+    }
+    this.#notice.onclick = () => window.focus();
+    this.#timer = window.setTimeout(this.flash, SHOWN);
+  };
+
+  /** A notice that stays is soon overlooked. */
+  private flash = () => {
+    this.dismiss();
+    this.#timer = window.setTimeout(this.open, GAP);
+  };
+}

@@ -1,0 +1,104 @@
+import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
+import { arrayP, objectP, recordP, unknownP } from '../../lib/validation/index.ts';
+import type { SeenAlerts } from '../device-alerts/seen.ts';
+
+/** What kind of emergency somebody can raise. */
+export interface EmergencyType {
+  id: string;
+  name: string;
+  deliver_to_devices: boolean;
+  deliver_to_displays: boolean;
+  splash_url: string | null;
+}
+
+/** A text that was sent to the displays of an emergency. */
+export interface EmergencyMessage {
+  is_active: boolean;
+  message: string;
+  start_date: string;
+  /** In seconds since midnight. */
+  start_time: number;
+  user_name: string | null;
+}
+
+export interface Emergency {
+  id: string;
+  /** When the user of this device confirmed the alert. */
+  acknowledged_at: string | null;
+  category: string;
+  client_message: string;
+  created_at: string;
+  emergency_type_id: string;
+  is_cancelled: boolean;
+  is_device_alert: boolean;
+  is_display_alert: boolean;
+  message: string;
+  notifications: EmergencyMessage[];
+  /** Null for the whole organisation. */
+  room_group_id: string | null;
+  splash_url: string | null;
+  /** Who raised it, and may end it. */
+  user_id: string | null;
+}
+
+/** Where an emergency is raised. */
+export type EmergencyLocation =
+  | { type: 'organisation' }
+  | { type: 'location'; id: string; name: string }
+  | { type: 'room'; id: string; hasLocation: boolean };
+
+/** Anything else than a list would look as if every emergency had ended. */
+export const emergenciesReply = objectP({ emergencies: arrayP(recordP(unknownP)) });
+
+const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
+const textOrNull = (value: unknown) => text(value) || null;
+const records = (list: unknown) => (Array.isArray(list) ? list.filter(isPlainRecord) : []);
+
+const readMessage = (raw: Record<string, unknown>): EmergencyMessage => ({
+  is_active: Boolean(raw.is_active),
+  message: text(raw.message),
+  start_date: text(raw.start_date),
+  start_time: Number.parseInt(text(raw.start_time), 10) || 0,
+  user_name: textOrNull(raw.user_name),
+});
+
+/** Reads leniently: one odd field must not keep an emergency from anybody. */
+export const readEmergency = (raw: Record<string, unknown>): Emergency => ({
+  id: text(raw.id),
+  acknowledged_at: textOrNull(raw.acknowledged_at),
+  category: text(raw.category),
+  client_message: text(raw.client_message),
+  created_at: text(raw.created_at),
+  emergency_type_id: text(raw.emergency_type_id),
+  is_cancelled: Boolean(raw.is_cancelled),
+  is_device_alert: Boolean(raw.is_device_alert),
+  is_display_alert: Boolean(raw.is_display_alert),
+  message: text(raw.message),
+  notifications: records(raw.notifications).map(readMessage),
+  room_group_id: textOrNull(raw.room_group_id),
+  splash_url: textOrNull(raw.splash_url),
+  user_id: textOrNull(raw.user_id),
+});
+
+export const readTypes = (list: unknown): EmergencyType[] =>
+  records(list).map((raw) => ({
+    id: text(raw.id),
+    name: text(raw.name),
+    deliver_to_devices: Boolean(raw.deliver_to_devices),
+    deliver_to_displays: Boolean(raw.deliver_to_displays),
+    splash_url: textOrNull(raw.splash_url),
+  }));
+
+/** The backend's list. An emergency goes where its type says, and is acknowledged when this device has done so. */
+export function readEmergencies(list: unknown, types: EmergencyType[], seen: SeenAlerts): Emergency[] {
+  return records(list).map((raw) => {
+    const emergency = readEmergency(raw);
+    const type = types.find(({ id }) => id === emergency.emergency_type_id);
+    return {
+      ...emergency,
+      acknowledged_at: seen.get(emergency.id)?.acknowledged_at ?? null,
+      is_device_alert: type?.deliver_to_devices ?? false,
+      is_display_alert: type?.deliver_to_displays ?? false,
+    };
+  });
+}

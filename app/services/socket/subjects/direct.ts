@@ -1,0 +1,114 @@
+import type Logger from '../../../lib/logger/index.ts';
+import { arrayP, objectP, optionalP, stringP, unknownP, validate } from '../../../lib/validation/index.ts';
+import type Room from '../index.ts';
+
+/** What boxes are asked without a link to their room. */
+
+const EMERGENCY_PATIENCE = 5000;
+const REFLECTION_PATIENCE = 3000;
+
+/** "active": its displays show the alert. */
+type Result = string;
+
+export interface EmergencyBox {
+  id: string;
+  ip_address: string | null;
+  wildcard_hostname: string | null;
+  result?: Result;
+}
+
+interface Delivery {
+  emergency_id: string;
+  emergency_token: string;
+  is_cancelled: boolean;
+}
+
+const deliveryReply = objectP({ box_list: arrayP(objectP({ id: unknownP, result: optionalP(stringP) })) });
+const reflectionReply = objectP({ connectivity: objectP({ client_ip: stringP }) });
+
+/** Boxes tell each other, so one that answers may speak for many. Nothing takes back that an alert is shown. */
+function takeOver(boxes: EmergencyBox[], answer: { id: unknown; result?: Result }[]) {
+  for (const box of boxes) {
+    const result = answer.find(({ id }) => String(id) === String(box.id))?.result;
+    if (result === 'active' || !box.result) box.result = result ?? 'unknown';
+  }
+}
+
+function summary(boxes: EmergencyBox[]) {
+  const counts = new Map([
+    ['active', 0],
+    ['unknown', 0],
+    ['unreachable', 0],
+  ]);
+  for (const { result = 'unknown' } of boxes) counts.set(result, (counts.get(result) ?? 0) + 1);
+  return [...counts].map(([result, count]) => `${count} ${result}`).join(', ');
+}
+
+/**
+ * Brings an emergency, or its end, to each box that doesn't show it yet, one after the other. Settles with the first
+ * answer, and goes on with the other boxes. Rejects when none has answered.
+ */
+function flood(room: Room, boxes: EmergencyBox[], delivery: Delivery) {
+  const { logger } = room;
+  const { promise, reject, resolve } = Promise.withResolvers<void>();
+  const waiting = boxes.filter(({ result }) => result !== 'active');
+
+  async function deliver(box: EmergencyBox) {
+    let text: string | undefined;
+    try {
+      const response = await fetch(`${room.getSocketAddress(box)}/emergency`, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify({ box_list: boxes, ...delivery }),
+        signal: AbortSignal.timeout(EMERGENCY_PATIENCE),
+      });
+      text = await response.text();
+      const { box_list } = validate(JSON.parse(text), deliveryReply);
+      logger.info('emergency', { box_list });
+      takeOver(boxes, box_list);
+      resolve();
+    } catch (error) {
+      logger.warn('emergency error', { box: box.id, error, text });
+      box.result = 'unreachable';
+    }
+  }
+
+  async function deliverAll() {
+    for (const box of waiting) await deliver(box);
+    logger.info('emergency flood', summary(boxes));
+    if (waiting.length === 0) resolve();
+    else reject(new Error('no box has answered'));
+  }
+
+  void deliverAll();
+  return promise;
+}
+
+async function reflect(address: string, logger: Logger) {
+  const response = await fetch(`http://${address}:12800/reflect`, { signal: AbortSignal.timeout(REFLECTION_PATIENCE) });
+  if (!response.ok) throw new Error(`reflect ${address} returned ${response.status}`);
+  const reply: unknown = await response.json();
+  logger.info('reflectClientIp', { reply });
+  return validate(reply, reflectionReply).connectivity.client_ip;
+}
+
+/** This device's address, as a box sees it. The first box mostly answers; the others are asked only without it. */
+async function reflectClientIp({ logger }: Room, [first, ...others]: string[]) {
+  try {
+    if (!first) throw new Error('there is no box to ask');
+    return await reflect(first, logger).catch(() => Promise.any(others.map((address) => reflect(address, logger))));
+  } catch {
+    throw new Error('Could not determine client IP: no box responded');
+  }
+}
+
+export const methods = {
+  floodEmergency: (
+    room: Room,
+    emergency_id: string,
+    emergency_token: string,
+    boxes: EmergencyBox[],
+    is_cancelled: boolean,
+  ) => flood(room, boxes, { emergency_id, emergency_token, is_cancelled }),
+  reflectClientIp,
+};

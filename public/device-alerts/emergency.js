@@ -1,0 +1,58 @@
+/*
+ * An alert in a window of its own, outside the client. The desktop shell and the packaged browser app tell it what to
+ * show, and hear when the user has acknowledged it. They also close the window.
+ */
+const FALLBACK = './default-emergency.png';
+const PATIENCE = 1200;
+
+const button = document.getElementById('acknowledge');
+const picture = document.getElementById('picture');
+const text = document.getElementById('text');
+const desktop = globalThis.duruHost?.ipc;
+
+let wanted;
+const fallbackTimer = setTimeout(showFallback, PATIENCE);
+
+/** A picture takes the place of the last one when it has loaded, unless another one is wanted by then. */
+async function load(address) {
+  wanted = address;
+  const loaded = new Image();
+  loaded.src = address;
+  await loaded.decode();
+  if (wanted === address) picture.src = address;
+}
+
+/** Never in the place of an alert's own picture. */
+function showFallback() {
+  if (!picture.src) load(FALLBACK).catch((error) => console.error('there is no picture at all', error));
+}
+
+async function showPicture(splashUrl) {
+  clearTimeout(fallbackTimer);
+  try {
+    const { href } = new URL(splashUrl, location.href);
+    const isRemote = /^[a-z][a-z\d+.-]*:/i.test(splashUrl);
+    await load(packagedStorage && isRemote ? await fetchPackagedPicture(href) : href);
+  } catch (error) {
+    console.error('the picture did not load', error);
+    showFallback();
+  }
+}
+
+function show({ message, splash_url }) {
+  const words = String(message ?? '').trim();
+  const splashUrl = String(splash_url ?? '').trim();
+  if (words) text.textContent = words;
+  if (splashUrl) void showPicture(splashUrl);
+}
+
+button.addEventListener('click', () => {
+  if (desktop) desktop.send('emergency:ack');
+  else if (packagedStorage) acknowledgeInPackagedApp();
+});
+
+if (packagedStorage) {
+  lockInput(button);
+  followPackagedPayload(show);
+}
+desktop?.on('emergency:show', show);

@@ -1,0 +1,46 @@
+/* The packaged browser app: it hands alerts over in its storage, and can't keep the user's hands off by itself. */
+const packagedStorage = globalThis.chrome?.storage?.local;
+
+function followPackagedPayload(show) {
+  packagedStorage.get('emergency_payload', ({ emergency_payload }) => emergency_payload && show(emergency_payload));
+  globalThis.chrome.storage.onChanged.addListener(({ emergency_payload }, area) => {
+    if (area === 'local' && emergency_payload?.newValue) show(emergency_payload.newValue);
+  });
+}
+
+function acknowledgeInPackagedApp() {
+  packagedStorage.set({ emergency_ack: Date.now() }, () => {
+    const error = globalThis.chrome.runtime?.lastError;
+    if (error) console.error('the acknowledgement was not written', error);
+  });
+}
+
+/** Its content rules forbid remote pictures in the page, but not to fetch them. */
+async function fetchPackagedPicture(address) {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(`the picture came with the status ${response.status}`);
+  const picture = await response.blob();
+  if (picture.size === 0) throw new Error('the picture is empty');
+  return URL.createObjectURL(picture);
+}
+
+/** Only the button answers. */
+function lockInput(button) {
+  const block = (event) => {
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  const blockElsewhere = (event) => button.contains(event.target) || block(event);
+  const blockKeys = (event) => {
+    const presses = document.activeElement === button && [' ', 'Enter'].includes(event.key);
+    if (!presses) block(event);
+  };
+  const refuse = (event) => event.preventDefault();
+  const listen = (names, handler) =>
+    names.forEach((name) => document.addEventListener(name, handler, { capture: true, passive: false }));
+  listen(['keydown', 'keyup'], blockKeys);
+  listen(['contextmenu'], block);
+  listen(['mousedown', 'touchstart'], blockElsewhere);
+  listen(['selectstart', 'dragstart', 'copy', 'paste', 'cut', 'wheel'], refuse);
+  button.focus();
+}
