@@ -1,0 +1,22 @@
+/** What the list offers: a building, or the whole organisation, which has no id. */
+export interface Place {
+  id: string | null;
+  name: string;
+}
+
+interface Options {
+  organisation: string;
+  locations: { id: string; name: string }[];
+  currentLocationId: string;
+  /** Where people may raise emergencies only at places of their own, those. */
+  mayOnly?: { ids: string[]; everywhere: boolean };
+}
+
+/** The organisation first, then the place where the user is. */
+export function placesToChoose({ organisation, locations, currentLocationId, mayOnly }: Options): Place[] {
+  const allowed = locations.filter(({ id }) => !mayOnly || mayOnly.ids.includes(id));
+  const here = allowed.filter(({ id }) => id === currentLocationId);
+  const elsewhere = allowed.filter(({ id }) => id !== currentLocationId);
+  const whole = !mayOnly || mayOnly.everywhere ? [{ id: null, name: organisation }] : [];
+  return [...whole, ...here, ...elsewhere];
+}
