@@ -1,0 +1,202 @@
+import type { Page } from '@playwright/test';
+import type { Backend } from '../../peers/backend/index.ts';
+import { AMIRA, BEN, enterRoom, expect, shareButton, signIn, test } from './client.ts';
+
+const SCIENCE_WING = '4';
+const SPORTS_HALL = '5';
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
+const acknowledge = (page: Page) => button(page, 'Acknowledge');
+const dialog = (page: Page) => page.getByRole('dialog', { name: 'Emergency Dialog' });
+
+/** Somebody at the backend: raises or ends an emergency, and gives it back. */
+async function tell(backend: Backend, path: string, body: object, id = '100') {
+  const user = backend.state.data.accounts.find((account) => account.user.id === id)?.user;
+  const headers = {
+    'Content-Type': 'application/json',
+    'X-User-Email': user?.email ?? '',
+    'X-User-Token': user?.auth_token ?? '',
+  };
+  const response = await fetch(`${backend.url}/api/v1/${path}`, {
+    method: 'POST',
+    headers,
+    body: JSON.stringify(body),
+  });
+  return (await response.json()).emergency as { id: string };
+}
+const raise = (backend: Backend, body: object = {}) =>
+  tell(backend, 'emergencies', { emergency_type_id: '1', ...body });
+const end = (backend: Backend, { id }: { id: string }) => tell(backend, `emergencies/${id}/cancel`, {});
+
+const linked = (backend: Backend, count = 1) => expect.poll(() => backend.sync.connections()).toBe(count);
+
+/** What the user of a page told the backend of this emergency. */
+const acknowledgements = ({ log }: Backend, { id }: { id: string }) =>
+  log.entries.filter(
+    ({ path, body, status }) =>
+      path === 'device_alerts/acknowledge' && (body as { emergency_id: string }).emergency_id === id && status! < 300,
+  ).length;
+
+test('a lockdown ends what stands in its way, and reaches the displays in spite of dead boxes', async ({
+  addBox,
+  backend,
+  box,
+  page,
+}) => {
+  // The wing's first box is dead, its second one answers late.
+  const second = await addBox('7');
+  second.faults = { 'POST emergency': { delay: 1000 } };
+  await box.close();
+  const medical = await raise(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
+  await end(backend, medical);
+  await signIn(page);
+  await linked(backend);
+  const shelter = await raise(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
+  await raise(backend, { emergency_type_id: '3', room_group_id: SPORTS_HALL });
+  await acknowledge(page).click();
+
+  // The news opens the list by itself.
+  await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(2);
+  await button(page, 'Trigger Another Emergency').click();
+  await button(page, 'Lockdown').click();
+  await button(page, 'Confirm').click();
+  await page.getByLabel('Emergency Location Dialog').click();
+  await page.getByRole('option', { name: 'Science Wing' }).click();
+  backend.log.clear();
+  await button(page, 'Confirm').click();
+  await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(1);
+  await button(page, 'Confirm Emergency').click();
+
+  await expect(page.getByRole('alertdialog')).toContainText('Lockdown');
+  await expect.poll(() => second.room.state.emergency?.message).toContain('Lockdown');
+  const writes = backend.log.requests.filter((request) => /^POST emergencies/.test(request));
+  expect(writes).toEqual([`POST emergencies/${shelter.id}/cancel`, 'POST emergencies']);
+  await expect(page.getByText('has NOT been')).toHaveCount(0);
+  await box.start();
+});
+
+test('only who raised an emergency can end it, and nobody is told of displays that heard nothing', async ({
+  backend,
+  page,
+}) => {
+  const [amira] = backend.state.data.accounts;
+  const lockdown = await raise(backend);
+  const foreign = backend.state.data.emergencies.find(({ id }) => id === lockdown.id)!;
+  foreign.user_id = '999';
+  await signIn(page);
+  await acknowledge(page).click();
+  await expect(dialog(page).getByLabel('Current Emergency')).toBeVisible();
+  await expect(button(page, 'Cancel Emergency')).toHaveCount(0);
+
+  await button(page, 'Trigger Another Emergency').click();
+  await button(page, 'Evacuation').click();
+  await button(page, 'Confirm').click();
+  await page.getByLabel('Emergency Location Dialog').click();
+  await page.getByRole('option', { name: 'Sports Hall' }).click();
+  await button(page, 'Confirm').click();
+  await expect(page.getByText('Cannot Be Triggered')).toBeVisible();
+  await expect(button(page, 'Confirm Emergency')).toBeDisabled();
+  await button(page, 'Close Dialog').click();
+
+  // Her own one she can end. No box of the hall answers, and she is told so.
+  foreign.user_id = amira!.user.id;
+  await button(page, 'Emergency').click();
+  await button(page, 'Cancel Emergency').click();
+  await expect(page.getByText('the emergency has NOT been cancelled')).toBeVisible();
+  await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(0);
+});
+
+test('an alert takes an open client over, and its acknowledgement arrives when the backend is back', async ({
+  backend,
+  page,
+}) => {
+  await signIn(page, BEN);
+  await linked(backend);
+  await button(page, 'Settings').click();
+  await expect(page.getByRole('dialog')).toBeVisible();
+
+  const lockdown = await raise(backend);
+  await expect(page.getByRole('alertdialog', { name: /^Lockdown/ })).toBeVisible();
+  await expect(acknowledge(page)).toBeFocused();
+  for (const key of ['Escape', 'Tab', 'Escape']) await page.keyboard.press(key);
+  await page.goBack();
+  await expect(acknowledge(page)).toBeInViewport({ ratio: 1 });
+
+  // Back after a reload, also when nobody can say whether it goes on.
+  backend.faults.set({ path: '', status: 503 });
+  await page.reload();
+  await expect(acknowledge(page)).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  expect(acknowledgements(backend, lockdown)).toBe(0);
+  backend.faults.set();
+  await expect.poll(() => acknowledgements(backend, lockdown)).toBeGreaterThan(0);
+
+  // The next one is news, and goes when it ends.
+  const evacuation = await raise(backend, { emergency_type_id: '2' });
+  await expect(page.getByRole('alertdialog', { name: /^Evacuation/ })).toBeVisible();
+  await end(backend, evacuation);
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+});
+
+test('an alert ends a share, and calls from a hidden tab until somebody has seen it', async ({
+  backend,
+  box,
+  page,
+}) => {
+  await page.addInitScript(() => {
+    const shown: string[] = [];
+    class Notice {
+      static permission = 'granted';
+      constructor(title: string) {
+        shown.push(title);
+      }
+      close() {}
+    }
+    Object.assign(window, { Notification: Notice, shown });
+  });
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays.some(({ data }) => data.ready)).toBe(true);
+  await page.evaluate(() => {
+    document.documentElement.requestFullscreen = () => Promise.reject(new TypeError('no gesture'));
+  });
+  const notices = () => page.evaluate(() => (window as unknown as { shown: string[] }).shown.length);
+
+  await raise(backend, { room_group_id: SCIENCE_WING });
+  await expect(acknowledge(page)).toBeVisible();
+  await expect.poll(() => box.room.displays).toEqual([]);
+  await expect.poll(notices).toBeGreaterThan(1);
+  await acknowledge(page).click();
+  const seen = await notices();
+  await expect(dialog(page)).toBeVisible();
+  expect(await notices()).toBe(seen);
+});
+
+test('messages to an emergency are sent, listed and taken back', async ({ backend, page }) => {
+  const lockdown = await raise(backend, { room_group_id: SCIENCE_WING });
+  await signIn(page, AMIRA);
+  await acknowledge(page).click();
+  await button(page, 'Message').click();
+  await expect(button(page, 'Current Messages')).toBeDisabled();
+  await page.getByPlaceholder('Type your message here...').fill('Stay away from the windows.');
+  await button(page, 'Send Now').click();
+  await button(page, 'Current Messages').click();
+  await expect(dialog(page).getByText('Stay away from the windows.')).toBeVisible();
+  await expect(dialog(page).getByText('by Amira Stone')).toBeVisible();
+  expect(backend.state.data.announcements).toMatchObject([
+    { destinations: { room_group_ids: [SCIENCE_WING], room_ids: [] }, emergency_id: lockdown.id },
+  ]);
+  await dialog(page).getByRole('button', { name: 'Cancel All' }).click();
+  await button(page, 'Confirm Option').click();
+  await expect(button(page, 'Current Messages')).toBeDisabled();
+
+  // Somebody else has ended it meanwhile.
+  await page.getByPlaceholder('Type your message here...').fill('Too late');
+  backend.state.data.emergencies[0]!.is_cancelled = true;
+  await button(page, 'Send Now').click();
+  await expect(page.getByText('The emergency has already been cancelled.')).toBeVisible();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  expect(backend.state.data.announcements).toHaveLength(1);
+});
