@@ -40,8 +40,10 @@ export default class Announcements extends AuthenticatedRoute<HomeModel> {
     // The text follows its user to an emergency, and an alert asks nobody. A change of the address's parameter is a
     // move, too.
     const goesOn = [this.routeName, EMERGENCY_SCREEN].includes(transition.to?.name ?? '');
-    if (!message || goesOn || discardChangesTransition || this.emergency.activeUnacknowledgedDeviceAlert) return;
+    // The room around this screen may have a question of its own.
+    if (!message || goesOn || discardChangesTransition || this.emergency.activeUnacknowledgedDeviceAlert) return true;
     this.announcements.askBefore(transition);
+    return false;
   }
 
   private forgetTab(controller: Controller) {

@@ -1,3 +1,4 @@
+import { LONGEST_TEXT } from '../emergency/records.ts';
 import type { EmergencySyncPayload } from '../sync/messages.ts';
 
 /** An emergency that the backend has told this device of. */
@@ -37,7 +38,7 @@ export function comesTooLate(seen: SeenAlerts, { id, is_cancelled }: EmergencySy
 export function afterPush(seen: SeenAlerts, payload: EmergencySyncPayload, now: string): SeenAlerts {
   const known = comesTooLate(seen, payload) ? undefined : seen.get(payload.id);
   // Boxes obey whoever has the token. Nobody needs it here.
-  const message = { ...payload, authentication_token: '' };
+  const message = { ...payload, authentication_token: '', message: payload.message.slice(0, LONGEST_TEXT) };
   return new Map(seen).set(payload.id, { acknowledged_at: null, received_at: now, ...known, message });
 }
 

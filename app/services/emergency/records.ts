@@ -50,13 +50,17 @@ export type EmergencyLocation =
 /** Anything else than a list would look as if every emergency had ended. */
 export const emergenciesReply = objectP({ emergencies: arrayP(recordP(unknownP)) });
 
+/** A text that fills a page says no more, and freezes it. */
+export const LONGEST_TEXT = 1000;
+
 const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
 const textOrNull = (value: unknown) => text(value) || null;
+const words = (value: unknown) => text(value).slice(0, LONGEST_TEXT);
 const records = (list: unknown) => (Array.isArray(list) ? list.filter(isPlainRecord) : []);
 
 const readMessage = (raw: Record<string, unknown>): EmergencyMessage => ({
   is_active: Boolean(raw.is_active),
-  message: text(raw.message),
+  message: words(raw.message),
   start_date: text(raw.start_date),
   start_time: Number.parseInt(text(raw.start_time), 10) || 0,
   user_name: textOrNull(raw.user_name),
@@ -66,14 +70,14 @@ const readMessage = (raw: Record<string, unknown>): EmergencyMessage => ({
 export const readEmergency = (raw: Record<string, unknown>): Emergency => ({
   id: text(raw.id),
   acknowledged_at: textOrNull(raw.acknowledged_at),
-  category: text(raw.category),
-  client_message: text(raw.client_message),
+  category: words(raw.category),
+  client_message: words(raw.client_message),
   created_at: text(raw.created_at),
   emergency_type_id: text(raw.emergency_type_id),
   is_cancelled: Boolean(raw.is_cancelled),
   is_device_alert: Boolean(raw.is_device_alert),
   is_display_alert: Boolean(raw.is_display_alert),
-  message: text(raw.message),
+  message: words(raw.message),
   notifications: records(raw.notifications).map(readMessage),
   room_group_id: textOrNull(raw.room_group_id),
   splash_url: textOrNull(raw.splash_url),
@@ -83,7 +87,7 @@ export const readEmergency = (raw: Record<string, unknown>): Emergency => ({
 export const readTypes = (list: unknown): EmergencyType[] =>
   records(list).map((raw) => ({
     id: text(raw.id),
-    name: text(raw.name),
+    name: words(raw.name),
     deliver_to_devices: Boolean(raw.deliver_to_devices),
     deliver_to_displays: Boolean(raw.deliver_to_displays),
     splash_url: textOrNull(raw.splash_url),
