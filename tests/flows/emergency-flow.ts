@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
-import { AMIRA, BEN, enterRoom, expect, shareButton, signIn, test } from './client.ts';
+import { AMIRA, BEN, enterRoom, expect, logIn, logOut, shareButton, signIn, test } from './client.ts';
 
 const SCIENCE_WING = '4';
 const SPORTS_HALL = '5';
@@ -172,6 +172,59 @@ test('an alert ends a share, and calls from a hidden tab until somebody has seen
   const seen = await notices();
   await expect(dialog(page)).toBeVisible();
   expect(await notices()).toBe(seen);
+});
+
+test('texts go to chosen displays; leaving asks for an unsent one, signing out and an alert don’t', async ({
+  backend,
+  page,
+}) => {
+  await signIn(page, 'lena@harbourview.example');
+  await linked(backend);
+  const message = page.getByPlaceholder('Type your message here...');
+  const sent = () => backend.state.data.announcements.map(({ destinations, duration }) => ({ destinations, duration }));
+  await button(page, 'Announcements').click();
+
+  await button(page, 'Add Destination').click();
+  await page.getByRole('checkbox', { name: 'Science Wing' }).click();
+  await page.getByLabel('Search Rooms').fill('Library');
+  await page.getByRole('checkbox', { name: 'Library' }).click();
+  await button(page, /^Add$/).click();
+  await message.fill('Doors open\nat 2 PM.');
+  await button(page, 'Send Now').click();
+  await expect(page.getByText('for 1 minute?')).toBeVisible();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Announcement displaying on')).toBeVisible();
+  expect(sent()).toEqual([{ destinations: { room_group_ids: [SCIENCE_WING], room_ids: ['9'] }, duration: 60 }]);
+  expect(backend.state.data.announcements[0]?.message).toBe('Doors openat 2 PM.');
+  await button(page, 'End Announcement').click();
+  await button(page, 'Confirm Option').click();
+  await expect(page.getByText('Announcement displaying on')).toHaveCount(0);
+  expect(backend.state.data.announcements[0]?.is_stopped).toBe(true);
+
+  await button(page, 'Add Destination').click();
+  await button(page, 'Announcement Groups').click();
+  await expect(page.getByRole('radio', { name: 'Old Displays' })).toBeDisabled();
+  await page.getByRole('radio', { name: 'All Labs' }).click();
+  await button(page, /^Add$/).click();
+  await message.fill('Clean up, please.');
+  await button(page, 'Send Now').click();
+  await button(page, 'Confirm Option').click();
+  await expect.poll(() => sent()[1]?.destinations).toEqual({ broadcast_group_id: '1' });
+
+  await message.fill('Unsent');
+  await button(page, 'Rooms').click();
+  await expect(page.getByText('Discard changes?')).toBeVisible();
+  await button(page, 'Cancel Option').click();
+  await raise(backend);
+  await acknowledge(page).click();
+  await button(page, 'Back').click();
+  await button(page, 'Announcements').click();
+  await expect(message).toHaveValue('Unsent');
+  await logOut(page);
+  await logIn(page, 'lena@harbourview.example');
+  await button(page, 'Announcements').click();
+  await expect(message).toHaveValue('');
 });
 
 test('messages to an emergency are sent, listed and taken back', async ({ backend, page }) => {
