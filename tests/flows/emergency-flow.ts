@@ -166,7 +166,8 @@ test('an alert ends a share, and calls from a hidden tab until somebody has seen
 
   await raise(backend, { room_group_id: SCIENCE_WING });
   await expect(acknowledge(page)).toBeVisible();
-  await expect.poll(() => box.room.displays).toEqual([]);
+  await expect.poll(() => box.requests).toContain('display_none');
+  expect(box.room.displays).toEqual([]);
   await expect.poll(notices).toBeGreaterThan(1);
   await acknowledge(page).click();
   const seen = await notices();

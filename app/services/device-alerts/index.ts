@@ -79,15 +79,17 @@ export default class DeviceAlertsService extends DuruService {
 
   handleDeviceAlertSync = (payload: EmergencySyncPayload) => {
     const { id, is_cancelled } = payload;
-    const isNew = !this.seen.has(id) || comesTooLate(this.seen, payload);
-    this.keep(afterPush(this.seen, payload, now()));
+    const isKnown = this.seen.has(id) && !comesTooLate(this.seen, payload);
+    const seen = afterPush(this.seen, payload, now());
+    const takesScreen = activeAlert(seen, this.emergency.activeDeviceAlertId)?.message.id === id;
+    const isNews = takesScreen && !isKnown;
+    // First, because the link to the room ends when the alert takes the screen.
+    if (isNews) this.emergency.stopRoomStreams();
+    this.keep(seen);
+    if (isNews) this.userViewedAcknowledge = false;
+    if (isNews && this.platform.alertWindow) this.router.transitionTo(ROOM_LIST);
+    if (!is_cancelled) void this.report(id, 'push');
     void this.refreshSoon();
-    if (is_cancelled) return;
-    void this.report(id, 'push');
-    if (!isNew || this.emergency.activeDeviceAlertId !== id) return;
-    this.userViewedAcknowledge = false;
-    this.emergency.stopRoomStreams();
-    if (this.platform.alertWindow) this.router.transitionTo(ROOM_LIST);
   };
 
   /** After each list of the running emergencies; `whenAsked` is what was known when it was asked for. */

@@ -243,8 +243,8 @@ export default class EmergencyService extends DuruService {
 
   /** Brings the alert, or its end, to displays that no client is connected to. */
   async floodEmergency(emergency: RaisedEmergency, isCancelled: boolean) {
-    if (!emergency.is_display_alert) return;
     try {
+      if (!emergency.is_display_alert) return;
       const { authentication_token, box_list, id } = emergency;
       await this.socket.floodEmergency(id, authentication_token, box_list, isCancelled);
     } catch (error) {
