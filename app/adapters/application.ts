@@ -13,7 +13,7 @@ import type StoreService from '../services/store/index.ts';
 
 const UNCONFIRMED = 'You have to confirm your email address before continuing.';
 const TIMEOUT = 15_000;
-/** Somebody waits at the door of the room. */
+/** A single room is asked for when the user enters it, and waits. */
 const ONE_ROOM_TIMEOUT = 5000;
 
 /** The request didn't arrive, or the backend failed over it. */
@@ -24,7 +24,7 @@ interface Payload {
   errors?: Record<string, string | string[]>;
 }
 
-/** The record store's road to the backend: the same address and the same credentials as the cloud service's. */
+/** Sends the record store's requests, with the same address and credentials as the cloud service. */
 export default class ApplicationAdapter extends RESTAdapter {
   @service declare currentUser: CurrentUserService;
   @service declare platform: PlatformService;
@@ -40,7 +40,7 @@ export default class ApplicationAdapter extends RESTAdapter {
 
   /** When the newest answer from each address was asked for. */
   #newest = new Map<string, number>();
-  /** The failures that say so of whoever asked. */
+  /** The failures in which the backend says that the user's e-mail address is not confirmed. */
   #unconfirmed = new WeakSet();
 
   // @ts-expect-error the same
@@ -65,7 +65,7 @@ export default class ApplicationAdapter extends RESTAdapter {
     return { ...super.ajaxOptions(url, method, options), ...PRIVATE, signal: AbortSignal.timeout(timeout) };
   }
 
-  /** An answer that was overtaken, by a newer one or by a star set meanwhile, would undo what the user sees. */
+  /** Asks again when a newer answer has come first, or the user has changed a favourite: this answer is out of date. */
   async ajax(...request: Parameters<RESTAdapter['ajax']>): ReturnType<RESTAdapter['ajax']> {
     const [url, method] = request;
     const askedAt = performance.now();
@@ -82,7 +82,7 @@ export default class ApplicationAdapter extends RESTAdapter {
     const isSameParty = () => this.currentUser.partyKey === partyKey;
     try {
       const payload = await super.ajax(...request);
-      // In the store it would change what the next user sees: one's favourites are another's rooms.
+      // The next user would see the favourites of the one who asked.
       if (!isSameParty()) throw new Error('somebody else is signed in now');
       return payload;
     } catch (error) {

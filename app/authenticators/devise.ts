@@ -23,7 +23,7 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
 
   logger = Logger.create(this);
 
-  /** Rejects with the reply itself where the backend first wants to know the school of a district. */
+  /** Rejects with the reply itself when the user must first choose a school of their district. */
   override async authenticate(data: Data): Promise<Authenticated> {
     const reply = await this.session.whileWanted(this.cloud.signInUser(data));
     // eslint-disable-next-line @typescript-eslint/only-throw-error
@@ -38,7 +38,7 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
     return { user: { ...kept, locale_preference } };
   }
 
-  /** Never rejects: without the backend the user stays signed in with what is known. */
+  /** Never rejects: without the backend, the user stays signed in with the stored data. */
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {
       const { email = '', auth_token = '' } = stored.user ?? {};

@@ -2,7 +2,7 @@ import Model, { attr, hasMany, type AsyncHasMany } from '@warp-drive/legacy/mode
 import type { Type } from '@warp-drive/core/types/symbols';
 import type Room from './room.ts';
 
-/** Several rooms that work as one. It exists to be made and undone; between the two it is a room. */
+/** Used only to combine rooms and to separate them. The combined room itself is a `room`. */
 export default class RoomCombination extends Model {
   declare [Type]: 'room-combination';
 

@@ -40,7 +40,7 @@ export default class Room extends Model {
   @attr('date') declare visited_at: Date | null;
   @attr('string') declare wildcard_hostname: string | null;
 
-  /** What the backend has taken over. An assignment would outlast all that it says later, even to the next user. */
+  /** Stores what the backend has accepted. A plain assignment would hide all later answers of the backend. */
   confirm(attributes: { default?: boolean; favourite?: boolean }) {
     this.store.changedAt = performance.now();
     this.store.push({ data: { attributes, id: this.id, type: 'room' } } as never);

@@ -51,6 +51,9 @@ test('a new user finds the school, signs in and is still signed in tomorrow', as
   await signIn(page, AMIRA, 'guessed');
   await expect(page.getByText('Invalid email or password. Please try again.')).toBeVisible();
   await expect(page.getByLabel('Password'), 'ready for the next try').toBeFocused();
+  await page.getByRole('button', { name: 'Log In' }).click();
+  await expect(page.getByLabel('Password'), 'also after a click on the button').toBeFocused();
+  await expect(page.getByText('Invalid email or password. Please try again.')).toHaveCount(1);
   await page.getByLabel('Password').fill(PASSWORD);
   await page.getByLabel('Password').press('Enter');
   await expect(rooms(page)).toBeVisible();

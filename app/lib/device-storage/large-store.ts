@@ -19,7 +19,7 @@ export const largeStore: KeyValueStore = {
       const text = await (await openDatabase()).get('texts', key);
       if (text !== undefined) return text;
     } catch {
-      // An earlier write has found the same, and used local storage.
+      // The text is in local storage when the database did not work at its last write either.
     }
     return localStorageStore.read(key);
   },

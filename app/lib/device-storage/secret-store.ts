@@ -63,7 +63,7 @@ export class EncryptedStore implements SecretStore {
 
 let store: SecretStore | undefined;
 
-/** Nothing for a page over plain HTTP, which may not encrypt. */
+/** Undefined for a page over plain HTTP, where browsers offer no encryption. */
 export function secretStore(): SecretStore | undefined {
   if (isSecureContext) store ??= new EncryptedStore();
   return store;

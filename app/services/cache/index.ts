@@ -23,7 +23,7 @@ interface Lists {
 type Plain = Record<string, unknown> & { id?: string | null };
 type Serializable = { serialize(options: { includeId: boolean }): unknown };
 
-/** Each list: its records' type, and its name in what is stored. */
+/** For each list the type of its records, and its name in the session data. */
 const LISTS = {
   rooms: ['room', 'rooms'],
   roomGroups: ['room-group', 'room_groups'],
@@ -41,7 +41,7 @@ const whenIdle = 'requestIdleCallback' in window ? requestIdleCallback : setTime
 
 interface PersistOptions {
   cache?: CachedLists;
-  /** The lists that aren't as they are stored; all, unless somebody knows better. */
+  /** The lists that have changed since they were last stored; all unless given. */
   changed?: readonly ListName[];
   notifyObservers?: boolean;
   reason?: string;
@@ -95,7 +95,7 @@ export default class CacheService extends DuruService {
     this.replace('videoAnnouncementGroups', groups);
   }
 
-  /** An empty list may only be a slow one. */
+  /** No rooms yet, but they are being loaded. */
   get awaitsRooms() {
     return this.isLoadingRooms && this.rooms.length === 0;
   }
@@ -112,7 +112,7 @@ export default class CacheService extends DuruService {
     return this.rooms.some((room) => !room.room_group_id);
   }
 
-  /** Sorted once for all groups that show some of them. */
+  /** Cached, because each open group asks for it. */
   @cached
   get sortedRooms() {
     return [...this.rooms].sort(compareRooms);
@@ -139,13 +139,13 @@ export default class CacheService extends DuruService {
     return record.serialize({ includeId: true }) as Plain;
   }
 
-  /** Writes the four lists; what else is stored beside them stays. */
+  /** Stores the four lists. The emergency lists in the same record stay as they are. */
   persistToStorage({ cache, changed = NAMES, notifyObservers = false, reason }: PersistOptions = {}) {
     this.logger.debug('persisting caches to storage', { notifyObservers, reason });
     const target = cache ?? this.session.read('cache') ?? {};
     for (const name of NAMES) {
       const [, key] = LISTS[name];
-      // Records serialise slowly, and thousands of rooms needn't do so for a change of their groups.
+      // Serialising thousands of rooms is slow, so a list that has not changed is left alone.
       if (changed.includes(name) || !target[key])
         target[key] = this.lists[name].map((record) => this.serialize(record));
     }
@@ -183,7 +183,7 @@ export default class CacheService extends DuruService {
     this.notifyObservers();
   }
 
-  /** Records answer slowly, and each key press asks up to ten thousand of them. */
+  /** Plain copies: each key press compares up to ten thousand rooms, and reading a record is slow. */
   @cached
   private get searched() {
     return {
@@ -201,12 +201,12 @@ export default class CacheService extends DuruService {
     this.prepareSearch();
   }
 
-  /** Thousands of records take longer to read than a key press may last, so this is done before the first one. */
+  /** Copying thousands of rooms would delay the results of the first key press, so it is done before. */
   private prepareSearch() {
     whenIdle(() => !this.isDestroying && this.searched);
   }
 
-  /** Half of the lists would be worse than none. */
+  /** When the device has no room for a list, none is stored: the next start would show only some of them. */
   private async dropIfRefused() {
     const { lists } = this.session.store;
     if (await lists.lastWrite) return;

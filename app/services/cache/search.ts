@@ -11,12 +11,12 @@ interface Searchable extends Comparable {
   room_group_id: string | null;
 }
 
-/** Plain character codes: no language's rules, and fast. */
+/** Compares character codes, which is much faster than the rules of a language. */
 export const byName = (a: Named, b: Named) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0);
 
 const yesFirst = (a: boolean, b: boolean) => Number(b) - Number(a);
 
-/** What can be used now comes first, then what was combined on purpose. */
+/** Rooms that are online come first, then combined rooms, then the others by name. */
 export function compareRooms(a: Comparable, b: Comparable) {
   return yesFirst(a.is_online, b.is_online) || yesFirst(a.isRoomCombination, b.isRoomCombination) || byName(a, b);
 }
@@ -35,11 +35,11 @@ export function editDistance(a: string, b: string) {
   return row[b.length] ?? 0;
 }
 
-/** The named things that hold the query in their name, each with its distance from it. */
+/** The items whose name contains the query, each with its edit distance from the query. */
 function matches<Item extends Named>(items: Item[], query: string) {
   const wanted = query.toLowerCase();
   return items.flatMap((item) => {
-    // One record without a name must not end the search.
+    // The backend may send a record without a name.
     const name = (item.name || '').toLowerCase();
     if (!name.includes(wanted)) return [];
     return { item, distance: editDistance(name.replace(/[^a-z0-9]/g, ''), wanted) };

@@ -5,7 +5,7 @@ import type CurrentUserService from './index.ts';
 
 const FIRST_RETRY = 60_000;
 const LONGEST_RETRY = 3_600_000;
-/** A due check must not ask without pause, and a timer can't count much further than three weeks. */
+/** Limits for the next check: not at once again, and not later than a timer can count (about three weeks). */
 const SOONEST = 60_000;
 const LATEST = 24 * 3_600_000;
 
@@ -16,7 +16,7 @@ const isFinal = (error: unknown) =>
   error.status < 500 &&
   error.status !== 404;
 
-/** Keeps the proof fresh with which this client shows boxes where it belongs. */
+/** Renews the identity in time. With it, this client proves to boxes which organisation it belongs to. */
 export default class IdentityCheck {
   #timer?: Timer;
   #backoff = FIRST_RETRY;
@@ -65,11 +65,11 @@ export default class IdentityCheck {
     this.#backoff = FIRST_RETRY;
   }
 
-  /** The user has done nothing for it, so there is a word about it at the door. */
+  /** The user has not asked to be signed out, so a notice says why. */
   async endSession() {
     const { intl, notifications, session } = this.user;
     void session.invalidate();
-    // At the start of the client its texts are still on their way.
+    // When the client has just started, its texts are still being loaded.
     await intl.ready.catch(() => {});
     const words = intl.t('service_current_user.expired_session_error_notification');
     notifications.showWarning(words, [], { persistAfterTransition: true });
@@ -87,7 +87,7 @@ export default class IdentityCheck {
     await this.#renewal.done;
   }
 
-  /** The old identity names the old key, and the request for a new one may have failed the last time. */
+  /** False while the stored identity belongs to an older key: the request for a new one may have failed. */
   private get hasIdentityOfKey() {
     return this.user.session.read('keyPair')?.hasIdentity ?? false;
   }

@@ -39,7 +39,7 @@ export interface IdpLoginData {
   partialId: string | null;
 }
 
-/** Until somebody's first registration: what needs a registered client fails until then. */
+/** Stands for the client's id before its first registration. Whoever needs the id gets an error. */
 function notRegistered() {
   const clientId = Promise.reject<string | undefined>(new Error('not registered yet'));
   clientId.catch(() => {});
@@ -64,7 +64,7 @@ export default class CurrentUserService extends Party {
   @service declare versionCheck: VersionCheckService;
   @service declare versionRedirect: VersionRedirectService;
 
-  /** This run of the client, as the boxes know it. */
+  /** Boxes tell the runs of one client apart by it. */
   sessionId = uuid();
 
   clientIdPromise = notRegistered();
@@ -100,7 +100,7 @@ export default class CurrentUserService extends Party {
       this.registration.stop();
       this.identityCheck.stop();
     });
-    // The services on the other side may be asking for this one at this moment.
+    // Not in the constructor: these services look this one up in theirs.
     next(this, this.subscribe);
   }
 
@@ -113,7 +113,7 @@ export default class CurrentUserService extends Party {
     this.sync.on('sync_user', oneAtATime(this.handleSyncUser));
   }
 
-  /** Every write of the session wakes this; only another party is news. */
+  /** Runs on every write of the session. Go on only when another user or guest has signed in, or nobody is left. */
   partyObserver() {
     if (this.isDestroying || this.partyKey === this.#lastParty) return;
     this.#lastParty = this.partyKey;
@@ -214,7 +214,7 @@ export default class CurrentUserService extends Party {
     this.fetchedProfiles = true;
   }
 
-  /** Leaves nothing of the party that was signed in. Every step runs, whatever becomes of the others. */
+  /** Removes everything that belonged to the user who has signed out. When one step fails, the others still run. */
   async clearSession() {
     this.clientId = undefined;
     this.clientIdPromise = notRegistered();

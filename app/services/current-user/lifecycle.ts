@@ -2,10 +2,10 @@ import Logger from '../../lib/logger/index.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 import type CurrentUserService from './index.ts';
 
-/** What changes from now on is told over the sync link, so it comes first, but nothing waits long for it. */
+/** The sync link opens before the lists are loaded, so that no change is missed, but a slow link delays nothing longer. */
 const PATIENCE = 1000;
 
-/** Registers this client; without the backend the last known registration has to do. */
+/** Registers this client. When that fails, the id of the last registration is used. */
 async function clientIdOf(user: CurrentUserService) {
   try {
     return (await user.updateClientCache()).id;
@@ -27,10 +27,10 @@ function isExpiredOffline({ identityIsValid, logger, session }: CurrentUserServi
   return true;
 }
 
-/** What follows from a change of who is signed in. Each step asks again whether that is still so. */
+/** Runs when somebody has signed in or out. After each wait it asks whether the same user is still signed in. */
 export async function contextObserver(user: CurrentUserService) {
   const { logBackup, messages, partyKey, registration, session, storage, sync, tabLock } = user;
-  // Another tab may hold this very party; two registrations would take each other's place.
+  // The same user may be signed in in another tab, and only one of the two may register this client.
   await tabLock.ready;
   const isCurrent = () => user.partyKey === partyKey && !user.isDestroying;
   if (!isCurrent()) return;

@@ -5,12 +5,12 @@ import { applyOrganisationDefaults, forgetVideoConfig } from './video-config.ts'
 const wantedId = ({ session }: CurrentUserService) =>
   session.read('identity')?.organisation_id.toString() ?? session.read('organisation')?.id;
 
-/** Takes over what the backend now says of the organisation. Never fails. */
+/** Loads the selected organisation again. Never rejects. */
 export async function reloadOrganisation(user: CurrentUserService) {
   const { cloud, logger, session, sync } = user;
   const id = wantedId(user);
   if (!id) return;
-  // A slow answer must not bring back an organisation that the user has left since.
+  // The user may choose another organisation before the answer comes.
   const isCurrent = () => wantedId(user) === id;
   try {
     const organisation = await cloud.fetchOrganisation(id);
@@ -27,7 +27,7 @@ export async function reloadOrganisation(user: CurrentUserService) {
   }
 }
 
-/** Forgets the organisation, and with it whoever is signed in there. */
+/** Forgets the organisation, and signs the user out. */
 export function invalidateOrganisation({ platform, router, session }: CurrentUserService) {
   forgetVideoConfig(platform);
   session.write('video_config_set_at', undefined);

@@ -5,7 +5,7 @@ import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 import FeatureSwitches from './switches.ts';
 
-/** Who is signed in, a user or a guest, and what they may do. All of it is read anew each time. */
+/** Who is signed in, a user or a guest, and what they may do. */
 export default class Party extends FeatureSwitches {
   @service declare cache: CacheService;
   @service declare platform: PlatformService;
@@ -34,7 +34,7 @@ export default class Party extends FeatureSwitches {
     return (this.guest ?? this.user)?.id;
   }
 
-  /** Kind and id: two parties may share a number. */
+  /** With the kind, because a user and a guest may have the same id. */
   get partyKey() {
     return this.id ? `${this.userType}:${this.id}` : null;
   }
@@ -47,7 +47,7 @@ export default class Party extends FeatureSwitches {
     return this.isGuest ? 'guest' : 'user';
   }
 
-  /** Whom a room's boxes see. */
+  /** How the boxes of a room name this user or guest. */
   get boxUserId() {
     return this.guest ? this.guest.code : this.user?.email;
   }

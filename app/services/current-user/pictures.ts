@@ -10,7 +10,7 @@ export type PictureType =
   | 'video_thumbnail'
   | 'wellness_item';
 
-/** Pictures that were fetched once. One that failed isn't asked for again until its type is forgotten. */
+/** Fetches each picture once. After a failure it asks again only when `clear` was called for that type. */
 export default class Pictures {
   #byType = new Map<PictureType, Map<string, Promise<string>>>();
 

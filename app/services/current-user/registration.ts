@@ -2,11 +2,11 @@ import { cancel, later, type Timer } from '@ember/runloop';
 import type CurrentUserService from './index.ts';
 
 const REFRESH_EVERY = 12 * 3_600_000;
-/** Sooner where nothing is known yet: a client without an id hears of no alarm. */
+/** After a first registration that has failed: without an id the client gets no alarms. */
 const REGISTER_AFTER = 60_000;
 const ADDRESS_EVERY = 15 * 60_000;
 
-/** Keeps the backend's picture of this client fresh: where it is, and what runs on it. */
+/** Tells the backend where this client is and what runs on it, again and again. */
 export default class Registration {
   #refresh?: Timer;
   #addressCheck?: Timer;
@@ -18,7 +18,7 @@ export default class Registration {
   async update() {
     const { cloud, partyKey, storage } = this.user;
     const client = await cloud.registerClient();
-    // An answer for a party that has left would hand its token to the next one.
+    // The answer holds a token of the user who asked. The next user must not get it.
     if (this.user.partyKey !== partyKey) throw new Error('somebody else is signed in now');
     this.user.clientId = client.id;
     void storage.setUnknownProperty('cached_client_id', client.id);

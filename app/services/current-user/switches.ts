@@ -68,7 +68,7 @@ class FeatureSwitches extends DuruService {
     return this.session.read('organisation')?.market === 'corporate';
   }
 
-  /** A stored null is a no; only where the key is missing does the default hold. */
+  /** Null means off. The default holds only where the key is missing. */
   featureEnabled(key: Key, otherwise = true) {
     const organisation = this.session.read('organisation');
     return organisation && key in organisation ? Boolean(organisation[key]) : otherwise;

@@ -12,14 +12,14 @@ import type { VideoConfiguration } from '../session/data.ts';
 
 export interface ResolutionLimit {
   resolution: Resolution;
-  /** It holds whatever the user chooses, not for the default alone. */
+  /** It also limits what the user chooses, not only the default. */
   unconditional: boolean;
 }
 
 const ranksAbove = (values: readonly string[], value: string | undefined, limit: string) =>
   value !== undefined && values.indexOf(value) > values.indexOf(limit);
 
-/** The organisation's wishes, held to what this device can encode. */
+/** The organisation's settings, lowered to what this device can encode. */
 export function withinLimit(
   raw: VideoConfiguration | null | undefined,
   limit?: ResolutionLimit | null,
@@ -34,10 +34,10 @@ export function withinLimit(
   return config;
 }
 
-/** Where the organisation has changed its mind since the user chose, its default applies again; its cap always does. */
+/** A default that the organisation has changed after the user's choice replaces that choice. A maximum always holds. */
 export function applyOrganisationDefaults(platform: PlatformService, config: VideoConfiguration) {
   const { session } = platform;
-  // Read once: every write below stamps it anew.
+  // Read before the loop, because every write below changes it.
   const chosenAt = session.read('video_config_set_at');
   const current = (field: LimitableMaxVideoConfigField) => session.read('config')?.[field];
   const set = (field: LimitableMaxVideoConfigField, value?: string) =>

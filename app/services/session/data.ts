@@ -9,14 +9,14 @@ import type {
   WebRtcSmoothness,
 } from '../../lib/enums/index.ts';
 
-/** What survives a restart about who is signed in and where; one record, stored whole. */
+/** What the client remembers over a restart about who is signed in, and where. */
 export interface SessionData {
   authenticated: Authenticated;
   organisation?: OrganisationData;
   identity?: Identity;
   keyPair?: { created: string; public: JsonWebKey; hasIdentity?: boolean };
   config?: ClientConfiguration;
-  /** When a streaming choice was last made here; the organisation's later defaults overrule it. */
+  /** When the user last made a streaming choice. Defaults that the organisation sets later replace it. */
   video_config_set_at?: string;
   needsConfirmation?: boolean;
   authType?: string;
@@ -33,7 +33,7 @@ export interface Authenticated {
   offline?: boolean;
 }
 
-/** The backend's record of a user. Rights that it leaves out aren't given. */
+/** The backend's record of a user. A missing right means no. */
 export interface UserData {
   id: string;
   email: string;
@@ -110,7 +110,7 @@ export interface Identity {
 /** How this client streams, sounds and speaks. Only `setConfig` of the platform service writes it. */
 export interface ClientConfiguration {
   streaming_method?: StreamingMethod;
-  /** Nothing writes it any more; what is stored still counts. */
+  /** Written by earlier versions only, but still read. */
   mac_native_streaming?: StreamingMethod;
   resolution?: Resolution;
   frame_rate?: FrameRate;

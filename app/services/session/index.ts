@@ -21,8 +21,8 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   #signIn?: symbol;
 
   /**
-   * What an authenticator asks for a sign-in. Once the user has given that up, or begun another one, its answer never
-   * comes: whether it was a yes or a no, the library would put it in the place of whoever is signed in by then.
+   * For the request that an authenticator makes for a sign-in. When the user has left the form or begun another sign-in,
+   * the promise never settles: the library would let even a late refusal sign out whoever is signed in by then.
    */
   async whileWanted<Answer>(request: Promise<Answer>): Promise<Answer> {
     const signIn = (this.#signIn = Symbol());
@@ -40,12 +40,12 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     super.handleAuthentication(route);
   }
 
-  /** The library would load the page anew here. */
+  /** Without this, the library reloads the page. */
   override handleInvalidation() {
     this.cleanUp = this.onInvalidated?.() ?? Promise.resolve();
   }
 
-  /** The library would also keep the address of a stopped move in the tab, where the next user would meet it. */
+  /** Keeps the library from storing the address that a signed-out user wanted: the next user would be sent there. */
   override get redirectTargetKey() {
     return null;
   }
@@ -64,7 +64,7 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
       .filter((authenticator) => authenticator !== undefined);
   }
 
-  /** Reads one entry so that whoever shows it follows its changes. */
+  /** Reads one entry. A template that uses it is drawn again when the entry changes. */
   read<Key extends keyof SessionData>(key: Key): SessionData[Key] | undefined {
     return get(this.data, key);
   }
@@ -72,12 +72,12 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   /** Replaces one entry and stores the whole record. */
   write<Key extends keyof SessionData>(key: Key, value: SessionData[Key] | undefined) {
     const write = () => void super.set(`data.${key}`, value);
-    // What is written to the record in memory now would go with it when the stored one takes its place.
+    // The restore replaces the record in memory, and a write made before that would be lost.
     if (this.#restoring) void this.#restoring.then(write);
     else write();
   }
 
-  /** Puts fresher data in the place of what the sign-in brought; who is signed in stays the same. */
+  /** Takes newer data of the same user. */
   replaceAuthenticated(authenticated: Authenticated) {
     const { authenticator: name = '' } = this.data.authenticated;
     const authenticator = getOwner(this)?.lookup(name as `authenticator:${string}`) as BaseAuthenticator | undefined;
@@ -88,9 +88,9 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     return this.#restore(super.setup());
   }
 
-  /** Takes over what is stored: another tab may have signed somebody in or out. */
+  /** Reads the stored record again: another tab may have signed somebody in or out. */
   reload() {
-    // It rejects when nobody is signed in, which is no fault.
+    // The library rejects this when nobody is signed in.
     return this.#restore(this.session.restore().catch(() => {}));
   }
 

@@ -25,7 +25,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   @tracked content: Partial<Settings> = {};
 
-  /** What is read before is each getter's default. */
+  /** Until then, each getter gives its default. */
   isRestored = false;
 
   #store = getOwner(this)?.lookup('session-store:storage') as StorageStore;
@@ -33,7 +33,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   constructor(owner: Owner) {
     super(owner);
-    // Not yet: whatever the restore asks for may be waiting for this service.
+    // Not in this turn: the restore looks up services whose constructors may have asked for this one.
     queueMicrotask(() => void this.restore());
   }
 
@@ -42,7 +42,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     return (this.#restoring ??= this.#restore());
   }
 
-  /** Takes over what another tab has left, and raises the events of what differs. */
+  /** Reads the stored settings again, after another tab has written them, and raises the events of those that differ. */
   async reload() {
     const before = this.content;
     this.isRestored = false;
@@ -62,7 +62,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
    * still running. Settles when the device has stored it.
    */
   async setUnknownProperty<Name extends Key>(key: Name, value: Settings[Name] | undefined) {
-    // A write on top of the empty record would hide every stored setting.
+    // Before the restore the record is empty, and storing it would delete every setting.
     if (!this.isRestored) await this.restore();
     this.content = { ...this.content, [key]: value };
     const stored = this.#store.persist(this.content);
@@ -90,7 +90,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
   }
 
   async updateMapEntry<Name extends MapKey>(key: Name, id: string, value: Entry<Name>) {
-    // Two updates before the restore must both build on what it brings.
+    // Before the restore the map is empty, and the second update would undo the first.
     if (!this.isRestored) await this.restore();
     await this.setMap(key, this.getMap(key).set(id, value));
   }

@@ -3,7 +3,7 @@ import type { TimerPosition, WebrtcCodec } from '../../lib/enums/index.ts';
 import type { SeenDeviceAlert } from '../device-alerts/seen.ts';
 import type { StoredMessage } from '../messages/index.ts';
 
-/** What the client remembers on this device, whoever is signed in. One record, stored whole. */
+/** What the client remembers on this device, whoever is signed in. */
 export interface Settings {
   active_device_alert_id: string;
   automatic_fullscreen: boolean;
@@ -49,11 +49,11 @@ export interface Settings {
   play_content_show_grid_view: boolean;
   portrait_extended_desktop: boolean;
   preferred_camera_device_id: string;
-  /** Issued by a box to this device, which may then enter the room without its code. */
+  /** A box has issued it. With it, this device enters the room without the room's code. */
   room_code_token_info: { room_id: string; token: string };
   room_group_id: string | null;
   saved_users: SavedUser[];
-  /** What single sign-on wants back when its user signs out. */
+  /** The single sign-on page needs them to sign the user out. */
   sessionParams: Record<string, unknown>;
   show_hidden_nudges: boolean;
   show_secret_settings: boolean;

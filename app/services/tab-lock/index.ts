@@ -53,7 +53,7 @@ export default class TabLockService extends DuruService {
     await this.#request({});
     await Promise.all([this.storage.reload(), this.session.reload()]);
     this.cache.restoreFromStorage();
-    // The guards decide anew: somebody may have signed in or out over there.
+    // Somebody may have signed in or out in the other tab, so the routes must check again who may see them.
     if (this.router.currentRouteName) await Promise.resolve(this.router.refresh()).catch(() => {});
     this.#ready.resolve();
     return true;
