@@ -23,6 +23,8 @@ export default class HomeModel {
   /** The one whose displays the user writes to. */
   @tracked emergency?: Emergency;
 
+  #roomsFailed = false;
+
   constructor(
     readonly cache: CacheService,
     private platform: PlatformService,
@@ -57,12 +59,13 @@ export default class HomeModel {
   };
 
   refreshRooms = async () => {
-    this.cache.isLoadingRooms = true;
+    const hadFailed = this.#roomsFailed;
+    this.cache.isLoadingRooms = !hadFailed;
     const rooms = await this.load(this.loaders.fetchRooms, this.refreshRooms);
-    // It runs again after a failure, so the rooms are still being loaded.
-    if (!rooms) return;
-    this.setRooms(rooms);
-    this.cache.isLoadingRooms = false;
+    this.#roomsFailed = !rooms;
+    if (rooms) this.setRooms(rooms);
+    // A first failure is followed by another try a second later. Only when that fails too, the list says "No results".
+    this.cache.isLoadingRooms = !rooms && !hadFailed;
   };
 
   refreshAuthenticatedUser = () => this.loaders.fetchAuthenticatedUser().catch(() => {});
