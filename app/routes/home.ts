@@ -1,6 +1,7 @@
 import { next } from '@ember/runloop';
 import { service } from '@ember/service';
 import { AuthenticatedRoute } from '../lib/bases/duru-route.ts';
+import { firstScreen } from '../lib/util/firstScreen.ts';
 import { oneAtATime } from '../lib/util/oneAtATime.ts';
 import { sleep } from '../lib/util/sleep.ts';
 import type AnnouncementGroup from '../models/announcement-group.ts';
@@ -39,9 +40,9 @@ export default class Home extends AuthenticatedRoute<Model> {
       fetchRooms: this.fetchRooms,
       fetchVideoAnnouncementGroups: this.fetchVideoAnnouncementGroups,
     });
-    const fetched = model.fetchData();
-    // The stored lists show at once, and follow the backend's answer.
-    if (this.cache.rooms.length === 0) await Promise.race([fetched, sleep(PATIENCE)]);
+    // Stored lists show first. The page would freeze for a moment if it took over thousands of rooms before.
+    if (this.cache.rooms.length > 0) void firstScreen.then(() => model.fetchData());
+    else await Promise.race([model.fetchData(), sleep(PATIENCE)]);
     return model;
   }
 

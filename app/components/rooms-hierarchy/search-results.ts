@@ -1,7 +1,12 @@
+import { later } from '@ember/runloop';
 import { tracked } from '@glimmer/tracking';
 import type Room from '../../models/room.ts';
 
 const CHUNK = 20;
+/** Drawing the first rows takes longest, so the first key press shows only these at once. */
+const FIRST = 8;
+/** In ms; long enough for the browser to paint the first rows. */
+const REST_AFTER = 30;
 
 /** The results of a search, twenty at a time. A refresh of the rooms doesn't change them. */
 export default class SearchResults {
@@ -10,15 +15,21 @@ export default class SearchResults {
   #found: Room[] = [];
 
   get hasMore() {
-    return this.shown.length < this.#found.length;
+    return Math.max(CHUNK, this.shown.length) < this.#found.length;
   }
 
   replace(found: Room[]) {
+    const isFirst = this.shown.length === 0;
     this.#found = found;
-    this.shown = found.slice(0, CHUNK);
+    this.shown = found.slice(0, isFirst ? FIRST : CHUNK);
+    if (isFirst && found.length > FIRST) later(this, this.showRest, REST_AFTER);
   }
 
   showMore = () => {
     this.shown = this.#found.slice(0, this.shown.length + CHUNK);
   };
+
+  private showRest() {
+    if (this.shown.length < CHUNK) this.shown = this.#found.slice(0, CHUNK);
+  }
 }

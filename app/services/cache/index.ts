@@ -122,6 +122,12 @@ export default class CacheService extends DuruService {
     return this.roomGroups.filter((group) => !group.parent_id);
   }
 
+  /** By their id. Each room that a search finds asks for one of them. */
+  @cached
+  get roomGroupNames() {
+    return new Map(this.roomGroups.map(({ id, name }) => [id, name]));
+  }
+
   sortRooms = compareRooms;
 
   searchRooms(query: string) {
@@ -201,9 +207,9 @@ export default class CacheService extends DuruService {
     this.prepareSearch();
   }
 
-  /** Copying thousands of rooms would delay the results of the first key press, so it is done before. */
+  /** The first search has to copy all rooms, which takes long. So it runs before the user presses a key. */
   private prepareSearch() {
-    whenIdle(() => !this.isDestroying && this.searched);
+    whenIdle(() => !this.isDestroying && this.searchRooms(''));
   }
 
   /** When the device has no room for a list, none is stored: the next start would show only some of them. */
