@@ -77,19 +77,20 @@ export default class DeviceAlertsService extends DuruService {
     return !alertWindow && supportsDeviceAlerts && this.session.isAuthenticated && isUnacknowledged;
   }
 
+  /** An alert that has ended counts as a new one here: the diagnostics simulate the same one again and again. */
   handleDeviceAlertSync = (payload: EmergencySyncPayload) => {
     const { id, is_cancelled } = payload;
     const isKnown = this.seen.has(id) && !comesTooLate(this.seen, payload);
-    const seen = afterPush(this.seen, payload, now());
-    const takesScreen = activeAlert(seen, this.emergency.activeDeviceAlertId)?.message.id === id;
-    const isNews = takesScreen && !isKnown;
-    // First, because the link to the room ends when the alert takes the screen.
-    if (isNews) this.emergency.stopRoomStreams();
-    this.keep(seen);
-    if (isNews) this.userViewedAcknowledge = false;
-    if (isNews && this.platform.alertWindow) this.router.transitionTo(ROOM_LIST);
-    if (!is_cancelled) void this.report(id, 'push');
+    // Before all else: whatever fails below, the alert is on the screen.
+    this.keep(afterPush(this.seen, payload, now()));
     void this.refreshSoon();
+    if (is_cancelled) return;
+    void this.report(id, 'push');
+    if (isKnown || this.emergency.activeDeviceAlertId !== id) return;
+    this.userViewedAcknowledge = false;
+    if (this.platform.alertWindow) this.router.transitionTo(ROOM_LIST);
+    // The link to the room is still up: the move out of it takes effect in the next turn.
+    this.emergency.stopRoomStreams();
   };
 
   /** After each list of the running emergencies; `whenAsked` is what was known when it was asked for. */

@@ -1,5 +1,5 @@
 import type Logger from '../../../lib/logger/index.ts';
-import { arrayP, objectP, optionalP, stringP, unknownP, validate } from '../../../lib/validation/index.ts';
+import { arrayP, objectP, stringP, unknownP, validate } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
 
 /** What boxes are asked without a link to their room. */
@@ -7,14 +7,12 @@ import type Room from '../index.ts';
 const EMERGENCY_PATIENCE = 5000;
 const REFLECTION_PATIENCE = 3000;
 
-/** "active": its displays show the alert. */
-type Result = string;
-
 export interface EmergencyBox {
   id: string;
   ip_address: string | null;
   wildcard_hostname: string | null;
-  result?: Result;
+  /** "active" once its displays show the alert, or why they don't. */
+  result?: string;
 }
 
 interface Delivery {
@@ -23,14 +21,14 @@ interface Delivery {
   is_cancelled: boolean;
 }
 
-const deliveryReply = objectP({ box_list: arrayP(objectP({ id: unknownP, result: optionalP(stringP) })) });
+const deliveryReply = objectP({ box_list: arrayP(objectP({ id: unknownP, result: unknownP })) });
 const reflectionReply = objectP({ connectivity: objectP({ client_ip: stringP }) });
 
 /** Boxes tell each other, so one that answers may speak for many. Nothing takes back that an alert is shown. */
-function takeOver(boxes: EmergencyBox[], answer: { id: unknown; result?: Result }[]) {
+function takeOver(boxes: EmergencyBox[], answer: { id: unknown; result: unknown }[]) {
   for (const box of boxes) {
     const result = answer.find(({ id }) => String(id) === String(box.id))?.result;
-    if (result === 'active' || !box.result) box.result = result ?? 'unknown';
+    if (result === 'active' || !box.result) box.result = typeof result === 'string' ? result : 'unknown';
   }
 }
 
