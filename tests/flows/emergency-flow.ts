@@ -232,7 +232,7 @@ test('messages to an emergency are sent, listed and taken back', async ({ backen
   const lockdown = await raise(backend, { room_group_id: SCIENCE_WING });
   await signIn(page, AMIRA);
   await acknowledge(page).click();
-  await button(page, 'Message').click();
+  await button(page, /^Message$/).click();
   await expect(button(page, 'Current Messages')).toBeDisabled();
   await page.getByPlaceholder('Type your message here...').fill('Stay away from the windows.');
   await button(page, 'Send Now').click();

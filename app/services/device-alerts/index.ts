@@ -1,5 +1,6 @@
 import type RouterService from '@ember/routing/router-service';
 import type Transition from '@ember/routing/transition';
+import { next } from '@ember/runloop';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
@@ -88,9 +89,8 @@ export default class DeviceAlertsService extends DuruService {
     void this.report(id, 'push');
     if (isKnown || this.emergency.activeDeviceAlertId !== id) return;
     this.userViewedAcknowledge = false;
-    if (this.platform.alertWindow) this.router.transitionTo(ROOM_LIST);
-    // The link to the room is still up: the move out of it takes effect in the next turn.
     this.emergency.stopRoomStreams();
+    if (this.platform.alertWindow) next(() => this.router.transitionTo(ROOM_LIST));
   };
 
   /** After each list of the running emergencies; `whenAsked` is what was known when it was asked for. */
@@ -134,7 +134,8 @@ export default class DeviceAlertsService extends DuruService {
   private showAlert = () => {
     const { alertWindow } = this.platform;
     const alert = this.emergency.activeUnacknowledgedDeviceAlert;
-    if (!alertWindow) this.followAlert();
+    // Who leaves a room ends the link to it. By the next turn the room has been asked to clear its displays.
+    if (!alertWindow) next(this, this.followAlert);
     else if (alert) alertWindow.show(alert.message);
     else alertWindow.hide();
   };
@@ -144,6 +145,7 @@ export default class DeviceAlertsService extends DuruService {
    * wait for this move, which questions on the old screen may stop.
    */
   private followAlert() {
+    if (this.isDestroying) return;
     const isThere = this.router.currentRouteName === ALERT_SCREEN;
     if (this.takesPage && !isThere) this.router.transitionTo(ALERT_SCREEN);
     if (!this.takesPage && isThere) this.router.transitionTo(ROOM_LIST);
