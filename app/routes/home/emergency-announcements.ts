@@ -5,7 +5,7 @@ import Announcements from './announcements.ts';
 export default class EmergencyAnnouncements extends Announcements {
   async model({ emergency_id }: Record<string, unknown>) {
     const model = this.modelFor('home') as HomeModel;
-    const find = () => this.emergency.emergencies.find(({ id }) => id === emergency_id);
+    const find = () => this.emergency.emergencies.find(({ id }) => id === String(emergency_id));
     // It may be younger than the list.
     if (!find()) await this.emergency.refreshEmergencies();
     model.emergency = find();
