@@ -44,18 +44,16 @@ export default class Boards {
     this.history.record(this.data.index, this.sheet.items, keepsRedo);
   }
 
-  async undo() {
-    this.sheet.leaveText();
-    const state = this.history.undo(this.data.index);
-    if (state) await this.sheet.show(state);
-    return Boolean(state);
-  }
+  /** False when there is nothing to take back. */
+  undo = () => this.step('undo');
+  redo = () => this.step('redo');
 
-  async redo() {
+  private async step(direction: 'undo' | 'redo') {
+    // A text that is still being written is the last step.
     this.sheet.leaveText();
-    const state = this.history.redo(this.data.index);
+    const state = this.history[direction](this.data.index);
     if (state) await this.sheet.show(state);
-    return Boolean(state);
+    return state !== undefined;
   }
 
   /** Keeps what is drawn beyond this visit. */
