@@ -19,7 +19,7 @@ async function press(page: Page, ...names: string[]) {
 async function drag(page: Page, [from, ...places]: Place[]) {
   if (from) await page.mouse.move(...from);
   await page.mouse.down();
-  for (const place of places) await page.mouse.move(...place, { steps: 5 });
+  for (const place of places) await page.mouse.move(...place, { steps: 2 });
   await page.mouse.up();
 }
 
@@ -39,6 +39,19 @@ const expectColour = (page: Page, place: Place, colour: number[]) =>
 async function openWhiteboard(page: Page) {
   await press(page, 'Whiteboard');
   await page.locator('canvas').nth(1).waitFor();
+}
+
+/** The drawing follows the window after a moment. */
+async function resize(page: Page, width: number, height: number) {
+  await page.setViewportSize({ width, height });
+  await expect
+    .poll(() =>
+      page
+        .locator('canvas')
+        .first()
+        .evaluate(({ clientWidth }) => clientWidth),
+    )
+    .toBe(width);
 }
 
 /** The pictures in which a display shows this client's share have this colour. */
@@ -132,9 +145,9 @@ test('three boards have steps of their own and stay until the sign-out, in any w
 
   // The middle of the drawing stays in the middle of the window.
   await press(page, 'Next Board');
-  await page.setViewportSize({ width: 1000, height: 700 });
+  await resize(page, 1000, 700);
   await expectColour(page, [500, 350], BLACK);
-  await page.setViewportSize({ width: 1280, height: 800 });
+  await resize(page, 1280, 800);
   await drag(page, [
     [300, 100],
     [300, 700],
