@@ -25,7 +25,7 @@ export default defineConfig([
   },
   {
     // Node programs. They read requests and replies as they come; a field that isn't there fails the request or test.
-    files: ['peers/**/*.ts', 'scripts/**/*.ts', 'tests/flows/**/*.ts'],
+    files: ['peers/**/*.ts', 'scripts/**/*.ts', 'shells/**/*.ts', 'tests/flows/**/*.ts'],
     rules: {
       '@typescript-eslint/no-explicit-any': 'off',
       '@typescript-eslint/no-unsafe-argument': 'off',
@@ -40,6 +40,11 @@ export default defineConfig([
       'ember/avoid-leaking-state-in-ember-objects': 'off',
       'no-empty-pattern': 'off', // the test runner reads which fixtures a test wants from its pattern
     },
+  },
+  {
+    // Across the bridge to the page, every answer is a promise.
+    files: ['shells/desktop/**/*.ts'],
+    rules: { '@typescript-eslint/require-await': 'off' },
   },
   {
     files: ['**/*.{js,mjs,cjs}'],
@@ -62,5 +67,20 @@ export default defineConfig([
         setTimeout: 'readonly',
       },
     },
+  },
+  {
+    files: ['shells/desktop/page.js'],
+    languageOptions: {
+      globals: {
+        CustomEvent: 'readonly',
+        EventTarget: 'readonly',
+        addEventListener: 'readonly',
+        location: 'readonly',
+        navigation: 'readonly',
+        setTimeout: 'readonly',
+        top: 'readonly',
+      },
+    },
+    rules: { 'no-unused-vars': ['error', { varsIgnorePattern: 'giveHost' }] }, // the host calls it
   },
 ]);

@@ -41,3 +41,8 @@ export default function environment(mode) {
 export function encode(record) {
   return encodeURIComponent(JSON.stringify(record));
 }
+
+/** A built page with this record in place of the one that it was built with. */
+export function configure(page, record) {
+  return page.replace(/(<meta name="duru\/config\/environment" content=")[^"]*/, `$1${encode(record)}`);
+}

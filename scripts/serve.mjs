@@ -3,7 +3,7 @@ import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { extname, join, normalize } from 'node:path';
-import environment, { encode } from '../config/environment.mjs';
+import environment, { configure } from '../config/environment.mjs';
 
 const TYPES = {
   '.css': 'text/css',
@@ -16,11 +16,10 @@ const TYPES = {
   '.webmanifest': 'application/manifest+json',
   '.woff2': 'font/woff2',
 };
-const META = /(<meta name="duru\/config\/environment" content=")[^"]*/;
 
 /** @param {{ dist: string, host?: string, port?: number, config?: object }} options */
 export async function serveClient({ dist, host = '127.0.0.1', port = 0, config = {} }) {
-  const content = encode({ ...environment('production'), ...config });
+  const record = { ...environment('production'), ...config };
 
   const server = createServer(async (request, response) => {
     const path = normalize(decodeURIComponent(new URL(request.url, 'http://client').pathname));
@@ -34,7 +33,7 @@ export async function serveClient({ dist, host = '127.0.0.1', port = 0, config =
     // Every other address is a screen of the client, and the client's router finds it.
     const page = await readFile(found ? file : join(dist, 'index.html'), 'utf8');
     response.setHeader('Content-Type', TYPES['.html']);
-    response.end(page.replace(META, `$1${content}`));
+    response.end(configure(page, record));
   });
 
   await new Promise((resolve, reject) => server.once('error', reject).listen(port, host, resolve));

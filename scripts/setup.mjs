@@ -58,19 +58,39 @@ export function findChromium() {
   return process.env.CHROMIUM || BROWSERS.map(onPath).find(Boolean);
 }
 
+/** Installs packages of the system where that is possible without asking anybody. */
+function installForSystem(...packages) {
+  if (process.getuid?.() !== 0 || !onPath('apt-get')) return;
+  console.log(`Installing ${packages.join(', ')} …`);
+  const quiet = {
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    stdio: ['ignore', 'ignore', 'inherit'],
+  };
+  run('apt-get', ['update', '-q'], quiet);
+  run('apt-get', ['install', '-yq', ...packages], quiet);
+}
+
 /** The tests run in a real browser: the system's own, or one from its packages. */
 export function needChromium() {
-  if (!findChromium() && process.getuid?.() === 0 && onPath('apt-get')) {
-    console.log('Installing Chromium …');
-    const quiet = {
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-      stdio: ['ignore', 'ignore', 'inherit'],
-    };
-    run('apt-get', ['update', '-q'], quiet);
-    run('apt-get', ['install', '-yq', 'chromium'], quiet);
-  }
+  if (!findChromium()) installForSystem('chromium');
   const chromium = findChromium();
   if (!chromium) stop('The tests need Chromium. Install it, or name its program in the variable CHROMIUM.');
   process.env.CHROMIUM = chromium;
   return chromium;
 }
+
+/** By their packages. Without them the window can't be hidden, kept in front or lose its frame. */
+const WINDOW_HELPERS = { xdotool: 'xdotool', wmctrl: 'wmctrl', 'x11-utils': 'xprop' };
+
+/** The desktop application runs in the browser of this computer, and on Linux steers its window with small helpers. */
+export function needDesktop() {
+  if (process.platform !== 'linux') return;
+  if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
+    stop('The desktop application needs a display, and there is none.');
+  const missing = Object.keys(WINDOW_HELPERS).filter((name) => !onPath(WINDOW_HELPERS[name]));
+  if (!findChromium()) missing.push('chromium');
+  if (missing.length > 0) installForSystem(...missing);
+}
+
+/** False on a machine where no window can be opened unseen. */
+export const hasDisplayServer = () => ['Xvfb', 'openbox', 'wmctrl', 'xdotool', 'xprop'].every(onPath);

@@ -5,7 +5,7 @@
 import { spawn } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { checkNode, installPackages, needChromium } from './setup.mjs';
+import { checkNode, hasDisplayServer, installPackages, needChromium } from './setup.mjs';
 
 checkNode();
 installPackages();
@@ -78,6 +78,11 @@ else if (part === 'unit') await sideBySide(browserTests(name));
 else {
   // The gallery's flows run in the test build.
   await sideBySide(...(part === 'flow' ? [testBuild()] : checks()), productionBuild());
+  if (!hasDisplayServer())
+    console.log(
+      '\nThe flows through the desktop application are left out: there is no display server for them.' +
+        '\nThey need Xvfb, openbox, wmctrl, xdotool and xprop.',
+    );
   // Flows watch the pace of pictures, so nothing else runs beside them.
   await sideBySide(flows(name));
 }

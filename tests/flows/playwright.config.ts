@@ -1,11 +1,13 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
+import { hasDisplayServer } from '../../scripts/setup.mjs';
 
 const browser = process.env.CHROMIUM ?? 'chromium';
 
 export default defineConfig({
   testDir: '.',
   testMatch: '*-flow.ts',
+  testIgnore: hasDisplayServer() ? [] : 'desktop*-flow.ts',
   outputDir: '../../test-results',
   fullyParallel: true,
   // One worker can need more than one core: its browser encodes video, and its box decodes it.

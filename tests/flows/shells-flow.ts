@@ -11,8 +11,10 @@ test('the host object alone decides which shell’s file is loaded', async ({ pa
   expect(shellFiles()).toEqual([]);
 
   await page.addInitScript(() => {
-    const info = { system: 'linux', architecture: 'x64', environment: {}, packaged: true };
-    Object.assign(globalThis, { duruHost: { shell: 'electron', info } });
+    const info = { system: 'linux', release: '6.1', architecture: 'x64', environment: {}, packaged: true };
+    const silent: object = new Proxy(() => {}, { get: () => silent, apply: () => new Promise(() => {}) });
+    const duruHost = new Proxy({ shell: 'electron', info }, { get: (own, name) => Reflect.get(own, name) ?? silent });
+    Object.assign(globalThis, { duruHost });
   });
   await page.reload();
   await expect(school).toBeVisible();

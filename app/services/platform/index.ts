@@ -157,6 +157,7 @@ export default class PlatformService extends Capabilities {
   }
 
   alertWindow = this.host.alertWindow;
+  programs = this.host.programs;
   copyTextToClipboard = this.host.system.copyText;
   insomnia = this.host.system.insomnia;
   saveToShareSheet = this.host.system.share;

@@ -3,6 +3,7 @@ import { module, test } from 'qunit';
 import { loadShell } from 'duru/services/platform/host/index';
 import { opaqueFile } from 'duru/services/platform/index';
 import type PlatformService from 'duru/services/platform/index';
+import { desktopShell } from '../../desktop-shell.ts';
 
 module('Files of a plain browser', function (hooks) {
   setupTest(hooks);
@@ -82,11 +83,7 @@ module('The shell around the page', function (hooks) {
     [undefined, 'browser', 'browser'],
     [{ shell: 'chrome' }, 'chrome', 'chrome'],
     [{ shell: 'capacitor', info: { system: 'ios' } }, 'capacitor', 'ios'],
-    [
-      { shell: 'electron', info: { system: 'mac', architecture: 'arm64', environment: {}, packaged: true } },
-      'electron',
-      'mac',
-    ],
+    [desktopShell({ system: 'mac' }), 'electron', 'mac'],
   ];
   for (const [host, wrapper, system] of shells) {
     test(`${wrapper} is known by its host object alone`, async function (assert) {

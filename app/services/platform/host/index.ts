@@ -1,3 +1,4 @@
+import type { DesktopFace } from '../../../../shells/desktop/face.ts';
 import type { ToolbarPosition } from '../../../lib/enums/index.ts';
 import type { EmergencySyncPayload } from '../../sync/messages.ts';
 import type PlatformService from '../index.ts';
@@ -5,7 +6,6 @@ import type { FileKind, ImageCache, OpaqueFile, Transfers } from '../files.ts';
 import { createBrowserHost } from './browser/index.ts';
 import type { PhoneFace } from './shells/capacitor.ts';
 import type { PackagedAppFace } from './shells/chrome.ts';
-import type { DesktopFace } from './shells/electron.ts';
 
 /** The phone shell, the desktop shell, the packaged browser app and a plain browser page. */
 export type Wrapper = 'capacitor' | 'electron' | 'chrome' | 'browser';
@@ -28,6 +28,30 @@ export interface Host {
   system: SystemOperations;
   /** Null where the page itself shows alerts. */
   alertWindow: AlertWindow | null;
+  /** Null outside the desktop shell. */
+  programs: Programs | null;
+}
+
+/** Programs beside the client: encoders, tools, commands of the system. The host knows their names. */
+export interface Programs {
+  start: (name: string, args: string[], handlers: ProgramHandlers) => Promise<RunningProgram>;
+  /** Resolves with the output. Rejects when the program can't start or ends with a failure. */
+  run: (name: string, args: string[]) => Promise<string>;
+}
+
+export interface ProgramHandlers {
+  /** A line of the output. */
+  line?: (line: string) => void;
+  /** A line of the error output. */
+  error?: (line: string) => void;
+  /** Called once, also when the program could not start: then with `error`. */
+  ended?: (end: { code: number | null; signal: string | null; error?: string }) => void;
+}
+
+export interface RunningProgram {
+  /** Sends a line to the program. */
+  write: (line: string) => Promise<void>;
+  stop: () => Promise<void>;
 }
 
 /** Shows an emergency above everything else on the computer, until its user acknowledges it. */

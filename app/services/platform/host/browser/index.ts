@@ -15,4 +15,5 @@ export const createBrowserHost: CreateHost = (platform) => ({
   pictures,
   system,
   alertWindow: null,
+  programs: null,
 });

@@ -1,25 +1,18 @@
+import type { DesktopFace } from '../../../../../shells/desktop/face.ts';
 import { createBrowserHost } from '../browser/index.ts';
 import type { CreateHost } from '../index.ts';
-
-/** What the desktop program puts into the page. */
-export interface DesktopFace {
-  shell: 'electron';
-  info: {
-    system: 'windows' | 'mac' | 'linux';
-    architecture: string;
-    environment: Record<string, string | undefined>;
-    packaged: boolean;
-  };
-}
+import { createPrograms } from './electron/programs.ts';
 
 export const createHost: CreateHost = (platform) => {
   const browser = createBrowserHost(platform);
-  const { info } = globalThis.duruHost as DesktopFace;
+  const shell = globalThis.duruHost as DesktopFace;
+  const { info } = shell;
   return {
     ...browser,
     wrapper: 'electron',
     packaged: info.packaged,
     computer: info,
+    programs: createPrograms(shell),
     system: {
       ...browser.system,
       mayUseCameras: (areListed) =>

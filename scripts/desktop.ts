@@ -1,0 +1,25 @@
+import { PASSWORD } from '../peers/backend/index.ts';
+import { runDesktop } from '../shells/desktop/run.ts';
+import { startSchool } from './school.ts';
+
+const { DURU_BACKEND, DURU_CONFIG, DURU_DIST } = process.env;
+
+/** The one of `npm start`, if it runs. */
+async function findSchool() {
+  if (DURU_BACKEND || DURU_CONFIG) return;
+  const runs = await fetch('http://127.0.0.1:3000/control/log').then(
+    ({ ok }) => ok,
+    () => false,
+  );
+  const room = runs ? undefined : (await startSchool()).boxes[0];
+  console.log(`
+Duru opens in its own window. Pick Harbourview School and sign in:
+
+  Teacher    amira@harbourview.example
+  Password   ${PASSWORD}${room ? `\n  Display    ${room.url}/ (of ${room.room.name})` : ''}
+
+Closing the window hides it. Ctrl+C ends it.`);
+}
+
+await runDesktop({ dist: DURU_DIST ?? 'dist', launch: process.argv.slice(2), prepare: findSchool });
+process.exit();

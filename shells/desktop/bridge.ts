@@ -1,0 +1,98 @@
+/** Puts the host object into the client's page and answers what the page asks of it. */
+import { randomUUID } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import type { HostEvents, HostFace, HostInfo } from './face.ts';
+import type { Message, Pipe } from './pipe.ts';
+
+type Wish = (...args: any[]) => unknown;
+
+export class Bridge {
+  #channel = `duru-${randomUUID()}`;
+  #page: number | undefined; // the execution context of the client's page, the only one that may call
+  #pipe: Pipe;
+  #session: string;
+  #target: string;
+  #origin: string;
+  /** The files that the user chose or dropped, the only ones that the page may read. */
+  picked = new Set<string>();
+
+  constructor(pipe: Pipe, { session, target, origin }: { session: string; target: string; origin: string }) {
+    this.#pipe = pipe;
+    this.#session = session;
+    this.#target = target;
+    this.#origin = origin;
+  }
+
+  async open(face: HostFace, info: HostInfo) {
+    const wishes = new Map<string, Wish>(
+      Object.entries(face).flatMap(([group, members]) =>
+        Object.entries(members).map(([name, wish]): [string, Wish] => [`${group}.${name}`, wish as Wish]),
+      ),
+    );
+    wishes.set('pathOf', (id: number) => this.#pathOf(id));
+
+    this.#pipe.listen((message) => {
+      if (message.sessionId !== this.#session) return;
+      if (message.method === 'Runtime.executionContextCreated') this.#remember(message);
+      if (message.method === 'Runtime.executionContextsCleared') this.#page = undefined;
+      if (message.method === 'Runtime.bindingCalled') void this.#answer(message, wishes);
+    });
+
+    const script = await readFile(new URL('page.js', import.meta.url), 'utf8');
+    const known = {
+      channel: this.#channel,
+      origin: this.#origin,
+      info,
+      wishes: [...wishes.keys()].filter((wish) => wish.includes('.')),
+    };
+    await this.#send('Runtime.addBinding', { name: this.#channel });
+    await this.#send('Page.addScriptToEvaluateOnNewDocument', {
+      source: `(() => { ${script} giveHost(${JSON.stringify(known)}); })()`,
+    });
+    await this.#send('Runtime.enable');
+  }
+
+  raise<Name extends keyof HostEvents>(name: Name, data: HostEvents[Name]) {
+    return this.#inPage(`raise(${JSON.stringify(name)}, ${JSON.stringify(data)})`);
+  }
+
+  #remember({ params: { context } }: Message) {
+    const { frameId, isDefault } = context.auxData;
+    // The first frame of a page has the id of its target.
+    if (frameId === this.#target && isDefault) this.#page = context.origin === this.#origin ? context.id : undefined;
+  }
+
+  async #answer({ params: { name, payload, executionContextId } }: Message, wishes: Map<string, Wish>) {
+    if (name !== this.#channel || executionContextId !== this.#page) return;
+    const { id, wish, args } = JSON.parse(payload);
+    const answer: { id: number; result?: unknown; error?: string } = { id };
+    try {
+      const run = wishes.get(wish);
+      if (!run) throw new Error(`unknown wish ${wish}`);
+      answer.result = await run(...args);
+    } catch (error) {
+      answer.error = (error as Error).message;
+    }
+    await this.#inPage(`answer(${JSON.stringify(answer)})`);
+  }
+
+  /** The browser knows where a chosen or dropped file lies; the page does not, and can't make one up. */
+  async #pathOf(id: number): Promise<string> {
+    const { result } = await this.#inPage(`file(${Number(id)})`);
+    const { path } = await this.#send('DOM.getFileInfo', { objectId: result.objectId });
+    this.picked.add(path);
+    return path;
+  }
+
+  async #inPage(expression: string) {
+    if (this.#page === undefined) return;
+    return this.#send('Runtime.evaluate', {
+      expression: `globalThis[${JSON.stringify(this.#channel)}].${expression}`,
+      contextId: this.#page,
+    }).catch(() => {}); // the page went away meanwhile, and nobody waits there any more
+  }
+
+  #send(method: string, params: object = {}) {
+    return this.#pipe.send(method, params, this.#session);
+  }
+}

@@ -1,0 +1,73 @@
+/** Finds an installed browser and starts it with a profile of its own and a window without tabs. */
+import { spawn } from 'node:child_process';
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { MARK } from './capture.ts';
+import { Pipe } from './pipe.ts';
+
+const { env, platform } = process;
+const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
+const PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
+  darwin: ['Google Chrome', 'Microsoft Edge', 'Chromium'].map(
+    (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+  ),
+  win32: [env['ProgramFiles'], env['ProgramFiles(x86)'], env.LOCALAPPDATA].flatMap((folder) =>
+    folder
+      ? [join(folder, 'Google/Chrome/Application/chrome.exe'), join(folder, 'Microsoft/Edge/Application/msedge.exe')]
+      : [],
+  ),
+};
+
+export function findBrowser(): string {
+  const onPath = (env.PATH ?? '').split(delimiter).flatMap((folder) => NAMES.map((name) => join(folder, name)));
+  const found = [env.DURU_BROWSER, ...(PLACES[platform] ?? onPath)].find((file) => file && runs(file));
+  if (!found) throw new Error('Duru needs Chrome, Edge or Chromium. Install one, or name it in DURU_BROWSER.');
+  return found;
+}
+
+function runs(file: string) {
+  try {
+    accessSync(file, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function startBrowser({ origin, port, profile }: { origin: string; port: number; profile: string }) {
+  const browser = spawn(
+    findBrowser(),
+    [
+      '--remote-debugging-pipe',
+      `--user-data-dir=${profile}`,
+      `--app=${origin}/`,
+      // The client keeps one origin, and with it its storage, whatever port was free this time.
+      `--host-resolver-rules=MAP ${new URL(origin).hostname} 127.0.0.1:${port}`,
+      '--test-type', // else a bar in the window warns of the rule above
+      '--no-first-run',
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // the browser refuses to start as root with it
+      '--no-default-browser-check',
+      '--hide-crash-restore-bubble',
+      '--disable-features=HttpsUpgrades', // rooms and intranets have plain addresses
+      // A hidden window goes on sharing, and alerts reach it.
+      '--disable-background-timer-throttling',
+      '--disable-renderer-backgrounding',
+      '--disable-backgrounding-occluded-windows',
+      '--autoplay-policy=no-user-gesture-required',
+      // The whole screen and a window chosen in the client need no question; other wishes open the browser's list.
+      '--auto-select-screen-capture-source',
+      `--auto-select-window-capture-source-by-title=${MARK}`,
+      ...(env.DURU_BROWSER_FLAGS?.split(' ') ?? []),
+    ],
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+  );
+  const [, , , out, input] = browser.stdio;
+  const exited = new Promise<number | null>((resolve) => browser.once('exit', resolve));
+  return {
+    pipe: new Pipe(out as Writable, input as Readable),
+    exited,
+    pid: browser.pid,
+    kill: () => browser.kill('SIGKILL'),
+  };
+}

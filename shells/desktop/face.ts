@@ -1,0 +1,93 @@
+/** What the client sees of its host: intents, never Node modules. Each call crosses the bridge as JSON. */
+export interface DesktopFace extends HostFace {
+  shell: 'electron';
+  info: HostInfo;
+  /** Where a file lies that the user has chosen or dropped. Its path opens it again after a restart. */
+  pathOf(file: File): Promise<string>;
+  /** Returns what ends the listening. */
+  on<Name extends keyof HostEvents>(name: Name, handler: (data: HostEvents[Name]) => void): () => void;
+}
+
+export interface HostInfo {
+  system: 'windows' | 'mac' | 'linux';
+  /** Of the system's kernel, such as "6.1.0" or "10.0.22631". */
+  release: string;
+  architecture: string;
+  environment: Record<string, string | undefined>;
+  /** False when a developer started the application from its sources. */
+  packaged: boolean;
+}
+
+/** The wishes that the page can send. The host has a file for each group. */
+export interface HostFace {
+  window: {
+    show(): Promise<void>;
+    hide(): Promise<void>;
+    minimise(): Promise<void>;
+    fullscreen(on: boolean): Promise<void>;
+    state(): Promise<WindowState>;
+    /** Leaves full screen and the maximised state first. */
+    place(bounds: Partial<Bounds>): Promise<void>;
+    /** False where this system has no way to do it. */
+    keepOnTop(on: boolean): Promise<boolean>;
+    /** Without title bar and border. False where this system has no way to do it. */
+    frameless(on: boolean): Promise<boolean>;
+  };
+  displays: { list(): Promise<Display[]> };
+  capture: {
+    /** Empty where the browser has to ask. */
+    windows(): Promise<{ id: string; title: string }[]>;
+    /** The next `getDisplayMedia` without monitors (`monitorTypeSurfaces: 'exclude'`) takes this window. */
+    choose(id: string): Promise<void>;
+  };
+  files: {
+    /** An address that the page can play, show or fetch in ranges. Bytes never cross the bridge. */
+    address(path: string): Promise<string>;
+  };
+  programs: {
+    /** Starts a program that the host knows by this name. Its output and its end arrive as the event `program`. */
+    start(name: string, args: string[]): Promise<number>;
+    /** Writes a line to the program. */
+    write(id: number, line: string): Promise<void>;
+    stop(id: number): Promise<void>;
+  };
+  system: {
+    /** The arguments that this start was given. Later starts arrive as the event `launched`. */
+    launch(): Promise<string[]>;
+    openOutside(address: string): Promise<void>;
+    quit(): Promise<void>;
+    /** The client has done what it had to do after the event `quitting`. */
+    cleanedUp(): Promise<void>;
+  };
+}
+
+export interface HostEvents {
+  'window.closed': null;
+  'window.shown': null;
+  launched: string[];
+  /** The host ends soon, at the latest when its patience does. Answer with `system.cleanedUp`. */
+  quitting: { shutdown: boolean };
+  program: ProgramEvent;
+}
+
+export type ProgramEvent =
+  | { id: number; line: string; from: 'output' | 'errors' }
+  /** `error` tells why a program could not start. */
+  | { id: number; ended: { code: number | null; signal: string | null; error?: string } };
+
+export interface Bounds {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
+export interface WindowState extends Bounds {
+  state: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+}
+
+export interface Display extends Bounds {
+  id: string;
+  primary: boolean;
+  scale: number;
+}

@@ -1,0 +1,128 @@
+/** Starts the client in a window of its own and keeps it alive until the user quits. */
+import { setTimeout as wait } from 'node:timers/promises';
+import { Bridge } from './bridge.ts';
+import { startBrowser } from './browser.ts';
+import { capture } from './capture.ts';
+import type { HostFace } from './face.ts';
+import { keepInside, openOutside } from './links.ts';
+import type { Pipe } from './pipe.ts';
+import { createPrograms } from './programs.ts';
+import { serveSite } from './site.ts';
+import { info } from './system.ts';
+import { displaysOf, windowOf } from './window.ts';
+
+const ORIGIN = 'http://duru.localhost';
+/** One call must name them all: it refuses whatever it does not name. */
+const PERMISSIONS = [
+  'audioCapture',
+  'videoCapture',
+  'notifications',
+  'clipboardReadWrite',
+  'clipboardSanitizedWrite',
+  'windowManagement',
+];
+/** In ms. How long the client may take to end its share, and the browser to close. */
+const PATIENCE = { cleanUp: 5000, close: 3000 };
+
+export interface Options {
+  /** The built client. */
+  dist: string;
+  /** The build configuration that its page gets, in place of the one it was built with. */
+  configure?: (page: string) => string;
+  profile: string;
+  downloads: string;
+  /** The arguments of this start. They are taken out when the client has read them. */
+  launch: string[];
+}
+
+export type Host = Awaited<ReturnType<typeof startHost>>;
+
+export async function startHost({ dist, configure, profile, downloads, launch }: Options) {
+  let letIn = () => {};
+  const ready = new Promise<void>((resolve) => (letIn = resolve));
+  const site = await serveSite({ dist, configure, origin: ORIGIN, ready });
+  const { pipe, exited, pid, kill } = startBrowser({ origin: ORIGIN, port: site.port, profile });
+
+  const target = await firstPage(pipe);
+  const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
+  const bridge = new Bridge(pipe, { session, target, origin: ORIGIN });
+  const window = windowOf(pipe, { target, session, pid });
+  const { programs, stopAll } = createPrograms((event) => void bridge.raise('program', event));
+  void exited.then(() => {
+    site.close();
+    stopAll();
+  });
+
+  let cleanedUp = () => {};
+  let ending: Promise<void> | undefined;
+
+  const face: HostFace = {
+    window: {
+      ...window,
+      async show() {
+        await window.show();
+        await bridge.raise('window.shown', null);
+      },
+    },
+    displays: displaysOf(pipe, session),
+    capture,
+    files: {
+      async address(path) {
+        if (!bridge.picked.has(path)) throw new Error('the user has not opened this file');
+        return site.address(path);
+      },
+    },
+    programs,
+    system: {
+      launch: async () => launch.splice(0),
+      openOutside,
+      // The page that asks for it is gone before an answer could reach it.
+      quit: async () => void quit(),
+      cleanedUp: async () => cleanedUp(),
+    },
+  };
+
+  async function end(shutdown: boolean) {
+    const done = new Promise<void>((resolve) => (cleanedUp = resolve));
+    void bridge.raise('quitting', { shutdown });
+    await Promise.race([done, exited, wait(PATIENCE.cleanUp, undefined, { ref: false })]);
+    pipe.tell('Browser.close');
+    await Promise.race([exited, wait(PATIENCE.close, undefined, { ref: false })]);
+    kill();
+    await exited;
+  }
+
+  /** Lets the client end its share first, but waits for nobody for long. */
+  const quit = (shutdown = false) => (ending ??= end(shutdown));
+
+  pipe.listen(({ method, params, sessionId }) => {
+    if (sessionId !== session) return;
+    if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
+      pipe.tell('Page.handleJavaScriptDialog', { accept: Boolean(ending) }, session);
+      if (ending) return;
+      window.hide().catch((error: Error) => console.warn(error.message));
+      void bridge.raise('window.closed', null);
+    }
+    // A page asks to stay only after the user has touched it, so the host counts as a first touch.
+    if (method === 'Page.loadEventFired')
+      pipe.tell('Runtime.evaluate', { expression: '0', userGesture: true }, session);
+    if (method === 'Inspector.targetCrashed') pipe.tell('Page.reload', {}, session);
+  });
+
+  await pipe.send('Page.enable', {}, session);
+  await pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN });
+  await pipe.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloads });
+  await keepInside(pipe, { session, target, origin: ORIGIN });
+  await bridge.open(face, info);
+  letIn();
+  return { face, bridge, exited, quit };
+}
+
+async function firstPage(pipe: Pipe): Promise<string> {
+  for (;;) {
+    const { targetInfos } = await pipe.send('Target.getTargets');
+    const page = targetInfos.find(({ type }: { type: string }) => type === 'page');
+    if (page) return page.targetId;
+    await wait(20);
+  }
+}

@@ -1,0 +1,53 @@
+/**
+ * Plays a program that the application would bring along, or a command of another system.
+ * What it does stands in `$DURU_SCRIPTS/NAME.json`: a list of `{ args, steps }`, of which the last whose `args` (a regular
+ * expression) fit counts. While it runs, it also follows the steps that are added to `NAME.orders`, one a line.
+ * A step is `{ print }`, `{ complain }`, `{ wait }` (in ms), `{ exit }` or `{ die }`. After its last step the program hangs.
+ * Each start, and each line that it is sent, is noted in `NAME.calls`.
+ */
+import { appendFileSync, existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { setInterval } from 'node:timers';
+import { setTimeout as wait } from 'node:timers/promises';
+
+const [, , name, ...args] = process.argv;
+const folder = process.env.DURU_SCRIPTS;
+if (!folder) {
+  console.error(`${name} is not installed`);
+  process.exit(127);
+}
+const file = (ending) => join(folder, `${name}.${ending}`);
+const read = (path) => (existsSync(path) ? readFileSync(path, 'utf8') : '');
+const note = (call) => appendFileSync(file('calls'), `${JSON.stringify(call)}\n`);
+
+async function follow(steps) {
+  for (const step of steps) {
+    if ('print' in step) console.log(step.print);
+    if ('complain' in step) console.error(step.complain);
+    if ('wait' in step) await wait(step.wait);
+    if ('exit' in step) process.exit(step.exit);
+    if ('die' in step) process.kill(process.pid, 'SIGKILL');
+  }
+}
+
+note({ args });
+createInterface(process.stdin).on('line', (line) => note({ line }));
+
+const orders = () => read(file('orders')).split('\n').slice(0, -1);
+let done = orders().length; // earlier orders were for earlier programs
+const script = JSON.parse(read(file('json')) || '[]').findLast((part) =>
+  new RegExp(part.args ?? '').test(args.join(' ')),
+);
+if (!script) {
+  console.error(`nobody told ${name} what to do with ${args.join(' ')}`);
+  process.exit(127);
+}
+await follow(script.steps);
+
+setInterval(() => {
+  const all = orders();
+  const steps = all.slice(done).map((line) => JSON.parse(line));
+  done = all.length;
+  void follow(steps);
+}, 50);

@@ -1,0 +1,68 @@
+/** Starts the programs that the client works with, always with a list of arguments and never through a shell. */
+import { spawn, type ChildProcess } from 'node:child_process';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { fileURLToPath } from 'node:url';
+import type { HostFace, ProgramEvent } from './face.ts';
+import { isScripted, system } from './system.ts';
+
+interface Program {
+  /** A command of the system. Without it, the program comes with the application. */
+  command?: string;
+  /** What the client may ask of it. Without it, any arguments. */
+  allows?: (args: string[]) => boolean;
+}
+
+/** A page that was taken over must not run what it likes, so the client can only name what stands here. */
+const PROGRAMS = new Map<string, Program>([
+  ['streamer', {}],
+  ['usb', {}],
+]);
+
+/** Programs that come with the application. From the sources, a stand-in plays each of them. */
+const STAND_IN = fileURLToPath(new URL('native/stand-in.mjs', import.meta.url));
+
+function commandFor(name: string, args: string[]): [string, string[]] {
+  const program = PROGRAMS.get(name);
+  if (!program) throw new Error(`there is no program ${name}`);
+  if (program.allows && !program.allows(args)) throw new Error(`${name} is not started with these arguments`);
+  // Another system's commands don't exist on this machine, so a script answers for them.
+  if (program.command && !isScripted) return [program.command, args];
+  const folder = process.env.DURU_PROGRAMS;
+  return folder ? [join(folder, name), args] : [process.execPath, [STAND_IN, name, ...args]];
+}
+
+export function createPrograms(tell: (event: ProgramEvent) => void) {
+  const running = new Map<number, ChildProcess>();
+  let lastId = 0;
+
+  const programs: HostFace['programs'] = {
+    async start(name, args) {
+      const child = spawn(...commandFor(name, args), { env: { ...process.env, DURU_SYSTEM: system } });
+      const id = ++lastId;
+      running.set(id, child);
+      createInterface(child.stdout).on('line', (line) => tell({ id, line, from: 'output' }));
+      createInterface(child.stderr).on('line', (line) => tell({ id, line, from: 'errors' }));
+      child.stdin.on('error', () => {}); // it has ended meanwhile, which the page hears anyway
+      const end = (code: number | null, signal: string | null, error?: string) => {
+        if (running.delete(id)) tell({ id, ended: { code, signal, error } });
+      };
+      child.on('error', ({ message }) => end(null, null, message));
+      child.on('close', end);
+      return id;
+    },
+    async write(id, line) {
+      running.get(id)?.stdin?.write(`${line}\n`);
+    },
+    async stop(id) {
+      running.get(id)?.kill();
+    },
+  };
+  return {
+    programs,
+    /** Nothing outlives the client. */
+    stopAll() {
+      for (const child of running.values()) child.kill('SIGKILL');
+    },
+  };
+}

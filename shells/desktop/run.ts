@@ -1,0 +1,37 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import environment, { configure } from '../../config/environment.mjs';
+import { startHost, type Host } from './host.ts';
+import { claim } from './single.ts';
+
+const profile = process.env.DURU_PROFILE ?? join(homedir(), '.duru');
+const downloads = join(homedir(), 'Downloads');
+
+interface Application {
+  /** The folder of the built client. */
+  dist: string;
+  /** The arguments of this start, such as a link. */
+  launch: string[];
+  /** Runs before the window opens, unless the application runs already. */
+  prepare?: () => Promise<unknown>;
+}
+
+/** Runs the desktop application until the user quits. If it runs already, that one comes forward and gets the arguments. */
+export async function runDesktop({ dist, launch, prepare }: Application) {
+  let host: Host | undefined;
+  const isFirst = await claim(profile, launch, (later) => {
+    if (!host) return void launch.push(...later);
+    host.face.window.show().catch((error: Error) => console.warn(error.message));
+    void host.bridge.raise('launched', later);
+  });
+  if (!isFirst) return;
+
+  await prepare?.();
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void host?.quit());
+  // A browser that dies under the client is started again. One that ends well was told to.
+  for (let tries = 0; tries < 3; tries++) {
+    const configured = (page: string) => configure(page, environment('production'));
+    host = await startHost({ dist, configure: configured, profile, downloads, launch });
+    if ((await host.exited) === 0) return;
+  }
+}

@@ -1,0 +1,97 @@
+/** Serves the built client, and the files that the user opened in it, on a loopback port. */
+import { randomUUID } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join, normalize } from 'node:path';
+
+const TYPES: Record<string, string> = {
+  '.css': 'text/css',
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.mp3': 'audio/mpeg',
+  '.mp4': 'video/mp4',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.webm': 'video/webm',
+  '.webmanifest': 'application/manifest+json',
+  '.woff2': 'font/woff2',
+};
+
+interface Site {
+  dist: string;
+  configure?: (page: string) => string;
+  origin: string;
+  /** The first page waits until the host object stands ready for it. */
+  ready: Promise<void>;
+}
+
+export async function serveSite({ dist, configure = (page) => page, origin, ready }: Site) {
+  const opened = new Map<string, string>();
+
+  async function answer(request: IncomingMessage, response: ServerResponse) {
+    // Other pages could reach this port under a name of their own; they get nothing.
+    if (request.headers.host !== new URL(origin).host) return void response.writeHead(403).end();
+    const path = pathIn(request.url ?? '/');
+    if (!path) return void response.writeHead(400).end();
+    const file = opened.get(path);
+    if (file) return sendRange(file, request, response);
+
+    const asset = join(dist, path);
+    const found = path !== '/' && (await stat(asset).catch(() => null))?.isFile();
+    if (found) return sendRange(asset, request, response);
+    // Every other address is a screen of the client, and the client's router finds it.
+    await ready;
+    const page = await readFile(join(dist, 'index.html'), 'utf8');
+    response.writeHead(200, { 'Content-Type': TYPES['.html'] }).end(configure(page));
+  }
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch(() => response.destroy());
+  });
+
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
+  return {
+    port: (server.address() as AddressInfo).port,
+    /** The address can't be guessed, so other programs on this computer can't read the file. */
+    address(file: string) {
+      const path = `/opened/${randomUUID()}`;
+      opened.set(path, file);
+      return origin + path;
+    },
+    close() {
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}
+
+function pathIn(address: string) {
+  try {
+    return normalize(decodeURIComponent(new URL(address, 'http://client').pathname));
+  } catch {
+    return undefined; // not an address at all
+  }
+}
+
+async function sendRange(file: string, request: IncomingMessage, response: ServerResponse) {
+  const size = (await stat(file).catch(() => null))?.size;
+  if (size === undefined) return void response.writeHead(404).end();
+  const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '') ?? [];
+  const start = Number(first ?? 0);
+  const end = Math.min(last ? Number(last) : size - 1, size - 1);
+  if (start > end && size > 0) return void response.writeHead(416, { 'Content-Range': `bytes */${size}` }).end();
+  response.writeHead(first ? 206 : 200, {
+    'Accept-Ranges': 'bytes',
+    'Content-Length': size === 0 ? 0 : end - start + 1,
+    'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
+    ...(first && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
+  });
+  if (size === 0) return void response.end();
+  const stream = createReadStream(file, { start, end });
+  stream.on('error', () => response.destroy());
+  response.on('close', () => stream.destroy()); // a video that is skipped through leaves many unfinished answers
+  stream.pipe(response);
+}

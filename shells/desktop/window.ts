@@ -1,0 +1,99 @@
+/** The client's window. The protocol places it; what it can't do, the system's window manager is asked for. */
+import { execFile, spawnSync } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { Bounds, Display, HostFace, WindowState } from './face.ts';
+import type { Pipe } from './pipe.ts';
+
+const run = promisify(execFile);
+
+export function windowOf(
+  pipe: Pipe,
+  { target, session, pid }: { target: string; session: string; pid: number | undefined },
+) {
+  const info = async (): Promise<{ windowId: number; bounds: Bounds & { windowState: WindowState['state'] } }> =>
+    pipe.send('Browser.getWindowForTarget', { targetId: target });
+  const set = async (bounds: object) =>
+    pipe.send('Browser.setWindowBounds', { windowId: (await info()).windowId, bounds });
+
+  /** Places and full screen are refused or lost in any other state, and one step may lead to another such state. */
+  async function restore() {
+    for (let step = 0; step < 3 && (await info()).bounds.windowState !== 'normal'; step++) {
+      await set({ windowState: 'normal' });
+      await settled();
+    }
+  }
+
+  // The window's number in the X server, looked up while the browser has no other window.
+  let handle: string | undefined;
+  pipe.listen(({ method, sessionId }) => {
+    if (method === 'Page.loadEventFired' && sessionId === session) handle ??= findHandle();
+  });
+  function findHandle() {
+    if (process.platform !== 'linux' || !process.env.DISPLAY) return undefined;
+    const found = spawnSync('xdotool', ['search', '--onlyvisible', '--all', '--pid', String(pid), '--name', '.'], {
+      encoding: 'utf8',
+    });
+    return found.stdout?.split('\n')[0] || undefined; // without xdotool, hiding minimises and nothing stays on top
+  }
+
+  const window: HostFace['window'] = {
+    async show() {
+      if (handle) await run('xdotool', ['windowmap', '--sync', handle]);
+      if ((await info()).bounds.windowState === 'minimized') await set({ windowState: 'normal' });
+      await pipe.send('Page.bringToFront', {}, session);
+    },
+    async hide() {
+      if (handle) await run('xdotool', ['windowunmap', '--sync', handle]);
+      else await window.minimise();
+    },
+    minimise: () => set({ windowState: 'minimized' }),
+    async fullscreen(on) {
+      await restore();
+      if (on) await set({ windowState: 'fullscreen' });
+    },
+    async state() {
+      const { windowState: state, ...bounds } = (await info()).bounds;
+      return { ...bounds, state };
+    },
+    async place(bounds) {
+      await restore();
+      await set(bounds);
+    },
+    async keepOnTop(on) {
+      if (!handle) return false;
+      return run('wmctrl', ['-i', '-r', handle, '-b', `${on ? 'add' : 'remove'},above`]).then(
+        () => true,
+        () => false,
+      );
+    },
+    async frameless(on) {
+      if (!handle) return false;
+      // The second number says whether the window manager draws a title bar and a border.
+      const hints = `2, 0, ${on ? 0 : 1}, 0, 0`;
+      return run('xprop', ['-id', handle, '-f', '_MOTIF_WM_HINTS', '32c', '-set', '_MOTIF_WM_HINTS', hints]).then(
+        () => true,
+        () => false,
+      );
+    },
+  };
+  return window;
+}
+
+export function displaysOf(pipe: Pipe, session: string): HostFace['displays'] {
+  return {
+    async list() {
+      const { screenInfos } = await pipe.send('Emulation.getScreenInfos', {}, session);
+      return screenInfos.map(({ id, left, top, width, height, isPrimary, devicePixelRatio }: any): Display => ({
+        id,
+        left,
+        top,
+        width,
+        height,
+        primary: isPrimary,
+        scale: devicePixelRatio,
+      }));
+    },
+  };
+}
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 100));

@@ -1,0 +1,148 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { appendFile, mkdir, readFile, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium, type Page } from '@playwright/test';
+import { AMIRA, expect, logIn, openRoom, test as base } from './client.ts';
+
+/** What a stand-in program does, as `shells/desktop/native/stand-in.mjs` tells it. */
+type Step = { print: string } | { complain: string } | { wait: number } | { exit: number } | { die: true };
+
+interface Call {
+  args?: string[];
+  line?: string;
+}
+
+interface StartOptions {
+  /** The system that the client believes in. Its commands are scripted. */
+  system?: 'windows' | 'mac' | 'linux';
+  /** More arguments of the start, such as a link. */
+  args?: string[];
+  env?: Record<string, string>;
+}
+
+export class Desktop {
+  #processes: ChildProcess[] = [];
+  #env: NodeJS.ProcessEnv;
+  #profile: string;
+  #scripts: string;
+
+  constructor(folder: string, env: NodeJS.ProcessEnv) {
+    this.#profile = join(folder, 'profile');
+    this.#scripts = join(folder, 'scripts');
+    this.#env = { ...env, DURU_PROFILE: this.#profile, DURU_SCRIPTS: this.#scripts, HOME: folder };
+  }
+
+  /** Starts the application as its user does. Another start with the same profile hands over to the first. */
+  launch({ system, args = [], env = {} }: StartOptions = {}) {
+    const child = spawn(process.execPath, ['--import', 'tsx', 'scripts/desktop.ts', ...args], {
+      env: { ...this.#env, ...(system && { DURU_SYSTEM: system }), ...env },
+      stdio: ['ignore', 'inherit', 'inherit'],
+    });
+    this.#processes.push(child);
+    return { exited: new Promise<number | null>((resolve) => child.once('exit', resolve)), stop: () => child.kill() };
+  }
+
+  /** Starts the application and gives its page. */
+  async start(options: StartOptions = {}): Promise<Page> {
+    // Only for the test: the application itself opens no port for the browser.
+    this.launch({ ...options, env: { DURU_BROWSER_FLAGS: '--remote-debugging-port=0', ...options.env } });
+    let port = '';
+    await expect(async () => {
+      [port = ''] = (await readFile(join(this.#profile, 'DevToolsActivePort'), 'utf8')).split('\n');
+    }).toPass();
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    const context = browser.contexts()[0];
+    const page = context?.pages()[0] ?? (await context?.waitForEvent('page'));
+    if (!page) throw new Error('The application has no window.');
+    return page;
+  }
+
+  /** Says what the program does when it is started with arguments that fit `args`. After the steps it hangs. */
+  async script(program: string, rules: { args?: string; steps: Step[] }[]) {
+    await writeFile(join(this.#scripts, `${program}.json`), JSON.stringify(rules));
+  }
+
+  /** Tells the running program to do more. */
+  async order(program: string, ...steps: Step[]) {
+    await appendFile(
+      join(this.#scripts, `${program}.orders`),
+      steps.map((step) => `${JSON.stringify(step)}\n`).join(''),
+    );
+  }
+
+  /** The arguments of each start, and the lines that the program was sent, in their order. */
+  async calls(program: string): Promise<Call[]> {
+    const text = await readFile(join(this.#scripts, `${program}.calls`), 'utf8').catch(() => '');
+    return text
+      .split('\n')
+      .filter(Boolean)
+      .map((line) => JSON.parse(line));
+  }
+
+  /** Runs a command on the display, such as `wmctrl -l`, and gives its output. */
+  async command(program: string, ...args: string[]) {
+    const child = spawn(program, args, { env: this.#env });
+    let output = '';
+    child.stdout.on('data', (data) => (output += data));
+    await new Promise((resolve, reject) => child.once('close', resolve).once('error', reject));
+    return output;
+  }
+
+  async close() {
+    const running = this.#processes.filter(({ exitCode, signalCode }) => exitCode === null && signalCode === null);
+    await Promise.all(
+      running.map((child) => {
+        child.kill();
+        return new Promise((resolve) => child.once('exit', resolve));
+      }),
+    );
+  }
+}
+
+interface Fixtures {
+  desktop: Desktop;
+}
+
+interface WorkerFixtures {
+  /** An X server with a window manager, by the name of its display. */
+  display: string;
+}
+
+/** The desktop application against the peers, on a display that nobody sees. */
+export const test = base.extend<Fixtures, WorkerFixtures>({
+  display: [
+    async ({}, use) => {
+      const size = ['-screen', '0', '1600x900x24'];
+      const server = spawn('Xvfb', ['-displayfd', '3', '-nolisten', 'tcp', ...size], {
+        stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+      });
+      const number = await new Promise((resolve) => server.stdio[3]?.once('data', resolve));
+      const display = `:${String(number).trim()}`;
+      // Without a window manager, nothing can be minimised, kept in front or fill the screen.
+      const manager = spawn('openbox', { env: { ...process.env, DISPLAY: display }, stdio: 'ignore' });
+      await use(display);
+      manager.kill();
+      server.kill();
+    },
+    { scope: 'worker' },
+  ],
+  desktop: async ({ display, server: { url }, box: _box }, use, { testId }) => {
+    const folder = join(tmpdir(), `duru-${testId}-${Date.now()}`);
+    await mkdir(join(folder, 'scripts'), { recursive: true });
+    const defaultBackends = [{ name: 'Test', url, portal: url, relay: url, sync: url, wildcardCert: false }];
+    const env = { ...process.env, DISPLAY: display, DURU_CONFIG: JSON.stringify({ defaultBackends, surveySite: url }) };
+    const desktop = new Desktop(folder, env);
+    await use(desktop);
+    await desktop.close();
+  },
+});
+
+export * from './client.ts';
+
+/** From the first screen into the room where the box stands. */
+export async function enterRoom(page: Page, email = AMIRA) {
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await logIn(page, email);
+  await openRoom(page);
+}
