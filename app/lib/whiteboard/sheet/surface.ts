@@ -46,6 +46,8 @@ export default class Surface extends Canvas {
   openLayer() {
     const context = this.contextTop;
     this.clearContext(context);
+    // Else the kit would wipe the layer again, to take the caret of a text away.
+    this.contextTopDirty = false;
     context.save();
     context.transform(...this.viewportTransform);
     return context;
