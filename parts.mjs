@@ -21,6 +21,18 @@ export const componentStyles = {
   },
 };
 
+/** A build runs from any folder. The page knows from which, by its `base` element. */
+export const anyFolder = {
+  name: 'any-folder',
+  enforce: 'pre',
+  apply: (_config, { command, mode }) => command === 'build' && mode === 'production',
+  config: () => ({ base: './' }),
+  transform: (code) =>
+    code.includes('import.meta.env.BASE_URL')
+      ? { code: code.replaceAll('import.meta.env.BASE_URL', "new URL('./', document.baseURI).pathname"), map: null }
+      : undefined,
+};
+
 const PRELOAD = '\0vite/preload-helper.js';
 
 /** Browsers never ask again for a script that failed once, so the build's way to bring a part is replaced by ours. */

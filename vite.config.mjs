@@ -3,7 +3,7 @@ import { defineConfig } from 'vite';
 import { extensions, ember } from '@embroider/vite';
 import { babel } from '@rollup/plugin-babel';
 import environment, { encode } from './config/environment.mjs';
-import { componentStyles, fetchParts, modulePreload } from './parts.mjs';
+import { anyFolder, componentStyles, fetchParts, modulePreload } from './parts.mjs';
 
 /** What `app/main.ts` imports, and what that imports, and so on. */
 let neededAtStart;
@@ -22,6 +22,7 @@ export default defineConfig(({ mode }) => ({
       name: 'build-configuration',
       transformIndexHtml: (html) => html.replace('%DURU_CONFIG%', encode(environment(mode))),
     },
+    anyFolder,
     componentStyles,
     fetchParts,
     ember(),

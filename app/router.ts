@@ -6,6 +6,7 @@ import { loadScreen } from './screens.ts';
 
 export default class Router extends EmberRouter {
   location = config.locationType;
+  /** Below the page's `base` element. */
   rootURL = '/';
 
   /** A move waits for the screens that it leads to. Meanwhile the old one stays. */

@@ -17,12 +17,17 @@ const TYPES = {
   '.woff2': 'font/woff2',
 };
 
-/** @param {{ dist: string, host?: string, port?: number, config?: object }} options */
-export async function serveClient({ dist, host = '127.0.0.1', port = 0, config = {} }) {
+/**
+ * `versions` are further versions, each in a folder of its name.
+ * @param {{ dist: string, host?: string, port?: number, config?: object, versions?: string[] }} options
+ */
+export async function serveClient({ dist, host = '127.0.0.1', port = 0, config = {}, versions = [] }) {
   const record = { ...environment('production'), ...config };
 
   const server = createServer(async (request, response) => {
-    const path = normalize(decodeURIComponent(new URL(request.url, 'http://client').pathname));
+    const address = normalize(decodeURIComponent(new URL(request.url, 'http://client').pathname));
+    const appVersion = versions.find((version) => address.startsWith(`/${version}/`));
+    const path = appVersion ? address.slice(appVersion.length + 1) : address;
     const file = join(dist, path);
     const found = path !== '/' && (await stat(file).catch(() => null))?.isFile();
     if (found && extname(file) !== '.html') {
@@ -33,7 +38,7 @@ export async function serveClient({ dist, host = '127.0.0.1', port = 0, config =
     // Every other address is a screen of the client, and the client's router finds it.
     const page = await readFile(found ? file : join(dist, 'index.html'), 'utf8');
     response.setHeader('Content-Type', TYPES['.html']);
-    response.end(configure(page, record));
+    response.end(configure(page, appVersion ? { ...record, appVersion } : record));
   });
 
   await new Promise((resolve, reject) => server.once('error', reject).listen(port, host, resolve));

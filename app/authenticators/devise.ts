@@ -11,6 +11,13 @@ import type SessionService from '../services/session/index.ts';
 import type StorageService from '../services/storage/index.ts';
 import type VersionRedirectService from '../services/version-redirect/index.ts';
 
+interface KnownUser {
+  email: string;
+  token: string;
+}
+
+const isKnownUser = (data: Data | KnownUser): data is KnownUser => typeof (data as KnownUser).token === 'string';
+
 /** Signs users in, and keeps them signed in over restarts. */
 export default class DeviseAuthenticator extends BaseAuthenticator {
   static id = 'devise';
@@ -23,9 +30,13 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
 
   logger = Logger.create(this);
 
-  /** Rejects with the reply itself when the user must first choose a school of their district. */
-  override async authenticate(data: Data): Promise<Authenticated> {
-    const reply = await this.session.whileWanted(this.cloud.signInUser(data));
+  /**
+   * With a password, an identity provider's answer, or the token of a saved user. Rejects with the reply itself when the user
+   * must first choose a school of their district.
+   */
+  override async authenticate(data: Data | KnownUser): Promise<Authenticated> {
+    const request = isKnownUser(data) ? this.cloud.verifyUser(data.email, data.token) : this.cloud.signInUser(data);
+    const reply = await this.session.whileWanted(request);
     // eslint-disable-next-line @typescript-eslint/only-throw-error
     if (typeof reply === 'object' && reply !== null && 'search_clever_district_id' in reply) throw reply;
 

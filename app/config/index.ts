@@ -71,4 +71,7 @@ Logger.addContext('appBuild', config.appBuild);
 Logger.addContext('appVersion', config.appVersion);
 Logger.addContext('initialBackend', config.initialBackend);
 
+/** Where people get the application for their device. */
+export const DOWNLOAD_PAGE = `https://${config.primaryDomain}/download`;
+
 export default config;

@@ -18,6 +18,15 @@ export default class PageHeader<Signature = unknown> extends DuruComponent<Signa
     return this.messages.userHasUnreadMessages ? 'unread-messages' : 'message';
   }
 
+  get hasSavedUsers() {
+    return this.storage.savedUsersForBackend.length > 0;
+  }
+
+  @action
+  switchUser() {
+    return this.platform.switchUser('next');
+  }
+
   @action
   goToAnnouncements() {
     this.router.transitionTo(this.socket.room ? 'home.rooms.room.announcements' : 'home.announcements');

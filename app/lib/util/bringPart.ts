@@ -40,9 +40,9 @@ function bring(address: string) {
  * The build puts this around each `import()`, with the names of all files that it needs. Browsers never ask again for a
  * script that failed once, not even when only another script imports it. So they hear of a part when all of it is here.
  */
-export async function bringPart<Part>(load: () => Promise<Part>, names: string[] = []) {
+export async function bringPart<Part>(load: () => Promise<Part>, names: string[] = [], importer = document.baseURI) {
   if (files.size === 0) keepFilesOfPage();
-  const addresses = names.map((name) => new URL(import.meta.env.BASE_URL + name, location.href).href);
+  const addresses = names.map((name) => new URL(name, importer).href);
   await Promise.all(addresses.map(bring));
   return load();
 }

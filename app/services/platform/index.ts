@@ -1,6 +1,8 @@
 import type Owner from '@ember/owner';
 import type { ToolbarPosition } from '../../lib/enums/index.ts';
 import config from '../../config/index.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
+import type Room from '../../models/room.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import type { ClientConfiguration } from '../session/data.ts';
 import AppletStorage from './applet-storage.ts';
@@ -23,8 +25,11 @@ import { freezeDelay, moveOrMinimizeAndFreezeStream, screenshotDelay, StudentFee
 import { createHost } from './host/index.ts';
 import { addLogContext, parseVersion } from './identity.ts';
 import { refreshLocale } from './locales.ts';
+import type Links from './links/index.ts';
+import type { Link } from './links/link.ts';
 import { kindOfNotice } from './notices.ts';
 import { openableAddress, setDebugLogging } from './outside.ts';
+import type { Credentials, Direction } from './saved-users.ts';
 import {
   getScreenshot,
   handleAnnotateWithApplet,
@@ -40,6 +45,8 @@ import { requestWakeLock } from './wake-lock.ts';
 import { changeFullscreen, fullscreenChanged, orientationChanged, toolbarCoords } from './window.ts';
 
 export * from './files.ts';
+
+const loadSavedUsers = () => loadPart(() => import('./saved-users.ts'));
 
 const [defaultBackend] = config.defaultBackends;
 
@@ -145,6 +152,61 @@ export default class PlatformService extends Capabilities {
 
   get #backendEntry() {
     return findBackend(this.backends, this.#chosenBackend) ?? defaultBackend;
+  }
+
+  // Links and saved users: few people need them, so their files are loaded when they do
+
+  #links?: Promise<Links>;
+
+  /** What links and the browser extension can ask for. */
+  get links() {
+    return (this.#links ??= this.loadLinks());
+  }
+
+  private async loadLinks() {
+    try {
+      const { default: Links } = await loadPart(() => import('./links/index.ts'));
+      return new Links(this);
+    } catch (error) {
+      this.#links = undefined;
+      throw error;
+    }
+  }
+
+  async handleLink(link: Link) {
+    await (await this.links).handle(link);
+  }
+
+  /** Signs in the user for whom the backend has issued this token. It works once. */
+  async handleAutoSignIn(token: string) {
+    try {
+      const { auth_token: authToken, email, organisation_id } = await this.cloud.exchangeAutoSignInToken(token);
+      const { user } = this.currentUser;
+      if (user?.email === email && user.auth_token === authToken) return;
+      await this.authenticateUser({ authToken, email, organisationId: organisation_id });
+    } catch (error) {
+      this.logger.error('auto sign in token expired or invalid', { error });
+    }
+  }
+
+  get duruLinkUrl() {
+    return this.isDesktopShell ? 'duru:' : `https://${config.primaryDomain}`;
+  }
+
+  makeRoomLink({ short }: Room, notify = false) {
+    return `${this.duruLinkUrl}/${short}?notify=${notify}`;
+  }
+
+  async authenticateUser(credentials: Credentials, retryOnFail = false) {
+    await (await loadSavedUsers()).authenticateUser(this, credentials, retryOnFail);
+  }
+
+  async switchUser(direction: Direction) {
+    await (await loadSavedUsers()).switchUser(this, direction);
+  }
+
+  async switchBackendAndUser(direction: Direction) {
+    await (await loadSavedUsers()).switchBackendAndUser(this, direction);
   }
 
   // Beyond the client

@@ -19,10 +19,20 @@ const DEVELOPMENT_SHORTCUTS = new Map<string, Shortcut>([
   ],
 ]);
 
+/** Steps through saved users and, up and down, through the backends too. */
+const SAVED_USERS = new Map<string, Shortcut>([
+  ['ArrowLeft', (platform) => platform.switchUser('next')],
+  ['ArrowRight', (platform) => platform.switchUser('previous')],
+  ['ArrowDown', (platform) => platform.switchBackendAndUser('next')],
+  ['ArrowUp', (platform) => platform.switchBackendAndUser('previous')],
+]);
+
 export function listenForShortcuts(platform: PlatformService) {
-  if (config.environment !== 'development') return;
+  const isDevelopment = config.environment === 'development';
   const handleKey = ({ altKey, code, ctrlKey }: KeyboardEvent) => {
-    if (ctrlKey && altKey) void DEVELOPMENT_SHORTCUTS.get(code)?.(platform);
+    if (!ctrlKey || !altKey) return;
+    const shortcut = SAVED_USERS.get(code) ?? (isDevelopment ? DEVELOPMENT_SHORTCUTS.get(code) : undefined);
+    shortcut?.(platform).catch((error: unknown) => platform.logger.warn('a shortcut failed', { code, error }));
   };
   document.addEventListener('keyup', handleKey, { signal: platform.signal });
 }

@@ -4,15 +4,19 @@ import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import type AppletService from '../applet/index.ts';
+import type CacheService from '../cache/index.ts';
 import type CloudService from '../cloud/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
+import type FeaturesService from '../features/index.ts';
 import type IntlService from '../intl/index.ts';
 import type NotificationsService from '../notifications/index.ts';
 import type PermissionService from '../permission/index.ts';
 import type SessionService from '../session/index.ts';
 import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
+import type StoreService from '../store/index.ts';
 import type StreamService from '../stream/index.ts';
+import type TabLockService from '../tab-lock/index.ts';
 import type { Host, Wrapper } from './host/index.ts';
 
 export interface PlatformEvents {
@@ -24,6 +28,11 @@ export interface PlatformEvents {
   fullscreen_change: [];
   orientation_change: [];
   set_config: [];
+  /** A link wants these videos in the queue of the room. */
+  set_urls: [urls: string[]];
+  /** The answer of an identity provider that was asked in another browser. */
+  sso_login: [payload: object];
+  organisation_update: [];
   getWebRTCScreenshot: [(dataUrl: string | null) => void];
 }
 
@@ -36,8 +45,10 @@ function endWith(owner: object) {
 /** What the client knows about its device, system and shell. */
 export default class PlatformState extends createTypedEvented<PlatformEvents>() {
   @service declare applet: AppletService;
+  @service declare cache: CacheService;
   @service declare cloud: CloudService;
   @service declare currentUser: CurrentUserService;
+  @service declare features: FeaturesService;
   @service declare intl: IntlService;
   @service declare notifications: NotificationsService;
   @service declare permission: PermissionService;
@@ -45,7 +56,9 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @service declare session: SessionService;
   @service declare socket: SocketService;
   @service declare storage: StorageService;
+  @service declare store: StoreService;
   @service declare stream: StreamService;
+  @service declare tabLock: TabLockService;
 
   /** The operations of the shell around the page. */
   declare host: Host;
@@ -73,6 +86,8 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @tracked browserNativePlatform: 'android' | 'chrome' | 'ios' | 'mac' | 'windows' | 'unknown' = 'unknown';
   @tracked chromebookArch = '';
   @tracked deviceLocales: string[] = [];
+  /** A saved user is being signed in. */
+  @tracked authenticatingUser = false;
   /** The window is narrow, on any device. */
   @tracked isNarrow = false;
   @tracked isFullscreen = false;

@@ -80,13 +80,6 @@ function signUp({ state, body }: Call) {
   return { user: { id: user.id, name, email, organisation_id } };
 }
 
-/** Other programs sign a user in by a one-time token. Here it is the user's own token. */
-function exchange({ state, body }: Call) {
-  const account = found(state.data.accounts.find(({ user }) => user.auth_token === body.token));
-  const { email, auth_token } = account.user;
-  return { email, auth_token, organisation_id: account.organisation_id };
-}
-
 const identity = ({ state, party, query }: Call) => {
   const publicKey = query.get('client_public_key');
   if (!publicKey?.includes('BEGIN PUBLIC KEY')) throw new Refusal(422, { error: 'client_public_key is missing' });
@@ -118,7 +111,6 @@ export default {
     'POST users/sign_in': signIn,
     'GET users/me': me,
     'POST users': signUp,
-    'POST users/exchange_auto_sign_in_token': exchange,
     'GET url_blocklist': () => ({ blocklist: [] }),
   },
   routes: {

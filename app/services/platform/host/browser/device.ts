@@ -1,6 +1,7 @@
 import parseUserAgent from 'ua-parser-js';
 import { getLocalStorageHardwareId, hashHardwareId } from '../../hardware-id.ts';
 import type PlatformService from '../../index.ts';
+import { followStartLink } from '../../links/start.ts';
 
 /** Systems for which there is an application, by their names in `ua-parser-js`. */
 const SYSTEMS = new Map<string | undefined, { native: PlatformService['browserNativePlatform']; friendly: string }>([
@@ -41,6 +42,8 @@ export function setUpBrowser(platform: PlatformService) {
     document.addEventListener(name, (event) => event.preventDefault(), { signal });
   }
   window.addEventListener('focus', () => focused(platform), { signal });
+  // This service isn't complete yet.
+  queueMicrotask(() => void followStartLink(platform).catch(startLinkFailed(platform)));
 
   platform.deviceLocales = [navigator.language];
   // This service may be created during a render, and changing the language then would be an error.
@@ -51,6 +54,10 @@ export function setUpBrowser(platform: PlatformService) {
       platform.logger.warn('could not ask for notifications', { error }),
     );
   }
+}
+
+function startLinkFailed(platform: PlatformService) {
+  return (error: unknown) => platform.logger.error('the link of the page was not followed', { error });
 }
 
 function focused(platform: PlatformService) {

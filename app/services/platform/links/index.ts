@@ -1,0 +1,186 @@
+import { associateDestroyableChild } from '@ember/destroyable';
+import type PlatformService from '../index.ts';
+import AccountLinks from './accounts.ts';
+import type { Link } from './link.ts';
+import RoomLinks from './rooms.ts';
+import Steps from './steps.ts';
+
+interface Intent {
+  path: string | RegExp;
+  /** The line in the log, and what belongs to it. */
+  says?: string;
+  details?: (link: Link, match: string) => object;
+  /** The name under which the usage event counts it. */
+  command?: string;
+  run: (links: Links, link: Link, match: string) => Promise<unknown> | void;
+  /** The line in the log when it fails. */
+  fails?: string;
+}
+
+const param = ({ searchParams }: Link, name: string) => searchParams.get(name) ?? '';
+const urls = ({ searchParams }: Link) => searchParams.getAll('url');
+
+function parseRecord(text: string) {
+  try {
+    return (JSON.parse(text) ?? {}) as object;
+  } catch {
+    return {};
+  }
+}
+
+/** The first line that fits decides. */
+const INTENTS: Intent[] = [
+  {
+    path: /^\/login\/([a-z\d]{3,32})$/i,
+    says: 'selecting org',
+    details: (_link, match) => ({ subdomain: match.toLowerCase() }),
+    run: ({ accounts }, _link, match) => accounts.selectOrg.perform(match.toLowerCase()),
+    fails: 'selecting org threw',
+  },
+  { path: '/guest', says: 'guest code login', run: (links, link) => links.guestCodeLogin(link) },
+  { path: '/idp_login', says: 'idp login initiated', run: (links, link) => links.idpLogin(link) },
+  {
+    path: '/sso_login',
+    run: ({ platform }, link) => platform.trigger('sso_login', parseRecord(param(link, 'payload'))),
+  },
+  {
+    path: '/link',
+    says: 'sharing link',
+    details: (link) => ({ url: param(link, 'url') }),
+    command: 'link',
+    run: ({ rooms }, link) => rooms.shareLink.perform(param(link, 'url')),
+    fails: 'sharing link threw',
+  },
+  {
+    path: '/pairing',
+    says: 'pairing',
+    command: 'pairing',
+    run: ({ accounts }) => accounts.goToPairing.perform(),
+    fails: 'pairing threw',
+  },
+  {
+    path: '/play',
+    says: 'playing video',
+    details: (link) => ({ urls: urls(link) }),
+    command: 'play',
+    run: ({ rooms }, link) => rooms.playVideo.perform(urls(link)),
+    fails: 'playing video threw',
+  },
+  {
+    path: '/playlist',
+    says: 'saving playlist',
+    details: (link) => ({ name: param(link, 'name'), urls: urls(link) }),
+    command: 'playlist',
+    run: ({ rooms }, link) => rooms.savePlaylist.perform(param(link, 'name'), urls(link)),
+    fails: 'saving playlist threw',
+  },
+  {
+    path: '/share',
+    says: 'sharing screen',
+    command: 'share',
+    run: ({ rooms }) => rooms.shareScreen.perform(),
+    fails: 'share screen threw',
+  },
+  { path: '/stop', says: 'stopping', command: 'stop', run: ({ rooms }) => rooms.stop.perform(), fails: 'stop threw' },
+  {
+    path: '/video_announcements',
+    says: 'going to video announcements page',
+    run: ({ accounts }) => accounts.goToVideoAnnouncements.perform(),
+    fails: 'video announcements threw',
+  },
+  {
+    path: '/delete_account',
+    says: 'going to delete account page',
+    run: ({ accounts }) => accounts.goToDeleteAccount.perform(),
+    fails: 'delete account threw',
+  },
+  {
+    path: /^\/(\d+)$/,
+    says: 'joining room',
+    details: (_link, room) => ({ room }),
+    command: 'room',
+    run: ({ rooms }, link, short) => rooms.joinRoom.perform(short, link.searchParams.get('notify') !== 'false'),
+    fails: 'joining room threw',
+  },
+];
+
+function matchOf(path: string, intent: Intent) {
+  if (typeof intent.path === 'string') return path === intent.path ? '' : undefined;
+  return intent.path.exec(path)?.[1];
+}
+
+/** Carries out what links ask for. The browser extension asks for the same tasks. */
+export default class Links {
+  private steps: Steps;
+  accounts: AccountLinks;
+  rooms: RoomLinks;
+
+  constructor(readonly platform: PlatformService) {
+    associateDestroyableChild(platform, this);
+    this.steps = new Steps(platform);
+    this.accounts = new AccountLinks(this.steps);
+    this.rooms = new RoomLinks(this.steps);
+  }
+
+  /** Ends when the intent has been carried out, or not. Never fails. */
+  async handle(link: Link) {
+    const { cloud, logger } = this.platform;
+    const path = link.pathname.replace(/\/$/, '');
+    for (const intent of INTENTS) {
+      const match = matchOf(path, intent);
+      if (match === undefined) continue;
+      const details = intent.details?.(link, match) ?? {};
+      if (intent.says) logger.info(intent.says, details);
+      if (intent.command) {
+        const what = intent.command === 'room' ? { short: match } : details;
+        void cloud.sendEvent('action', { command: intent.command, source: 'link', ...what });
+      }
+      try {
+        await intent.run(this, link, match);
+      } catch (error) {
+        // A second link of the same kind has taken this one's place.
+        if (isCancelled(error)) return;
+        // Not knowing the room is the user's daily life; everything else is worth a look.
+        logger[intent.command === 'room' ? 'info' : 'error'](intent.fails ?? 'link threw', { error });
+      }
+      return;
+    }
+    logger.error('unrecognised link');
+  }
+
+  async guestCodeLogin(link: Link) {
+    const { logger, router } = this.platform;
+    try {
+      await this.accounts.guestCodeLogin.perform(link.searchParams.get('code'));
+    } catch (error) {
+      if (isCancelled(error)) return;
+      logger.error('guest code login failed', { error });
+      router.transitionTo('select-org');
+    }
+  }
+
+  async idpLogin({ searchParams }: Link) {
+    const { currentUser, logger, router } = this.platform;
+    currentUser.idpLoginData = { districtId: null, partialId: null };
+    router.transitionTo('login');
+    try {
+      const [type, code, scope] = ['auth_type', 'code', 'scope'].map((name) => searchParams.get(name));
+      await this.accounts.idpLogin.perform(type ?? null, code ?? null, scope ?? null);
+      currentUser.idpLoginData = null;
+    } catch (error) {
+      if (isCancelled(error)) return;
+      const { clever_partial_id, search_clever_district_id } = (error ?? {}) as Record<string, string | undefined>;
+      if (search_clever_district_id) {
+        // The search for organisations then shows the schools of this district.
+        currentUser.idpLoginData = { districtId: search_clever_district_id, partialId: clever_partial_id ?? null };
+        if (router.currentRouteName === 'select-org') router.refresh('select-org');
+        else router.transitionTo('select-org');
+        return;
+      }
+      currentUser.idpLoginData = null;
+      logger.error('idp login threw', { error });
+    }
+  }
+}
+
+const isCancelled = (error: unknown) => (error as Error | undefined)?.name === 'TaskCancelation';

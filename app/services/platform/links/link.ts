@@ -1,0 +1,39 @@
+import { tryParseUrl } from '../../../lib/util/tryParseUrl.ts';
+
+/** What somebody wants who opens the client by a link. Scheme and host differ between shells and don't count. */
+export interface Link {
+  pathname: string;
+  searchParams: URLSearchParams;
+}
+
+export function parseLink(text: string): Link | null {
+  const url = tryParseUrl(text);
+  return url ? { pathname: url.pathname, searchParams: url.searchParams } : null;
+}
+
+interface StartData {
+  path?: unknown;
+  params?: string | Record<string, string>;
+}
+
+const LINK = 'use_link_data';
+const TOKEN = 'auto_sign_in_token';
+
+/** What the page's address brought along, and the address without it. */
+export function readStartAddress(address: string) {
+  const url = new URL(address);
+  const text = url.searchParams.get(LINK);
+  const token = url.searchParams.get(TOKEN);
+  url.searchParams.delete(LINK);
+  url.searchParams.delete(TOKEN);
+  return { link: text === null ? null : linkOf(text), token, cleaned: url.href };
+}
+
+function linkOf(text: string): Link | null {
+  try {
+    const { path, params } = JSON.parse(text) as StartData;
+    return typeof path === 'string' ? { pathname: path, searchParams: new URLSearchParams(params) } : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,145 @@
+import { task, timeout } from 'ember-concurrency';
+import type { TextKey } from '../../../lib/texts.ts';
+import type PlatformService from '../index.ts';
+
+const LOOK_EVERY = 100;
+/** Time for a screen to show what a press has changed. */
+export const SETTLE = 500;
+
+export const SIGN_IN_PATIENCE = 300_000;
+const SESSION_PATIENCE = 1000;
+const ROOM_PATIENCE = 30_000;
+
+export const LIST = 'home.rooms.index';
+export const ROOM = 'home.rooms.room';
+export const ROOM_INDEX = `${ROOM}.index`;
+
+/** What stands in the way of a link's intent, and how the user is told. */
+export interface Wish {
+  /** In front of its lines in the log. */
+  name: string;
+  icon: string;
+  /** The room's screens from which the intent can go on. */
+  routes: string[];
+  reconnecting: TextKey;
+  noRoom: TextKey;
+}
+
+type Control = HTMLButtonElement | HTMLInputElement | HTMLTextAreaElement;
+
+/** Several controls can carry one tag. The first in the document counts. */
+export function findControl<Kind extends Control>(tag: string, kind: new () => Kind) {
+  const element = document.querySelector(`[data-duru-link="${tag}"]`);
+  return element instanceof kind && !element.disabled ? element : null;
+}
+
+/**
+ * What all intents wait for. The waits are tasks: when a link is opened again, its first run ends wherever it waits.
+ */
+export default class Steps {
+  constructor(readonly platform: PlatformService) {}
+
+  get route() {
+    return this.platform.router.currentRouteName;
+  }
+
+  until = task(async (isReached: () => boolean, limit = Infinity) => {
+    const begin = performance.now();
+    while (!isReached()) {
+      if (performance.now() - begin >= limit) throw new Error('timed out');
+      await timeout(LOOK_EVERY);
+    }
+  });
+
+  goTo = task(async (route: string, limit?: number) => {
+    this.platform.router.transitionTo(route);
+    await this.until.perform(() => this.route === route, limit);
+  });
+
+  /** A start signs the user in by itself, which takes a moment. Never fails. */
+  waitForAuthenticatedSession = task(async (wanted: boolean) => {
+    const { session } = this.platform;
+    try {
+      await this.until.perform(() => session.isAuthenticated === wanted, SESSION_PATIENCE);
+    } catch {
+      // The caller asks whether somebody is signed in.
+    }
+  });
+
+  waitForSignIn = task(async (text: TextKey, icon?: string) => {
+    const { intl, notifications, session } = this.platform;
+    await this.waitForAuthenticatedSession.perform(true);
+    if (session.isAuthenticated) return;
+    notifications.show(icon ?? 'information', intl.t(text));
+    await this.until.perform(() => this.route === LIST, SIGN_IN_PATIENCE);
+  });
+
+  signOut = task(async () => {
+    const { session } = this.platform;
+    await this.waitForAuthenticatedSession.perform(true);
+    if (!session.isAuthenticated) return;
+    await session.invalidate();
+    // What is still being cleared would take the next user's data along.
+    await session.cleanUp;
+  });
+
+  waitForRoom = task(async ({ icon, name, noRoom, reconnecting, routes }: Wish) => {
+    const { intl, logger, notifications, socket } = this.platform;
+    if (socket.room && socket.isConnected) {
+      if (!routes.includes(this.route ?? '')) await this.goTo.perform(ROOM_INDEX);
+    } else if (socket.room) {
+      this.platform.show();
+      logger.info(`${name}: waiting to reconnect to room`);
+      notifications.show(icon, intl.t(reconnecting));
+    } else {
+      this.platform.show();
+      logger.info(`${name}: waiting to join room`);
+      notifications.show('room', intl.t(noRoom));
+      await this.until.perform(() => socket.room !== null, ROOM_PATIENCE);
+    }
+    await this.waitForConnection.perform();
+  });
+
+  waitForConnection = task(async () => {
+    const { socket } = this.platform;
+    await this.until.perform(() => socket.status === 'connected' || !socket.room);
+    if (!socket.room) throw new Error('left room');
+  });
+
+  /** Asks whether to leave the organisation. Fails when the user stays. */
+  leaveOrganisation = task(async (mode: 'join-room' | 'select-org', name: string) => {
+    this.platform.router.transitionTo('switch', mode, name);
+    await this.until.perform(() => this.route === 'switch');
+    await this.until.perform(() => this.route !== 'switch');
+    if (this.route !== 'index') throw new Error('said no to switch');
+    await this.platform.session.cleanUp;
+  });
+
+  /** Presses what a person would press. False when it isn't there or can't be pressed. */
+  press(tag: string, warning: TextKey) {
+    const button = findControl(tag, HTMLButtonElement);
+    if (button) button.click();
+    else this.refuse(warning);
+    return button !== null;
+  }
+
+  type(tag: string, text: string, kind: typeof HTMLInputElement | typeof HTMLTextAreaElement, warning: TextKey) {
+    const field = findControl<HTMLInputElement | HTMLTextAreaElement>(tag, kind);
+    if (!field) {
+      this.refuse(warning);
+      return false;
+    }
+    field.value = text;
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    return true;
+  }
+
+  refuse(warning: TextKey) {
+    this.platform.show();
+    this.warn(warning);
+  }
+
+  warn(warning: TextKey) {
+    this.platform.notifications.showWarning(this.platform.intl.t(warning));
+  }
+}

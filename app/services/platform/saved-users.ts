@@ -1,0 +1,86 @@
+import { userReply } from '../cloud/replies.ts';
+import type { SavedUser } from '../storage/settings.ts';
+import type PlatformService from './index.ts';
+
+export type Credentials = Pick<SavedUser, 'authToken' | 'email' | 'organisationId'>;
+export type Direction = 'next' | 'previous';
+
+const NOTICE = 1500;
+const STAYS = { persistAfterTransition: true };
+
+/** Signs a user in without a password, in the place of whoever is signed in. Failures are shown, not thrown. */
+export async function authenticateUser(platform: PlatformService, credentials: Credentials, retryOnFail = false) {
+  if (platform.authenticatingUser) return;
+  platform.authenticatingUser = true;
+  try {
+    await signIn(platform, credentials, retryOnFail ? 2 : 1);
+  } finally {
+    platform.authenticatingUser = false;
+  }
+}
+
+async function signIn(platform: PlatformService, credentials: Credentials, tries: number): Promise<void> {
+  const { cloud, currentUser, intl, logger, notifications, router, session } = platform;
+  const { authToken, email, organisationId } = credentials;
+  const organisation = await cloud.fetchOrganisation(organisationId).catch((error: unknown) => {
+    logger.warn('error while looking up organisation', { error, organisationId });
+    const text = intl.t('service_platform.invalid_org_error_notification_icu', { organisationId });
+    notifications.showWarning(text, [], STAYS);
+  });
+  if (!organisation) return;
+  const names = { email, organisation: organisation.name ?? '' };
+  try {
+    if (session.isAuthenticated) {
+      // Whoever is signed in stays so when the backend refuses the other one.
+      userReply(await cloud.verifyUser(email, authToken));
+      await session.invalidate();
+      await session.cleanUp;
+      session.write('organisation', organisation);
+    } else {
+      session.write('organisation', organisation);
+      await currentUser.clearSession();
+    }
+    await session.authenticate('authenticator:devise', { email, token: authToken });
+    // The start screen sends signed-in people on, but only when it is entered anew.
+    if (router.currentRouteName === 'index') router.refresh('index');
+    else router.transitionTo('index');
+    const text = intl.t('service_platform.switching_user_notification_icu', names);
+    notifications.show('information', text, [], { ...STAYS, duration: NOTICE });
+  } catch (error) {
+    logger.warn('error while authenticating', { email, error, organisationId, retryOnFail: tries > 1 });
+    if (tries > 1) return signIn(platform, credentials, tries - 1);
+    const text = intl.t('service_platform.invalid_log_in_error_notification_icu', names);
+    notifications.showWarning(text, [], STAYS);
+  }
+}
+
+/** "next" is the entry before. */
+export function neighbour(current: number, count: number, direction: Direction) {
+  if (current < 0) return 0;
+  return (current + (direction === 'next' ? -1 : 1) + count) % count;
+}
+
+export async function switchUser(platform: PlatformService, direction: Direction) {
+  const { currentUser, logger, storage } = platform;
+  const users = storage.savedUsersForBackend;
+  const { auth_token, email } = currentUser.user ?? {};
+  const currentUserIndex = users.findIndex((user) => user.email === email && user.authToken === auth_token);
+  const target = users[neighbour(currentUserIndex, users.length, direction)];
+  if (!target || (currentUserIndex === 0 && users.length === 1)) return;
+  const listed = users.map(({ backend, email, label, organisationId }) => ({ backend, email, label, organisationId }));
+  logger.info('switching user', { currentUserIndex, nextOrPrevious: direction, users: listed });
+  await authenticateUser(platform, target, true);
+}
+
+/** Here "next" is the entry after. */
+export async function switchBackendAndUser(platform: PlatformService, direction: Direction) {
+  const { backend, backends, logger, storage } = platform;
+  if (storage.savedUsers.length === 0) return;
+  logger.info('traversing multiverse');
+  const current = backends.findIndex(({ url }) => url === backend);
+  const target = backends[neighbour(current, backends.length, direction === 'next' ? 'previous' : 'next')];
+  if (!target) return;
+  await platform.setBackend(target.url);
+  await platform.session.cleanUp;
+  if (storage.getUsersForBackend(target.url).length > 0) await switchUser(platform, 'next');
+}

@@ -1,0 +1,135 @@
+import type { Page } from '@playwright/test';
+import { issueToken } from '../../peers/backend/subjects/sign-in-tokens.ts';
+import { serveClient } from '../../scripts/serve.mjs';
+import {
+  AMIRA,
+  BEN,
+  chooseOrganisation,
+  enterRoom,
+  expect,
+  logIn,
+  PASSWORD,
+  ROOM,
+  shareButton,
+  signIn,
+  test,
+} from './client.ts';
+
+const SHORT = '1';
+
+/** The address that opens the client with this wish. */
+const wish = (path: string, params: Record<string, string> = {}) =>
+  `/?use_link_data=${encodeURIComponent(JSON.stringify({ path, params }))}`;
+
+const heading = (page: Page) => page.getByRole('heading', { name: ROOM.name });
+
+test('a link joins its room, also through a sign-in and past a default room', async ({ page, backend, box }) => {
+  void box;
+  const short = backend.state.data.rooms.find(({ id }) => id === ROOM.id)?.short ?? SHORT;
+  await page.goto(wish(`/${short}`));
+  await expect(page.getByText('Please log in so we can join your room.')).toBeVisible();
+  expect(page.url()).not.toContain('use_link_data');
+  await backend.change('users', '100', { default_room_id: '3' });
+  await logIn(page, AMIRA);
+  await expect(heading(page)).toBeVisible();
+
+  await page.goto(wish(`/${short}`, { notify: 'false' }));
+  await expect(heading(page)).toBeVisible();
+
+  // What nobody understands changes nothing.
+  for (const path of ['/no-such-thing', '/1/2/3']) {
+    await page.goto(wish(path));
+    await expect(page.locator('body')).not.toHaveClass(/loading/);
+  }
+  await page.goto('/?use_link_data={broken');
+  await expect(page.getByText('Sorry').first()).toBeHidden();
+});
+
+test('a link shares the screen by the button that a person would press, and stops it', async ({ page, box }) => {
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+  await page.goto(wish('/share'));
+  await expect(page.getByText('Please join a room so we can share your screen.')).toBeVisible();
+  await page.getByLabel('Room Filter').fill(ROOM.name);
+  await page.getByRole('button', { name: ROOM.name }).first().dblclick();
+  await expect.poll(() => box.requests).toContain('display_stream');
+});
+
+test('a link waits in a second tab until that tab may show the client', async ({ page, backend, context }) => {
+  await signIn(page);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  const second = await context.newPage();
+  const short = backend.state.data.rooms.find(({ id }) => id === '7')?.short ?? '';
+  backend.log.clear();
+  await second.goto(wish(`/${short}`));
+  await expect(second.getByText('Duru', { exact: false }).first()).toBeVisible();
+  expect(second.url()).not.toContain('/room/');
+  await page.close();
+  await expect(second).toHaveURL(/\/room\/7/);
+});
+
+test('a one-time token signs in, and is gone from the address', async ({ page, backend }) => {
+  const token = issueToken(backend.state, AMIRA);
+  await page.goto(`/?auto_sign_in_token=${token}`);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  expect(page.url()).not.toContain(token);
+  await page.goto(`/?auto_sign_in_token=${token}`);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+});
+
+test('Switch User signs in the other saved user; their tokens are no longer readable', async ({ page, backend }) => {
+  const token = (email: string) =>
+    backend.state.data.accounts.find(({ user }) => user.email === email)?.user.auth_token ?? '';
+  const saved = [AMIRA, BEN].map((email) => ({
+    authToken: token(email),
+    backend: backend.url,
+    email,
+    label: 'Harbourview School',
+    organisationId: '1',
+  }));
+  await page.goto('/');
+  await page.evaluate((users) => localStorage.setItem('duru:storage', JSON.stringify({ saved_users: users })), saved);
+  await page.reload();
+  await chooseOrganisation(page);
+  await logIn(page, AMIRA, PASSWORD);
+  await page.getByRole('button', { name: 'Switch User' }).click();
+  await expect(page.getByText(`Switched to user "${BEN}"`)).toBeVisible();
+  const stored = await page.evaluate(() => localStorage.getItem('duru:storage'));
+  expect(stored).not.toContain(token(AMIRA));
+  expect(stored).not.toContain(token(BEN));
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+
+  // Refused credentials change nothing for whoever is signed in.
+  backend.faults.set({ path: 'GET users/me', status: 401, body: { error: 'No.' } });
+  await page.getByRole('button', { name: 'Switch User' }).click();
+  await expect(page.getByText(`Could not log in, credentials for email "${AMIRA}"`)).toBeVisible();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+});
+
+test('a chosen version moves the page to its folder and runs there; nothing else that is stored moves it', async ({
+  page,
+  backend: { url },
+}) => {
+  const defaultBackends = [{ name: 'Test', url, portal: url, relay: url, sync: url, wildcardCert: false }];
+  const dist = process.env.DURU_DIST ?? 'dist';
+  const client = await serveClient({ dist, config: { defaultBackends }, versions: ['2.0.0'] });
+  const pin = (version: string) => page.evaluate((text) => localStorage.setItem('duru:client_version', text), version);
+  await page.goto(`${client.url}/`);
+  for (const harmless of ['..', '//evil.example', '../x', ' ', '1.0.0']) {
+    await pin(harmless);
+    await page.goto(`${client.url}/?a=1`);
+    await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+    expect(new URL(page.url()).origin).toBe(client.url);
+    expect(new URL(page.url()).pathname).toBe('/select-org');
+  }
+  await pin('2.0.0');
+  await page.goto(`${client.url}/?a=1#there`);
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await expect(page.getByRole('button', { name: 'Log In' })).toBeVisible();
+  expect(new URL(page.url()).pathname).toBe('/2.0.0/');
+  await page.getByRole('button', { name: 'Log In' }).click();
+  await expect(page).toHaveURL(`${client.url}/2.0.0/login`);
+  await page.reload();
+  await expect(page.getByLabel('Password')).toBeVisible();
+  await client.close();
+});

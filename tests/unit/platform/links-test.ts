@@ -1,0 +1,42 @@
+import { module, test } from 'qunit';
+import { readStartAddress } from 'duru/services/platform/links/link.ts';
+import { neighbour, type Direction } from 'duru/services/platform/saved-users.ts';
+import { versionAddress } from 'duru/services/version-redirect/index.ts';
+
+module('Links, versions and saved users', () => {
+  test('the start address gives its link and token, and keeps the rest', (assert) => {
+    const data = encodeURIComponent(JSON.stringify({ path: '/play', params: 'url=a&url=b' }));
+    const { cleaned, link, token } = readStartAddress(
+      `https://x.example/?a=1&use_link_data=${data}&auto_sign_in_token=t#b`,
+    );
+    assert.strictEqual(cleaned, 'https://x.example/?a=1#b');
+    assert.strictEqual(token, 't');
+    assert.strictEqual(link?.pathname, '/play');
+    assert.deepEqual(link?.searchParams.getAll('url'), ['a', 'b']);
+    for (const unreadable of ['{', '[]', '{"path":1}', 'null']) {
+      const address = `https://x.example/?use_link_data=${encodeURIComponent(unreadable)}`;
+      assert.strictEqual(readStartAddress(address).link, null, unreadable);
+    }
+  });
+
+  const steps: [from: number, of: number, direction: Direction, to: number][] = [
+    [1, 3, 'next', 0],
+    [1, 3, 'previous', 2],
+    [0, 3, 'next', 2],
+    [2, 3, 'previous', 0],
+    [-1, 3, 'next', 0],
+    [-1, 3, 'previous', 0],
+  ];
+  for (const [from, of, direction, to] of steps) {
+    test(`user ${from} of ${of}: ${direction}`, (assert) => assert.strictEqual(neighbour(from, of, direction), to));
+  }
+
+  test('only the name of a version leads to another folder', (assert) => {
+    const address = new URL('https://x.example/login?a=1#b');
+    assert.strictEqual(versionAddress('2.0.0-beta+1', address), '/2.0.0-beta+1/?a=1#b');
+    assert.strictEqual(versionAddress('2.0.0', new URL('https://x.example/2.0.0/login')), null);
+    for (const harmful of ['..', '.', '//evil.example', 'a/b', 'a b', '\\evil', '', null]) {
+      assert.strictEqual(versionAddress(harmful, address), null, String(harmful));
+    }
+  });
+});
