@@ -179,6 +179,8 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   backend,
   page,
 }) => {
+  const announcements_config = { duration_max: 60, duration_min: 3, duration_step: 1, rotation_interval: 15 };
+  Object.assign(backend.state.data.organisations[0]!, { announcements_config });
   await signIn(page, 'lena@harbourview.example');
   await linked(backend);
   const message = page.getByPlaceholder('Type your message here...');
@@ -191,6 +193,7 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await page.getByRole('checkbox', { name: 'Library' }).click();
   await button(page, /^Add$/).click();
   await message.fill('Doors open\nat 2 PM.');
+  await page.getByLabel('Announcement Duration Slider').press('End');
   await button(page, 'Send Now').click();
   await expect(page.getByText('for 1 minute?')).toBeVisible();
   await page.keyboard.press('Enter');
@@ -211,7 +214,10 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await message.fill('Clean up, please.');
   await button(page, 'Send Now').click();
   await button(page, 'Confirm Option').click();
-  await expect.poll(() => sent()[1]?.destinations).toEqual({ broadcast_group_id: '1' });
+  const banner = page.getByText('Announcement displaying on 2 displays for 3 seconds');
+  await expect(banner).toBeVisible();
+  expect(sent()[1]).toEqual({ destinations: { broadcast_group_id: '1' }, duration: 3 });
+  await expect(banner).toHaveCount(0);
 
   await message.fill('Unsent');
   await button(page, 'Rooms').click();
