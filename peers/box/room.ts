@@ -133,6 +133,7 @@ export class Room {
   join(device: Device) {
     if (!this.devices.has(device.id)) this.tellAll('device_joined', { device: this.describe(device) });
     this.devices.set(device.id, device);
+    for (const { onJoin } of this.subjects) onJoin?.(this, device);
     this.tell(device.id, 'state', this.#asSeenBy(device, this.fullState));
     this.onChange();
   }

@@ -52,6 +52,8 @@ export interface Subject {
   /** Called when the box starts, for servers of its own. Returns how they end. */
   start?: (box: Box) => () => void;
 
+  /** A device has entered, and gets the state in the next moment. */
+  onJoin?: (room: Room, device: Device) => void;
   /** A device has left for good; its displays are gone already. */
   onLeave?: (room: Room, device: Device) => void;
   /** The displays have changed, and clients have been told. */
