@@ -31,6 +31,7 @@ const displayP = fieldsP({
     user_type: maybeP(stringP),
   }),
   data: fieldsP({
+    ending: maybeP(booleanP),
     frozen: maybeP(booleanP),
     has_audio: maybeP(booleanP),
     has_stats: maybeP(booleanP),
@@ -38,6 +39,7 @@ const displayP = fieldsP({
     hidden: maybeP(booleanP),
     initialised: maybeP(booleanP),
     mute: maybeP(booleanP),
+    playing: maybeP(booleanP),
     port_check_results: maybeP(recordP(objectP({ value: maybeP(booleanP) }))),
     preview_secure_url: maybeP(stringP),
     preview_url: maybeP(stringP),
@@ -49,7 +51,7 @@ const displayP = fieldsP({
     stream: maybeP(stringP),
     streamer: maybeP(personP),
     volume: maybeP(numberP),
-    widget_config: maybeP(fieldsP({ type: maybeP(stringP), title: maybeP(stringP) })),
+    widget_config: maybeP(fieldsP({ type: maybeP(stringP), data: maybeP(fieldsP({ title: maybeP(stringP) })) })),
   }),
 });
 
