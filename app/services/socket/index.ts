@@ -17,6 +17,15 @@ export type { BoxSocket, Reply } from './framing.ts';
 export type { RoomCodeAnswer } from './link.ts';
 export type { DeviceRecord } from './subjects/devices.ts';
 export type { DisplayRecord } from './subjects/displays.ts';
+export type {
+  AnswerLabel,
+  InstantPoll,
+  Picture,
+  Question,
+  QuestionResponse,
+  Responder,
+  Template,
+} from './subjects/polls.ts';
 export type { Source, StartStream } from './subjects/streams.ts';
 export type { TimerUpdate } from './subjects/timer.ts';
 

@@ -1,5 +1,5 @@
 import { QuestionTypes } from '../../../lib/enums/index.ts';
-import { arrayP, recordP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
+import { arrayP, numberP, recordP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
 import { anyRecordP, fieldsP, maybeP, numberOrTextP } from '../shapes.ts';
 import { field } from '../subject.ts';
@@ -7,13 +7,35 @@ import { field } from '../subject.ts';
 type PollType = 'instant';
 
 const answerP = fieldsP({ emoji_id: maybeP(numberOrTextP), label: maybeP(stringP) });
-const questionP = fieldsP({ type: stringP, answers: maybeP(arrayP(answerP)) });
+const questionP = fieldsP({
+  type: stringP,
+  answers: maybeP(arrayP(answerP)),
+  label: maybeP(stringP),
+  time_limit: maybeP(numberP),
+  time_remaining: maybeP(numberP),
+});
 export type Question = Validated<typeof questionP>;
 
 const pictureP = fieldsP({ secure_url: maybeP(stringP), url: maybeP(stringP) });
+export type Picture = Validated<typeof pictureP>;
+
+/** The answer's place in the question's list; free-form answers have a label. */
+const responseP = fieldsP({ answer: maybeP(numberOrTextP), label: maybeP(stringP), responded_at: maybeP(stringP) });
+export type QuestionResponse = Validated<typeof responseP>;
+
+const responderP = fieldsP({
+  name: maybeP(stringP),
+  joined_at: maybeP(stringP),
+  responses: maybeP(arrayP(maybeP(responseP))),
+});
+export type Responder = Validated<typeof responderP>;
+
+const templateP = fieldsP({ name: stringP, questions: arrayP(questionP) });
+export type Template = Validated<typeof templateP>;
 
 const instantPollP = fieldsP({
   questions: maybeP(arrayP(questionP)),
+  responders: maybeP(arrayP(responderP)),
   screenshots: maybeP(arrayP(pictureP)),
   started_at: unknownP,
   template_id: unknownP,
@@ -47,7 +69,7 @@ export const state = {
   instantPollReceivedAt: field<number | null>(null),
 
   continuousPoll: { key: 'continuous_poll', shape: anyRecordP, empty: null },
-  pollTemplates: { key: 'poll_templates', shape: anyRecordP, empty: null },
+  pollTemplates: { key: 'poll_templates', shape: recordP(templateP), empty: null },
   pollEmojis: {
     key: 'poll_emojis',
     shape: pollEmojisP,

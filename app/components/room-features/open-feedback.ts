@@ -1,0 +1,30 @@
+import type RouteRoom from '../route-room/index.ts';
+import type { RoomAction } from './actions.ts';
+import type { Place } from './index.ts';
+
+/** Opens a screen where the class is asked. An own share is paused first, because the class would see the answers. */
+export default abstract class OpenFeedback implements RoomAction {
+  abstract kind: 'assessment' | 'polling';
+
+  constructor(
+    private place: Place,
+    private screen?: RouteRoom,
+  ) {}
+
+  start = () => {
+    const { currentUser, platform, router, socket } = this.place;
+    const mayPause = socket.isSharingScreen && currentUser.enableStreamFreeze;
+    // From the room's own screen the share also goes on when the user comes back.
+    if (mayPause && this.screen && socket.instantPoll === null) return platform.goToStudentFeedback(this.kind, true);
+    if (mayPause && !this.screen) this.pauseAtOnce();
+    return void router.transitionTo(`home.rooms.room.student-${this.kind}`);
+  };
+
+  private pauseAtOnce() {
+    const { logger, platform, socket } = this.place;
+    if (!socket.myDisplay) return;
+    platform
+      .moveOrMinimizeAndFreezeStream(true, 0, socket.myDisplay, false)
+      .catch((error: unknown) => logger.warn('could not pause the share', { error }));
+  }
+}

@@ -1,0 +1,13 @@
+import PhotoSwipe from 'photoswipe';
+import 'photoswipe/style.css';
+
+const WIDTH = 1920;
+const HEIGHT = 1080;
+
+/** Shows pictures as large as the window, beginning with one of them. */
+export function openGallery(addresses: string[], index: number) {
+  const dataSource = addresses.map((src) => ({ height: HEIGHT, src, width: WIDTH }));
+  const gallery = new PhotoSwipe({ dataSource, index, zoom: false });
+  gallery.init();
+  return gallery;
+}
