@@ -1,0 +1,180 @@
+import type { Page } from '@playwright/test';
+import { anotherPage, BEN, enterRoom, expect, shareButton, test } from './client.ts';
+
+const CORA = 'cora@harbourview.example';
+
+const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
+const answer = (page: Page, place: number) => button(page, 'Feedback Answer').nth(place);
+
+async function choose(page: Page, list: string, option: string) {
+  await page.getByRole('combobox', { name: list }).click();
+  await page.getByRole('option', { name: option }).click();
+}
+
+async function endPoll(page: Page) {
+  await button(page, 'Stop Feedback').click();
+  await button(page, 'Confirm Option').click();
+  await button(page, 'Start Feedback').click();
+}
+
+test('the class answers each kind of question, and the teacher sees it live', async ({
+  page,
+  browser,
+  baseURL,
+  box,
+}) => {
+  const ben = await anotherPage(browser, baseURL);
+  await Promise.all([enterRoom(page), enterRoom(ben, BEN)]);
+  const colleague = box.enter({ name: 'Dana', presenter: true });
+  const theirs = [{ answers: [{}, {}], time_limit: null, type: 'yes_no' }];
+  await button(page, 'Assessment').click();
+  await box.act(colleague, 'poll_start', { delay: 0, questions: theirs, type: 'instant', version: 2 });
+
+  const kind = button(page, 'Assessment Type');
+  await kind.first().click();
+  await button(page, 'Assessment Option').nth(1).click();
+  await choose(page, 'Assessment Time Limit', '1 Minute');
+  await button(page, 'Start Assessment').click();
+  await expect(page.getByText('Sorry, a session has already been started in this room.')).toBeVisible();
+  await box.act(colleague, 'poll_stop', { type: 'instant' });
+
+  await button(page, 'Start Assessment').click();
+  await expect(ben.getByLabel('Feedback Timer')).toHaveText(/00:5\d\s+Remaining/);
+  await answer(ben, 1).click();
+  await expect(page.getByText('1 of 1 (100%) participants')).toBeVisible();
+  const cora = await anotherPage(browser, baseURL);
+  await enterRoom(cora, CORA);
+  await expect(answer(cora, 3), 'who comes late is asked, too').toHaveText('D');
+  await answer(cora, 3).click();
+
+  const table = page.getByRole('table');
+  await expect(table.getByLabel('Poll Response')).toHaveText(['D', 'B']);
+  await expect(table).not.toContainText('Ben');
+  await button(page, 'Toggle Feedback Results').click();
+  await expect(table).toContainText('Ben Okafor');
+
+  await page.reload();
+  await expect(page.getByText('2 of 2 (100%) participants'), 'the box keeps the results').toBeVisible();
+  await page.getByLabel('Pie Chart').click();
+  await expect(page.getByRole('listitem').filter({ hasText: '50.0%' })).toHaveText([/B/, /D/]);
+  await answer(cora, 1).click();
+  await expect(page.getByRole('img', { name: 'A: 0, B: 2, C: 0, D: 0' })).toBeVisible();
+  await endPoll(page);
+  await expect(button(ben, 'Feedback Answer')).toHaveCount(0);
+
+  await kind.nth(4).click();
+  await button(page, 'Start Assessment').click();
+  await ben.getByLabel('Response Textarea').getByRole('textbox').fill(' It melts ');
+  await button(ben, 'Submit Response').click();
+  await expect(table).toContainText(' It melts ');
+  await endPoll(page);
+
+  await button(page, 'Polls').click();
+  await choose(page, 'Select Feedback Template', 'How do you feel today?');
+  await button(page, 'Start Poll').click();
+  await expect(ben.getByRole('img', { name: 'Upset' })).toBeVisible();
+  await answer(ben, 4).click();
+  await expect(table.getByRole('img', { name: 'Upset' })).toBeVisible();
+  await Promise.all([ben.context().close(), cora.context().close()]);
+});
+
+test('a poll pauses an own share, which goes on afterwards', async ({ page, box }) => {
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
+  const isFrozen = () => box.room.displays.map(({ data }) => data.frozen);
+  await button(page, 'Polls').click();
+  await expect(page.getByText('Select a Poll Question:')).toBeVisible();
+  expect(isFrozen()).toEqual([true]);
+  await button(page, 'Back').last().click();
+  await expect.poll(isFrozen).toEqual([false]);
+  await expect(page.getByText('Your display has been unpaused.')).toBeVisible();
+});
+
+test('a timer, a stopwatch and a clock run on the display, and others see them', async ({
+  page,
+  browser,
+  baseURL,
+  box,
+}) => {
+  const ben = await anotherPage(browser, baseURL);
+  await ben.setViewportSize({ height: 844, width: 390 });
+  await Promise.all([enterRoom(page), enterRoom(ben, BEN)]);
+  await box.act(box.enter({ name: 'Dana', presenter: true }), 'set_access_mode', { access_mode: 'open' });
+  const display = await browser.newPage();
+  await display.goto(box.url);
+  const time = display.locator('.widget time');
+
+  await button(page, 'Clocks/Timers').click();
+  await button(page, 'Timer').click();
+  await expect(button(page, 'Display Timer')).toBeDisabled();
+  const minutes = page.getByLabel('alertMinutes');
+  await minutes.pressSequentially('60');
+  await expect(minutes).toHaveValue('6');
+  await button(page, 'Decrease Minutes').click();
+  await page.getByLabel('Timer Name').fill('Clear your bench');
+  await button(page, 'Display Timer').click();
+  await expect(time).toHaveText(/00:04:5\d/);
+  await expect(page.getByText('You are displaying a timer called "Clear your bench"')).toBeVisible();
+  await expect(minutes).toHaveValue('00');
+  await button(page, 'Stop Pause').click();
+  await expect(button(page, 'Start Resume')).toHaveText('Resume');
+
+  await button(ben, 'Clocks/Timers').click();
+  await expect(ben.getByText('Amira Haddad is displaying a timer')).toBeVisible();
+  await expect(button(ben, 'Start Resume')).toBeDisabled();
+  await button(page, 'Stop').click();
+  await expect(button(ben, 'Stop')).toBeHidden();
+
+  await button(ben, 'Stopwatch').click();
+  await button(ben, 'Display Stopwatch').click();
+  await button(ben, 'Start Resume').click();
+  await button(ben, 'Lap').click();
+  await expect(display.getByRole('listitem')).toHaveText(/^1\s+00:0/);
+  await button(page, 'Stop Pause').click();
+  await button(page, 'Reset').click();
+  await expect(time).toHaveText('00:00.00');
+
+  await button(page, 'Clock').click();
+  await button(page, 'Hybrid Clock').click();
+  await button(page, 'Display Clock').click();
+  await expect(time).toHaveText(/^\d\d:\d\d:\d\d$/);
+  await Promise.all([ben.context().close(), display.close()]);
+});
+
+test('a message reaches everybody, opens web pages only, and is gone when withdrawn', async ({
+  page,
+  browser,
+  baseURL,
+  box,
+}) => {
+  const ben = await anotherPage(browser, baseURL);
+  await Promise.all([enterRoom(page), enterRoom(ben, BEN)]);
+  await button(page, 'Message Class').click();
+  await button(page, 'New Message').click();
+  await page.getByLabel('Message', { exact: true }).fill('Read http://127.0.0.1:1/salts and\njavascript:alert(1)');
+  await button(page, 'Send Message').click();
+  await expect(page.getByText('Your message has been shared with the class.')).toBeVisible();
+
+  await button(ben, 'Message Class').click();
+  const dialog = ben.getByRole('dialog');
+  await expect(dialog.getByRole('button', { name: 'Open Link' })).toHaveText(['http://127.0.0.1:1/salts']);
+  const [opened] = await Promise.all([ben.context().waitForEvent('page'), button(ben, 'Open Link').click()]);
+  await opened.close();
+  await expect(button(ben, 'New Message')).toBeHidden();
+  await button(page, 'Clear').click();
+  await expect(dialog).toContainText('There is currently no class message available.');
+
+  // An older box has links only, and anybody may have set one.
+  box.reset({ profile: 'old' });
+  await button(page, 'Share Link').click();
+  await page.getByRole('textbox', { name: 'Share Link' }).fill('javascript:alert(1)');
+  await button(page, 'Send Link').click();
+  await expect(page.getByText('Your link has been shared.')).toBeVisible();
+  await button(ben, 'Share Link').click();
+  await button(ben, 'Open Link').click();
+  expect(ben.context().pages()).toHaveLength(1);
+  await button(page, 'Clear Link').click();
+  await expect(ben.getByText('There is currently no shared link available.')).toBeVisible();
+  await ben.context().close();
+});
