@@ -69,7 +69,7 @@ test('the class answers each kind of question, and the teacher sees it live', as
   await expect(table).toContainText(' It melts ');
   await endPoll(page);
 
-  await button(page, 'Polls').click();
+  await button(page, 'Polls').last().click();
   await choose(page, 'Select Feedback Template', 'How do you feel today?');
   await button(page, 'Start Poll').click();
   await expect(ben.getByRole('img', { name: 'Upset' })).toBeVisible();
@@ -105,7 +105,7 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await display.goto(box.url);
   const time = display.locator('.widget time');
 
-  await button(page, 'Clocks/Timers').click();
+  await button(page, 'Clocks and Timers').click();
   await button(page, 'Timer').click();
   await expect(button(page, 'Display Timer')).toBeDisabled();
   const minutes = page.getByLabel('alertMinutes');
@@ -120,8 +120,8 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await button(page, 'Stop Pause').click();
   await expect(button(page, 'Start Resume')).toHaveText('Resume');
 
-  await button(ben, 'Clocks/Timers').click();
-  await expect(ben.getByText('Amira Haddad is displaying a timer')).toBeVisible();
+  await button(ben, 'Clocks and Timers').click();
+  await expect(ben.getByText('Amira Stone is displaying a timer')).toBeVisible();
   await expect(button(ben, 'Start Resume')).toBeDisabled();
   await button(page, 'Stop').click();
   await expect(button(ben, 'Stop')).toBeHidden();
@@ -156,7 +156,7 @@ test('a message reaches everybody, opens web pages only, and is gone when withdr
   await button(page, 'Send Message').click();
   await expect(page.getByText('Your message has been shared with the class.')).toBeVisible();
 
-  await button(ben, 'Message Class').click();
+  await button(ben, 'View Message').click();
   const dialog = ben.getByRole('dialog');
   await expect(dialog.getByRole('button', { name: 'Open Link' })).toHaveText(['http://127.0.0.1:1/salts']);
   const [opened] = await Promise.all([ben.context().waitForEvent('page'), button(ben, 'Open Link').click()]);

@@ -42,8 +42,8 @@ module('What the class answers', function () {
     ['response', [cora, ada, ben], [ben, ada, cora]],
   ] as const) {
     test(`sorted by ${by}, equals keep the box’s order`, function (assert) {
-      assert.deepEqual(sortResponders(all, answers, 0, by, 'ascending'), ascending);
-      assert.deepEqual(sortResponders(all, answers, 0, by, 'descending'), descending);
+      assert.deepEqual(sortResponders(all, answers, 0, by, 'ascending'), [...ascending]);
+      assert.deepEqual(sortResponders(all, answers, 0, by, 'descending'), [...descending]);
     });
   }
 
