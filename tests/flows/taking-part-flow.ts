@@ -81,7 +81,7 @@ test('the class answers each kind of question, and the teacher sees it live', as
 test('a poll pauses an own share, which goes on afterwards', async ({ page, box }) => {
   await enterRoom(page);
   await shareButton(page).click();
-  await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
   const isFrozen = () => box.room.displays.map(({ data }) => data.frozen);
   await button(page, 'Polls').click();
   await expect(page.getByText('Select a Poll Question:')).toBeVisible();
