@@ -9,7 +9,8 @@ import Router from './router.ts';
 const folders = import.meta.glob(
   [
     './{routes,controllers,models,adapters,serializers,authenticators,session-stores}/**/*.ts',
-    './templates/{application,application-*,error}.gts', // `screens.ts` brings the others when their route is entered
+    // The frame, and the screens that new users see first. `screens.ts` brings the others when their route is entered.
+    './templates/{application,application-*,error,index,select-org}.gts',
   ],
   { eager: true },
 );

@@ -2,7 +2,10 @@ import type Owner from '@ember/owner';
 import { loadPart } from './lib/util/loadPart.ts';
 
 /** `./templates/home/rooms/room.gts` is the screen of the route `home.rooms.room`. `modules.ts` has the others. */
-const files = import.meta.glob(['./templates/**/*.gts', '!./templates/{application,application-*,error}.gts']);
+const files = import.meta.glob([
+  './templates/**/*.gts',
+  '!./templates/{application,application-*,error,index,select-org}.gts',
+]);
 
 const nameOf = (path: string) => path.replace(/^\.\/templates\/|\.gts$/g, '').replaceAll('/', '.');
 const screens = new Map(Object.entries(files).map(([path, load]) => [nameOf(path), load]));

@@ -32,6 +32,8 @@ export async function serveClient({ dist, host = '127.0.0.1', port = 0, config =
     const found = path !== '/' && (await stat(file).catch(() => null))?.isFile();
     if (found && extname(file) !== '.html') {
       response.setHeader('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
+      // Their names change with their content.
+      if (path.startsWith('/assets/')) response.setHeader('Cache-Control', 'public, max-age=31536000, immutable');
       createReadStream(file).pipe(response);
       return;
     }

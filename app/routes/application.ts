@@ -9,7 +9,7 @@ import { ProfilingModes } from '../lib/enums/index.ts';
 import Logger from '../lib/logger/index.ts';
 import { firstScreen, firstScreenRendered } from '../lib/util/firstScreen.ts';
 import { sleep } from '../lib/util/sleep.ts';
-import { loadOtherScreens } from '../screens.ts';
+import { loadOtherScreens, loadScreen } from '../screens.ts';
 import type AnalyticsService from '../services/analytics/index.ts';
 import type AnnouncementsService from '../services/announcements/index.ts';
 import type CacheService from '../services/cache/index.ts';
@@ -93,6 +93,7 @@ export default class Application extends Route {
     await restored;
     // An alert from before comes back at once. It may have ended since.
     if (this.deviceAlerts.takesPage) void this.emergency.refreshEmergencies();
+    this.loadRoomsScreen();
     platform.refreshLocale();
     void this.versionRedirect.redirectIfNeeded();
     const answers = Promise.all([this.setupMixpanel(), this.currentUser.reloadOrganisation()]);
@@ -107,6 +108,13 @@ export default class Application extends Route {
     this.mediaDevices.registerDeviceListener();
     this.cache.restoreFromStorage();
     await this.intl.ready;
+  }
+
+  /** Whoever is signed in goes on to the rooms. Their screen comes while the client gets ready. */
+  private loadRoomsScreen() {
+    if (!this.session.isAuthenticated) return;
+    const loading = loadScreen(this.#owner, 'home.rooms.index');
+    loading?.catch((error: unknown) => this.logger.warn('the list of rooms has no screen yet', { error }));
   }
 
   redirect() {

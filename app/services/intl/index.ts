@@ -69,11 +69,15 @@ export default class IntlService extends BaseIntlService {
     return super.t(key, this.formatNumbers(key, options) as Parameters<BaseIntlService['t']>[1]);
   }
 
-  /** Every language has every text: one that can't be had just now is stood in for by the next. */
+  /** Every language has every text, so one is enough. The next one is needed only when it can't be had. */
   private async loadFor(chain: string[]) {
-    const loads = chain.map((id) => this.load(id));
-    await Promise.allSettled(loads);
-    await Promise.any(loads);
+    const [first = '', ...others] = chain;
+    try {
+      await this.load(first);
+    } catch (error) {
+      if (others.length === 0) throw error;
+      await this.loadFor(others);
+    }
   }
 
   private load(id: string) {
