@@ -35,7 +35,7 @@ export const anyFolder = {
 
 const PRELOAD = '\0vite/preload-helper.js';
 
-/** Browsers never ask again for a script that failed once, so the build's way to bring a part is replaced by ours. */
+/** `bringPart` replaces what Vite calls for each `import()`: browsers never ask again for a script that failed once. */
 export const fetchParts = {
   name: 'fetch-parts',
   enforce: 'pre',
@@ -43,7 +43,7 @@ export const fetchParts = {
     id === PRELOAD ? "export { bringPart as __vitePreload } from '/app/lib/util/bringPart.ts';" : undefined,
 };
 
-/** Each part is listed with its own file, which the build leaves out where it is the only one. */
+/** `bringPart` needs the names of all files of a part. Vite leaves the part's own file out when it is the only one. */
 export const modulePreload = {
   polyfill: false,
   resolveDependencies: (file, others, { hostType }) => (hostType === 'js' ? [...new Set([file, ...others])] : others),

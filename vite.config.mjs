@@ -45,7 +45,7 @@ export default defineConfig(({ mode }) => ({
           ],
         },
       },
-      // Only the record store's development checks use it; the bundler can't know that nothing else happens in it.
+      // Only the record store's development checks use it. The bundler would keep it in the production build, too.
       treeshake: { moduleSideEffects: [{ test: /node_modules\/json-to-ast/, sideEffects: false }] },
       input:
         mode === 'production'

@@ -15,7 +15,7 @@ const folders = import.meta.glob(
   { eager: true },
 );
 
-// The framework looks for services/socket, never for services/socket/index: name each folder's module after the folder.
+// The framework asks for `services/socket`, not for `services/socket/index`.
 const services = Object.fromEntries(
   Object.entries(import.meta.glob('./services/*/index.ts', { eager: true })).map(([path, module]) => [
     path.replace('/index.ts', ''),

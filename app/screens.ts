@@ -16,7 +16,7 @@ const loaded = new Set<string>();
 /** Whether this route has a screen of its own, loaded or not. */
 export const hasScreen = (route: string) => screens.has(route) || screens.has(`${route}.index`);
 
-/** Gives nothing to wait for when the route's screen is there, or the route has none. */
+/** Returns nothing when the screen is loaded already, or the route has none. */
 export function loadScreen(owner: Owner, route: string): Promise<void> | undefined {
   const load = screens.get(route);
   if (!load || loaded.has(route)) return undefined;
@@ -33,7 +33,7 @@ export function loadScreen(owner: Owner, route: string): Promise<void> | undefin
   return loads.get(route);
 }
 
-/** Neither a lesson nor an alarm shall wait for a script: the screens that nobody has entered yet follow one by one. */
+/** Loads all other screens one by one, so that neither a lesson nor an alarm has to wait for a script. */
 export async function loadOtherScreens(owner: Owner) {
   for (const route of screens.keys()) await loadScreen(owner, route);
 }

@@ -1,5 +1,5 @@
 /**
- * What a build knows before it runs: the record that the page carries in its meta element.
+ * The build configuration. It stands in a meta element of the page.
  * `DURU_CONFIG` (JSON) replaces single values, so that one build can be pointed at another backend.
  */
 const developmentBackend = process.env.DURU_BACKEND ?? 'http://127.0.0.1:3000';

@@ -46,12 +46,12 @@ export function readConfiguration(page: Document): BuildConfiguration {
     const record: unknown = JSON.parse(decodeURIComponent(content ?? ''));
     if (isConfiguration(record)) return record;
   } catch {
-    // told below, together with the missing element
+    // The error below covers this case, too.
   }
   throw new Error(`Could not read config from meta tag with name "${ELEMENT}".`);
 }
 
-/** Nothing of the client can run without its configuration, so the page itself has to say it. */
+/** Without its configuration no screen can be drawn, so the failure is written straight into the page. */
 function readOrTell(): BuildConfiguration {
   try {
     return readConfiguration(document);

@@ -25,10 +25,10 @@ import type SessionService from '../services/session/index.ts';
 import type StorageService from '../services/storage/index.ts';
 import type VersionRedirectService from '../services/version-redirect/index.ts';
 
-/** A backend that is slow must not keep the client from starting. */
+/** The start waits so long for the backend, in ms. A slow backend must not keep the client from starting. */
 const PATIENCE = 1000;
 
-/** What a user leaves on the device that the next one must not find. */
+/** Settings that a sign-out deletes, so that the next user of the device doesn't find them. */
 const PERSONAL_SETTINGS = [
   'cached_client_auth_token',
   'bluetooth_enabled',
@@ -59,7 +59,7 @@ export default class Application extends Route {
   @service declare versionRedirect: VersionRedirectService;
 
   logger = Logger.create(this);
-  /** Only the start shows a splash; later a slow screen leaves the old one in its place. */
+  /** Only the start shows a splash. Later the old screen stays until the new one is ready. */
   showLoading = true;
 
   #start?: Promise<void>;
@@ -72,7 +72,7 @@ export default class Application extends Route {
     this.router.on('routeDidChange', this.logRouteChange);
   }
 
-  /** The router asks again for a move that begins meanwhile, and at each refresh. */
+  /** The router calls this for each move during the start, and at each refresh. The client starts only once. */
   async beforeModel() {
     this.#start ??= this.start();
     try {
@@ -122,7 +122,7 @@ export default class Application extends Route {
     else if (!this.session.read('organisation')) this.router.transitionTo('select-org');
   }
 
-  /** The router's question whether a splash may stand for a slow screen. */
+  /** The router asks this when a screen is slow: yes shows the splash. */
   @action
   loading() {
     return this.showLoading;
@@ -140,7 +140,7 @@ export default class Application extends Route {
     void this.loadAhead();
   }
 
-  /** Neither a change of language nor a room that is entered shall wait for the network. */
+  /** Loads the other languages and screens now, so that nobody has to wait for them later. */
   async loadAhead() {
     await firstScreen;
     this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
@@ -166,7 +166,7 @@ export default class Application extends Route {
     this.versionRedirect.redirectIfNeeded();
   };
 
-  /** Leaves nothing of the user who has signed out, whatever becomes of the single steps. */
+  /** Deletes all data of the user who has signed out. When one step fails, the others still run. */
   sessionInvalidated = async () => {
     this.announcements.forget();
     const destination = this.session.read('needsConfirmation') ? 'confirm' : 'index';

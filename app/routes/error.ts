@@ -2,7 +2,7 @@ import { service } from '@ember/service';
 import DuruRoute from '../lib/bases/duru-route.ts';
 import type NotificationsService from '../services/notifications/index.ts';
 
-/** Where a move ends that failed: a word about it, and a way back. */
+/** Shown when a route could not be entered: a notice and a way back. */
 export default class Error extends DuruRoute {
   @service declare notifications: NotificationsService;
 

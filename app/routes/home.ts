@@ -73,7 +73,7 @@ export default class Home extends AuthenticatedRoute<Model> {
     return (await this.store.find<Record>(type, options)).records;
   }
 
-  /** An answer for a party that has left meanwhile belongs to nobody. */
+  /** Drops the answer when somebody else has signed in meanwhile. */
   private async load<Result>(what: string, fetch: () => Promise<Result>) {
     const { partyKey } = this.currentUser;
     try {
@@ -86,7 +86,7 @@ export default class Home extends AuthenticatedRoute<Model> {
     }
   }
 
-  /** The token opens the default room alone. */
+  /** The token opens only the default room. When that is another room now, the token is of no use. */
   private forgetStaleRoomCodeToken(rooms: Room[]) {
     const token = this.storage.get('room_code_token_info');
     if (!token || rooms.find((room) => room.default)?.id === token.room_id) return;
@@ -96,7 +96,7 @@ export default class Home extends AuthenticatedRoute<Model> {
   private subscribe() {
     if (this.#subscribed) return;
     this.#subscribed = true;
-    // Who imports a hundred rooms sends a hundred of these, to every client of the school.
+    // An import of a hundred rooms sends a hundred of these messages to every client of the school.
     const refresh = (list: 'AnnouncementGroups' | 'RoomGroups' | 'Rooms' | 'VideoAnnouncementGroups') =>
       oneAtATime(async () => this.getCurrentModel()?.[`refresh${list}`]());
     next(() => {

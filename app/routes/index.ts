@@ -10,7 +10,7 @@ interface Model {
   disableSwitchOrganisation: boolean;
 }
 
-/** The start screen for those who are yet to sign in; all others are sent on. */
+/** The start screen before the sign-in. Signed-in users go on to their rooms, or to what they have yet to finish. */
 export default class Index extends DuruRoute<Model> {
   @service declare currentUser: CurrentUserService;
   @service declare router: RouterService;

@@ -12,10 +12,10 @@ import type NotificationsService from '../services/notifications/index.ts';
 type Fetch = (query: Record<string, unknown>) => Promise<PagedList<Organisation>>;
 export type SearchKind = 'username' | 'subdomain';
 
-/** Then the screen itself says what it waits for. */
+/** After so many ms the screen appears without the list, and says that it is loading. */
 const PATIENCE = 1000;
 
-/** One search for an organisation after another. */
+/** The search for an organisation: what was asked, and what was found. */
 export class Model {
   @tracked searchQuery = '';
   @tracked inFlight = true;
@@ -81,7 +81,7 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
       this.notifications.showWarning(this.intl.t('routes_select_org.loading_error_notification'));
       throw error;
     } finally {
-      // The sign-in that is under way still needs the rest of the record.
+      // Only the district has been used. The sign-in that is under way needs the rest of the record.
       const pending = this.currentUser.idpLoginData;
       if (pending) this.currentUser.idpLoginData = { ...pending, districtId: null };
     }

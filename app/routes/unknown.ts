@@ -2,7 +2,7 @@ import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import DuruRoute from '../lib/bases/duru-route.ts';
 
-/** An old bookmark, or a slip of the pen. The start knows where to go on. */
+/** An address that no route has, from an old bookmark or a typing mistake, leads to the start. */
 export default class Unknown extends DuruRoute {
   @service declare router: RouterService;
 

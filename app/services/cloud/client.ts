@@ -22,7 +22,7 @@ interface Call extends ApiRequest {
   headers?: Headers;
 }
 
-/** The request didn't arrive, or the backend failed over it. Who has waited for a timeout doesn't wait for another. */
+/** The request didn't arrive, or the backend failed. Not after a timeout: the user has waited long enough. */
 const wasLost = (failure: unknown) =>
   isRequestFailure(failure) && failure.error !== 'timeout' && (failure.status ?? 500) >= 500;
 
@@ -37,7 +37,7 @@ export default class CloudClient extends DuruService {
   @service declare socket: SocketService;
   @service declare storage: StorageService;
 
-  /** Some paths begin with the kind of whoever is signed in. */
+  /** Some paths begin with `users` or `guests`, depending on who is signed in. */
   get userController() {
     return this.currentUser.isGuest ? 'guests' : 'users';
   }
@@ -124,7 +124,7 @@ export default class CloudClient extends DuruService {
       isAuthenticated,
       status: 401,
     });
-    // A late answer to somebody else's request, or to a password typed for another account, ends no session.
+    // Only a refusal of the current user's own credentials ends the session.
     const concernsParty = !ownCredentials && headers && JSON.stringify(headers) === JSON.stringify(authHeaders);
     if (!isAuthenticated || !enableLogoutOnUnauthorized || !concernsParty) return;
     void this.session.invalidate();

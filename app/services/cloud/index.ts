@@ -22,8 +22,8 @@ interface BroadcastOptions {
 }
 
 /**
- * The backend's API. Plain requests are rows of the tables in `operations/`;
- * here stands what is more than one request, or reads its reply before others see it.
+ * The backend's API. Plain requests are rows of the tables in `operations/`. The methods here send more than one
+ * request, or check the reply.
  */
 export default class CloudService extends ApiClient {
   async fetchOrganisation(id: string): Promise<OrganisationData> {
@@ -60,7 +60,7 @@ export default class CloudService extends ApiClient {
     }
   }
 
-  /** Some fifteen hours of trying: the school counts on these. */
+  /** Tries for some fifteen hours, because the school must know who has seen the alert. */
   acknowledgeEmergency(id: string, time: string) {
     const limits = { base: 1, maximum: 600, attempts: 100, logRef: { id } };
     return retryRequest(() => this.sendAcknowledgement(id, time), limits, this.logger);
@@ -100,7 +100,7 @@ export default class CloudService extends ApiClient {
     return `${this.platform.backend}/${config.apiNamespace}/video_thumbnails?url=`;
   }
 
-  /** Whatever the status: a missing thumbnail must not stop what it stands for. */
+  /** Doesn't look at the status: a video can be played without its thumbnail. */
   async getThumbnailImage(address: string) {
     const url = this.thumbnailImageBaseUrl + encodeURIComponent(address);
     const response = await fetch(url, { headers: this.currentUser.authHeaders });

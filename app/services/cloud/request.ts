@@ -3,8 +3,8 @@ import { serializeQueryParams } from '../../lib/util/serializeQueryParams.ts';
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH';
 
 /**
- * What the backend tells one user has no place in the browser's cache. There, an answer that doesn't come would also
- * hold up the same question of the next user.
+ * Keeps replies out of the browser's cache: they are for one user only. With the cache, a request that hangs would also
+ * hold up the same request of the next user.
  */
 export const PRIVATE = { cache: 'no-store' } as const satisfies RequestInit;
 
@@ -22,9 +22,9 @@ export interface ApiRequest<_Reply = unknown> {
   redact?: boolean;
   /** In ms; 15 seconds unless given. */
   timeout?: number;
-  /** Off for what is asked every second. */
+  /** False for requests that are sent every second. */
   log?: boolean;
-  /** It brings credentials of its own, so a refusal says nothing about who is signed in. */
+  /** The request has its own credentials. When they are refused, the session goes on. */
   ownCredentials?: boolean;
   /** It changes what its user sees. Once somebody else is signed in, its answer never comes, be it a yes or a no. */
   personal?: boolean;

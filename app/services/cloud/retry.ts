@@ -26,7 +26,7 @@ export async function retryRequest<Reply>(
   throw new Error(`Request failed after ${attempts} attempts`);
 }
 
-/** Spreads what a whole school would ask in the same moment. */
+/** Waits a random time first, so that the clients of a school don't all ask in the same moment. */
 export async function jitter<Reply>(maximum: number, request: () => Promise<Reply>): Promise<Reply> {
   await sleep(Math.random() * maximum * 1000);
   return request();

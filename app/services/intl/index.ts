@@ -14,8 +14,8 @@ const catalogues = new Map(Object.entries(FILES).map(([path, load]) => [path.rep
 const normalise = (locale: string) => locale.replaceAll('_', '-').toLowerCase();
 
 /**
- * The texts of the client. Its first screen waits for the languages in use alone (`ready`);
- * the others follow, so that a change of language never waits for the network.
+ * The texts of the client. The first screen waits only for the language in use (`ready`). The others are loaded after
+ * it, so that a change of language never waits for the network.
  */
 export default class IntlService extends BaseIntlService {
   logger = Logger.create(this);
@@ -30,7 +30,7 @@ export default class IntlService extends BaseIntlService {
   constructor(owner: Owner) {
     super(owner);
     super.setLocale(this.chain);
-    // All that can be said while no language is to be had.
+    // The only text that is there when no language could be loaded.
     const error_notification = 'Something went wrong. Check your internet connection.';
     this.addTranslations('en-us', { routes_error: { error_notification } });
   }
@@ -52,10 +52,10 @@ export default class IntlService extends BaseIntlService {
     const chain = [locale].flat().map(normalise);
     if (chain.join() !== this.chain.join()) this.chain = chain;
     this.ready = this.loadFor(chain).then(() => {
-      // A later choice may have come in while the texts of this one were on their way.
+      // The user may have chosen another language while this one was loading.
       if (this.chain.join() === chain.join() && !this.isDestroying) super.setLocale(chain);
     });
-    // Who waits for it hears of a failure; for everybody else the texts stay as they are.
+    // Callers that wait for `ready` get the failure. Without this line the browser would report it for all others.
     this.ready.catch(() => {});
   }
 
@@ -97,7 +97,7 @@ export default class IntlService extends BaseIntlService {
     return load;
   }
 
-  /** Plain placeholders get numbers as people write them; plurals and selects need the number itself. */
+  /** Writes numbers as the language does (1,000). Plurals and selects need the number itself. */
   private formatNumbers(key: string, options: TextArguments): TextArguments {
     const numbers = Object.entries(options).filter((entry): entry is [string, number] => typeof entry[1] === 'number');
     if (numbers.length === 0) return options;
