@@ -4,6 +4,7 @@ import {
   NumberTransform,
   StringTransform,
 } from '@warp-drive/legacy/serializer/transform';
+import SortableState from 'ember-sortable/services/ember-sortable-internal-state';
 import Router from './router.ts';
 
 const folders = import.meta.glob(
@@ -27,6 +28,8 @@ const services = Object.fromEntries(
 export default {
   ...folders,
   ...services,
+  // Sortable lists find each other through it.
+  './services/ember-sortable-internal-state': { default: SortableState },
   './router': { default: Router },
   './transforms/boolean': { default: BooleanTransform },
   './transforms/date': { default: DateTransform },

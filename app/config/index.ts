@@ -30,6 +30,11 @@ export interface BuildConfiguration {
   playContentOnboardingVersion: number;
   /** The site of the surveys that the backend names. */
   surveySite: string;
+  /** Where teachers find and choose the videos of the outside video library: its main site, and its player's. */
+  videoLibrarySite: string;
+  videoLibraryOnlineSite: string;
+  /** What the outside wellbeing service offers to teachers. */
+  wellbeingSite: string;
   defaultWebconsolePassword?: string;
   /** Host and port of a server that tells a client its public address; without one only local addresses are tried. */
   stunServer?: string;

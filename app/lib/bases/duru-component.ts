@@ -26,6 +26,7 @@ import type MessagesService from '../../services/messages/index.ts';
 import type NotificationsService from '../../services/notifications/index.ts';
 import type PermissionService from '../../services/permission/index.ts';
 import type PlatformService from '../../services/platform/index.ts';
+import type PlayContentService from '../../services/play-content/index.ts';
 import type ServiceWorkerService from '../../services/service-worker/index.ts';
 import type SessionService from '../../services/session/index.ts';
 import type ShellService from '../../services/shell/index.ts';
@@ -67,6 +68,7 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   @service declare notifications: NotificationsService;
   @service declare permission: PermissionService;
   @service declare platform: PlatformService;
+  @service declare playContent: PlayContentService;
   @service declare router: RouterService;
   @service declare serviceWorker: ServiceWorkerService;
   @service declare session: SessionService;

@@ -6,7 +6,7 @@ import type { Presign } from './operations/content.ts';
 import { clientReply, identityReply, organisationReply } from './replies.ts';
 import type { Data } from './request.ts';
 import { jitter, retryRequest } from './retry.ts';
-import { uploadAnnotation, uploadCrashReport, uploadLogs } from './uploads.ts';
+import { uploadAnnotation, uploadCrashReport, uploadDocument, uploadLogs } from './uploads.ts';
 
 export { isRequestFailure, type RequestFailure } from './request.ts';
 
@@ -109,6 +109,10 @@ export default class CloudService extends ApiClient {
 
   uploadAnnotationToS3(fields: Presign['fields'], key_prefix: string, url: string, picture: string, fileName: string) {
     return uploadAnnotation(this, { fields, key_prefix, url }, picture, fileName);
+  }
+
+  uploadDocumentToS3(file: Blob, key: string, form: Omit<Presign, 'key_prefix'>) {
+    return uploadDocument(this, file, key, form);
   }
 
   async uploadCrashReportToS3(file: Blob, context: Data, fileName: string) {

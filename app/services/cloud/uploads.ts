@@ -59,3 +59,9 @@ export async function uploadLogs(cloud: CloudService, file: Blob, presign: Presi
   if (!ok) throw new Error(`error uploading client logs to s3: status=${status}`);
   cloud.logger.info('uploaded client logs to s3', { key });
 }
+
+export async function uploadDocument(cloud: CloudService, file: Blob, key: string, form: Omit<Presign, 'key_prefix'>) {
+  const { ok } = await upload(cloud, { ...form, key, file }, true);
+  if (!ok) throw new Error('error uploading file to s3');
+  cloud.logger.info('uploaded file to s3');
+}

@@ -19,6 +19,7 @@ import type LogBackupService from '../log-backup/index.ts';
 import type MessagesService from '../messages/index.ts';
 import type NetworkService from '../network/index.ts';
 import type NotificationsService from '../notifications/index.ts';
+import type PlayContentService from '../play-content/index.ts';
 import type StorageService from '../storage/index.ts';
 import type SyncService from '../sync/index.ts';
 import type TabLockService from '../tab-lock/index.ts';
@@ -57,6 +58,7 @@ export default class CurrentUserService extends Party {
   @service declare messages: MessagesService;
   @service declare network: NetworkService;
   @service declare notifications: NotificationsService;
+  @service declare playContent: PlayContentService;
   @service declare router: RouterService;
   @service declare storage: StorageService;
   @service declare sync: SyncService;
@@ -221,6 +223,7 @@ export default class CurrentUserService extends Party {
     this.session.write('authType', undefined);
     this.cache.clear();
     this.messages.forget();
+    this.playContent.forget();
     this.session.write('identity', undefined);
     this.session.write('needsConfirmation', false);
     this.session.write('room_codes', undefined);

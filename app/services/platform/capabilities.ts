@@ -147,6 +147,16 @@ export default class Capabilities extends StreamingChoices {
     return this.platform === 'browser';
   }
 
+  /** Files can be dragged into the window. */
+  get canDropFiles() {
+    return this.isDesktopShell || this.wrapper === 'browser';
+  }
+
+  /** Photos and videos are not among the device's other files. */
+  get picksFromPhotoLibrary() {
+    return this.platform === 'ios';
+  }
+
   get hasVideoPlaylistLocalFiles() {
     return this.isDesktopShell;
   }

@@ -57,6 +57,16 @@ export interface ImageCache {
   remove: (file: OpaqueFile) => Promise<void>;
 }
 
+/** Pictures and media that playlists need later, kept on the disk. */
+export interface ContentCache {
+  /** Returns the path of the new file. */
+  add: (bytes: Uint8Array) => Promise<string>;
+  has: (path: string) => Promise<boolean>;
+  read: (path: string) => Promise<Blob>;
+  /** Returns false when the file was gone already. */
+  remove: (path: string) => Promise<boolean>;
+}
+
 const PIECE = 1024 * 1024;
 
 /** MD5. Reads the blob in pieces, because a film doesn't fit into memory. */

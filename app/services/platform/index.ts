@@ -3,6 +3,7 @@ import type { ToolbarPosition } from '../../lib/enums/index.ts';
 import config from '../../config/index.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import type Room from '../../models/room.ts';
+import { parseFilePath } from '../../lib/util/parseFilePath.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import type { ClientConfiguration } from '../session/data.ts';
 import AppletStorage from './applet-storage.ts';
@@ -15,6 +16,7 @@ import {
   hashBlob,
   imageCacheOf,
   listCachedImages,
+  opaqueFile,
   readFile,
   uploadFile,
   type FileKind,
@@ -359,6 +361,22 @@ export default class PlatformService extends Capabilities {
 
   async removeCachedBackgroundImage(file: OpaqueFile) {
     return imageCacheOf(this).remove(file);
+  }
+
+  /** The path that a text means, if it means one of this computer. */
+  findLocalPath(text: string) {
+    const { paths } = this.host.files;
+    return (paths && parseFilePath(text, paths)) ?? null;
+  }
+
+  /** A file that the user has dropped on the window. */
+  droppedFile(file: File) {
+    return opaqueFile(this.isDesktopShell ? this.getPathFromFileDesktop(file) : file);
+  }
+
+  /** Null where playlists hold links only. */
+  get contentCache() {
+    return this.host.files.contentCache;
   }
 
   // Identity

@@ -85,6 +85,8 @@ export interface OrganisationData {
   selected_locales?: string[] | null;
   default_locale?: string | null;
   chain_box_limit?: number | null;
+  clickview_integration_level?: string | null;
+  clickview_origin_web?: string | null;
   asknicely_min_share_seconds?: number | null;
   announcements_config?: typeof DefaultAnnouncementsConfig | null;
   live_broadcast_config?: { frame_rate: string; quality: string } | null;

@@ -67,13 +67,15 @@ export interface Settings {
 
 export interface CachedVideo {
   hash: string;
-  info: unknown;
-  mime: string;
+  info?: string;
+  mime?: string;
   organisationId: string;
-  originalHash: string;
-  originalMime: string;
-  title: string;
+  originalHash?: string;
+  originalMime?: string;
+  title?: string;
   type: string;
+  /** Older entries don't tell whose they are. */
+  userId?: string;
 }
 
 export interface RoomJoinCount {

@@ -30,6 +30,7 @@ export const content = {
     path: 'documents',
     kind: 'query',
     data: { file_hash },
+    redact: true, // whoever reads the signed form can upload with it
   }),
   getDocument: (_cloud: CloudClient, id: string): ApiRequest<{ status?: string; url?: string }> => ({
     method: 'GET',

@@ -1,8 +1,9 @@
 import type { DesktopFace } from '../../../../shells/desktop/face.ts';
 import type { ToolbarPosition } from '../../../lib/enums/index.ts';
+import type { PathFacility } from '../../../lib/util/parseFilePath.ts';
 import type { EmergencySyncPayload } from '../../sync/messages.ts';
 import type PlatformService from '../index.ts';
-import type { FileKind, ImageCache, OpaqueFile, Transfers } from '../files.ts';
+import type { ContentCache, FileKind, ImageCache, OpaqueFile, Transfers } from '../files.ts';
 import { createBrowserHost } from './browser/index.ts';
 import type { PhoneFace } from './shells/capacitor.ts';
 import type { PackagedAppFace } from './shells/chrome.ts';
@@ -116,6 +117,8 @@ export interface FileOperations {
   /** A text by which `deserialize` finds the file after a restart. Null where that is impossible. */
   serialize: (file: OpaqueFile) => string | null;
   deserialize: (text: string) => Promise<OpaqueFile | null>;
+  /** How paths look on this computer. Null where the client can't open a file by its path. */
+  paths: PathFacility | null;
   /** The path of a file that the user dropped on the window. */
   getPath: (file: File) => string;
   /** Some phones must copy a video before it can be played. This deletes the copies. */
@@ -123,6 +126,8 @@ export interface FileOperations {
   /** Null in shells that can't write files. */
   transfers: Transfers | null;
   imageCache: ImageCache | null;
+  /** The folder `PlayContentCache` of the desktop shell's data. Null elsewhere. */
+  contentCache: ContentCache | null;
 }
 
 export interface PictureOperations {

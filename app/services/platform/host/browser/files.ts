@@ -27,7 +27,8 @@ export const createFileOperations = (logger: Logger): FileOperations => ({
   getSrc: async (file) => {
     const blob = browserFile(file);
     // A film is too long for a data URL. An object URL lets the page read it piece by piece.
-    if (blob.type.startsWith('video/')) return URL.createObjectURL(blob);
+    // Browsers don't know the type of every film.
+    if (!blob.type || /^(audio|video)\//.test(blob.type)) return URL.createObjectURL(blob);
     try {
       return await blobToDataUrl(blob);
     } catch (error) {
@@ -45,10 +46,12 @@ export const createFileOperations = (logger: Logger): FileOperations => ({
   getModifiedAt: (file) => Promise.resolve(browserFile(file).lastModified),
   serialize: () => null,
   deserialize: () => Promise.reject(new Error('unavailable')),
+  paths: null,
   getPath: () => {
     throw new Error('only available on electron');
   },
   cleanLocalVideos: () => Promise.resolve(),
   transfers: null,
   imageCache: null,
+  contentCache: null,
 });

@@ -1,0 +1,51 @@
+import type PlatformService from '../../services/platform/index.ts';
+import { opaqueFile, type OpaqueFile } from '../../services/platform/index.ts';
+import type PlayContentService from '../../services/play-content/index.ts';
+import { VideoTypes } from '../enums/index.ts';
+import type { VideoContent } from './index.ts';
+
+/** Clients that the backend hasn't registered yet save under this id. */
+const UNREGISTERED = 5;
+
+function clientOf({ meta }: VideoContent, ownId: unknown) {
+  const id = meta && 'client_id' in meta ? meta.client_id : (ownId ?? UNREGISTERED);
+  if (!id) throw new Error('could not convert video to playlist item: no client id');
+  return id;
+}
+
+/** The picture of a queue lives in memory only. The shell's cache keeps it for the next time. */
+async function keepPicture(content: VideoContent, playContent: PlayContentService) {
+  const data = content.url?.slice(content.url.indexOf(',') + 1) ?? '';
+  return opaqueFile(await playContent.cacheVideo(content, data));
+}
+
+export async function playlistItem(
+  content: VideoContent,
+  platform: PlatformService,
+  playContent: PlayContentService,
+  ownId: unknown,
+) {
+  const { meta, status, subType, thumbnailUrl, title, type, url } = content;
+  if (status === 'processing' || status === 'error') return null;
+  if (status === 'unavailable') return { ...meta, video_type: VideoTypes.LOCAL };
+  const client_id = clientOf(content, ownId);
+  if (type === VideoTypes.URL) {
+    return {
+      access_token: null, // whoever opens the playlist brings an own one
+      client_id,
+      file_hash: null,
+      path: meta?.path ?? url,
+      thumbnail_url: thumbnailUrl ?? null,
+      title,
+      video_sub_type: subType ?? null,
+      video_type: type,
+    };
+  }
+
+  let kept: OpaqueFile | undefined;
+  const fileOf = async () => (kept ??= content.file ?? (await keepPicture(content, playContent)));
+  const path = meta?.path ?? platform.serializeFile(await fileOf());
+  if (!path) throw new Error('could not convert video to playlist item: no path');
+  const file_hash = meta?.file_hash ?? (await platform.getFileHash(await fileOf()));
+  return { client_id, file_hash, path, video_type: type };
+}

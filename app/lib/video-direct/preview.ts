@@ -1,0 +1,50 @@
+import type PlatformService from '../../services/platform/index.ts';
+import type { OpaqueFile } from '../../services/platform/index.ts';
+
+const FRAMES = 5;
+const HEIGHT = 360;
+const QUALITY = 0.5;
+/** A shorter picture shows one colour only. */
+const LEAST_LENGTH = 1000;
+
+/** Resolves with the next such event, rejects when the video can't be played. */
+const eventOf = (video: HTMLVideoElement, name: string, cause: () => void) =>
+  new Promise<void>((resolve, reject) => {
+    const signal = { once: true };
+    video.addEventListener(name, () => resolve(), signal);
+    video.addEventListener('error', () => reject(new Error(video.error?.message ?? 'no video')), signal);
+    cause();
+  });
+
+function drawFrame(video: HTMLVideoElement) {
+  const canvas = document.createElement('canvas');
+  canvas.height = HEIGHT;
+  canvas.width = (HEIGHT * video.videoWidth) / video.videoHeight;
+  canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL('image/jpeg', QUALITY);
+}
+
+/** The frame with the most detail among a few of the video. Null for sound without a picture. */
+export async function previewOf(file: OpaqueFile, platform: PlatformService, onDuration: (seconds: number) => void) {
+  const address = await platform.getFileSrc(file);
+  const video = document.createElement('video');
+  Object.assign(video, { muted: true, playsInline: true, preload: 'metadata' });
+  try {
+    await eventOf(video, 'loadedmetadata', () => (video.src = address));
+    onDuration(video.duration);
+    if (!video.videoWidth || !Number.isFinite(video.duration)) return null;
+    let best = '';
+    for (let frame = 0; frame < FRAMES; frame++) {
+      await eventOf(video, 'seeked', () => (video.currentTime = Math.random() * video.duration));
+      const picture = drawFrame(video);
+      if (picture.length > best.length) best = picture;
+    }
+    return best.length > LEAST_LENGTH ? best : null;
+  } finally {
+    // Lets the file go.
+    video.pause();
+    video.removeAttribute('src');
+    video.load();
+    if (address.startsWith('blob:')) URL.revokeObjectURL(address);
+  }
+}

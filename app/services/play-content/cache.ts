@@ -1,0 +1,83 @@
+import type { VideoContent } from '../../lib/video-direct/index.ts';
+import { VideoTypes } from '../../lib/enums/index.ts';
+import { blobToDataUrl } from '../../lib/util/blobToDataUrl.ts';
+import { desktopFile } from '../platform/index.ts';
+import type { CachedVideo } from '../storage/settings.ts';
+import type PlayContentService from './index.ts';
+
+/** The disk's cache, and whose part of it this user may see. */
+function open({ currentUser, platform, session }: PlayContentService) {
+  const files = platform.contentCache;
+  if (!files) throw new Error('not available');
+  const organisationId = session.read('organisation')?.id;
+  if (!organisationId) throw new Error('missing organisation');
+  const userId = currentUser.id ?? undefined;
+  const isOwn = (entry: CachedVideo) =>
+    entry.organisationId === organisationId && (!entry.userId || entry.userId === userId);
+  return { files, isOwn, organisationId, userId };
+}
+
+const decode = (base64: string) => Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
+
+export async function cacheVideo(
+  service: PlayContentService,
+  content: Partial<VideoContent>,
+  data: string | Uint8Array,
+) {
+  const { cachedInUse, logger, platform, storage } = service;
+  const { files, isOwn, organisationId, userId } = open(service);
+  const { info, mime, originalHash, originalMime, title, type } = content;
+  const bytes = typeof data === 'string' ? decode(data) : data;
+  const hash = await platform.getBlobHash(new Blob([bytes as BlobPart]));
+  for (const [path, entry] of Object.entries(storage.cachedVideos)) {
+    if (entry.hash !== hash || entry.info !== info || !isOwn(entry) || !(await files.has(path))) continue;
+    logger.info('reusing cached video', { path });
+    cachedInUse.add(path);
+    return path;
+  }
+  if (type !== VideoTypes.IMAGE && type !== VideoTypes.LOCAL) throw new Error(`unsupported video type ${type}`);
+  const path = await files.add(bytes);
+  cachedInUse.add(path);
+  const entry = { hash, info, mime, organisationId, originalHash, originalMime, title, type, userId };
+  // Others write the index too: read it only now.
+  await storage.setUnknownProperty('cached_videos', { ...storage.cachedVideos, [path]: entry });
+  logger.info('cached video', { path });
+  return path;
+}
+
+export async function getCachedVideoData(service: PlayContentService, path: string) {
+  const url = await blobToDataUrl(await open(service).files.read(path));
+  return url.slice(url.indexOf(',') + 1);
+}
+
+export async function deleteCachedVideos(service: PlayContentService, paths: string[]) {
+  if (paths.length === 0) return;
+  const { logger, storage } = service;
+  const { files, isOwn } = open(service);
+  const deleted = new Set<string>();
+  for (const path of paths) {
+    const entry = storage.cachedVideos[path];
+    if (!entry || !isOwn(entry)) continue;
+    try {
+      if (!(await files.remove(path))) logger.warn('cached video missing, treating as deleted', { path });
+      deleted.add(path);
+    } catch (error) {
+      logger.error('error while deleting cached video', { error, path });
+    }
+  }
+  const left = Object.entries(storage.cachedVideos).filter(([path]) => !deleted.has(path));
+  await storage.setUnknownProperty('cached_videos', Object.fromEntries(left));
+  logger.info('deleted cached videos', { left: left.length, paths: [...deleted] });
+}
+
+export async function deleteUnusedVideos(service: PlayContentService, used: string[]) {
+  const { cachedInUse, currentQueue, socket, storage, videoQueue } = service;
+  const played = Object.values(socket.videoFiles).map((served) => (served.type === 'local' ? served.file : null));
+  const queued = [...videoQueue, ...currentQueue].map(({ content }) => content.file);
+  const files = [...queued, ...played].map((file) => file && desktopFile(file as never));
+  const needed = new Set([...used, ...cachedInUse, ...files]);
+  await deleteCachedVideos(
+    service,
+    Object.keys(storage.cachedVideos).filter((path) => !needed.has(path)),
+  );
+}

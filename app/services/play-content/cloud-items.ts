@@ -1,0 +1,81 @@
+import { VideoSubTypes } from '../../lib/enums/index.ts';
+import { blobToArrayBuffer } from '../../lib/util/blobToArrayBuffer.ts';
+import Video from '../../lib/video-direct/index.ts';
+import { append, convert, isFull, onNextTurn, replace } from './adding.ts';
+import type PlayContentService from './index.ts';
+import { downloadedAs, isAudioOrVideo, isPresentation } from './kinds.ts';
+
+/** A file or folder of the cloud drive. */
+export interface CloudItem {
+  id: string;
+  name: string;
+  type: string;
+  mime?: string | null;
+  thumbnail_url?: string | null;
+  /** Where to download it. */
+  url: string;
+}
+
+type Headers = Record<string, string>;
+
+const isConverted = (mime: string) =>
+  mime === 'application/pdf' ||
+  mime.startsWith('image') ||
+  (isPresentation(downloadedAs(mime)) && downloadedAs(mime) !== mime);
+
+/** Media stay where they are: the box fetches them from the drive. */
+async function addMedia(service: PlayContentService, { name, thumbnail_url, url }: CloudItem, headers: Headers) {
+  const { cloud, logger, visit } = service;
+  const video = Video.newDefault();
+  video.setUrl(url, name, headers, VideoSubTypes.GOOGLE_DRIVE);
+  try {
+    if (thumbnail_url) await video.updateThumbnailUrl(cloud, thumbnail_url);
+  } catch (error) {
+    logger.warn('failed to get google drive item thumbnail', { error });
+  }
+  if (service.visit === visit) append(service, video);
+}
+
+async function processCloudItem(service: PlayContentService, item: CloudItem, headers: Headers, room: number) {
+  const { intl, logger, notifications, platform } = service;
+  const { name: title, url } = item;
+  const placeholder = new Video({ type: 'image', status: 'processing', title });
+  append(service, placeholder);
+  try {
+    logger.info('fetching cloud item');
+    const blob = await (await fetch(url, { headers })).blob();
+    logger.info('fetched cloud item, processing');
+    const buffer = new Uint8Array(await blobToArrayBuffer(blob));
+    const hash = await platform.getBlobHash(blob);
+    const source = { blob, buffer, hash, mime: downloadedAs(item.mime ?? ''), title };
+    void onNextTurn(() => convert(service, placeholder, room, () => Promise.resolve(source)));
+  } catch (error) {
+    logger.warn('error while processing cloud item', { error });
+    if (!replace(service, placeholder, [])) return;
+    notifications.showWarning(intl.t('service_play_content.item_add_error_notification_icu', { item: title }));
+  }
+}
+
+export async function processCloudItems(
+  service: PlayContentService,
+  items: CloudItem[],
+  headers: Headers,
+  room: number,
+) {
+  const { intl, notifications, visit } = service;
+  for (const item of items) {
+    if (service.visit !== visit) return;
+    if (isFull(service)) {
+      service.displayQueueLimitWarning();
+      return;
+    }
+    const mime = item.mime ?? '';
+    if (item.type === 'folder') continue;
+    if (isConverted(mime)) await processCloudItem(service, item, headers, room);
+    else if (isAudioOrVideo(mime)) await addMedia(service, item, headers);
+    else {
+      const text = intl.t('service_play_content.item_support_error_notification_icu', { item: item.name });
+      notifications.showWarning(text);
+    }
+  }
+}

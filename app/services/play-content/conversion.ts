@@ -1,0 +1,115 @@
+import { fileTypeFromBuffer } from 'file-type';
+import { lookup } from 'mrmime';
+import { blobToDataUrl } from '../../lib/util/blobToDataUrl.ts';
+import { letterbox } from '../../lib/util/letterbox.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
+import { phoneFile, type OpaqueFile } from '../platform/index.ts';
+import { convertedDocument } from './documents.ts';
+import type PlayContentService from './index.ts';
+import { isPresentation, UNKNOWN } from './kinds.ts';
+
+/** Enough to recognise the type of a file. */
+const SAMPLE = 4100;
+const JPEG_QUALITY = 0.8;
+
+/** One picture or one piece of media that a file consists of. */
+export interface Converted {
+  type: 'image' | 'local';
+  /** A picture as a data URL, media as a file. */
+  data: string | OpaqueFile;
+  info?: string;
+}
+
+export interface Source {
+  blob: Blob;
+  buffer: Uint8Array;
+  hash: string;
+  mime: string;
+  title: string;
+}
+
+export interface PdfOptions {
+  hideWarningAtLimit?: boolean;
+  skipVideoExtraction?: boolean;
+  targetHeight?: number;
+  targetWidth?: number;
+}
+
+async function getFileType({ logger }: PlayContentService, bytes: Uint8Array) {
+  try {
+    const type = await fileTypeFromBuffer(bytes);
+    if (type) return type.mime;
+  } catch (error) {
+    logger.info('a file ends too early', { error });
+  }
+  logger.warn('error parsing file mime, returning sane default');
+  return UNKNOWN;
+}
+
+export async function getFileMime(service: PlayContentService, file: OpaqueFile, name: string) {
+  const { maxFileSize, platform } = service;
+  if (platform.isPhoneShell) return phoneFile(file).mime;
+  const mime = await getFileType(service, (await platform.getFileData(file, SAMPLE)).buffer);
+  if (mime !== UNKNOWN) return mime;
+  if ((await platform.getFileSize(file)) >= maxFileSize) return lookup(name) ?? UNKNOWN;
+  return getFileType(service, (await platform.getFileData(file)).buffer);
+}
+
+/** A picture of the size of the displays, as large as it fits, between black bands. */
+async function convertImage({ logger, targetHeight, targetWidth }: PlayContentService, { blob, mime }: Source) {
+  const picture = new Image();
+  const address = URL.createObjectURL(new Blob([blob], { type: mime }));
+  try {
+    picture.src = address;
+    await picture.decode();
+    const { naturalHeight: height, naturalWidth: width } = picture;
+    if (mime !== 'image/jpeg') logger.info('converting image to jpeg', { height, mime, size: blob.size, width });
+    const canvas = letterbox(picture, { height, width }, { height: targetHeight, width: targetWidth });
+    logger.info('resized to target size', { height, targetHeight, targetWidth, width });
+    return canvas.toDataURL('image/jpeg', JPEG_QUALITY);
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}
+
+export async function convertPdf(
+  service: PlayContentService,
+  title: string,
+  bytes: Uint8Array,
+  pageLimit: number,
+  options: PdfOptions = {},
+) {
+  const { logger } = service;
+  const { targetHeight: height = service.targetHeight, targetWidth: width = service.targetWidth } = options;
+  logger.info('converting pdf to jpegs', { size: bytes.length });
+  const warn = (error: unknown) => logger.warn('error converting pdf page', { error });
+  const { pdfPages } = await loadPart(() => import('../../lib/pdf/index.ts'));
+  const takesMedia = service.platform.isDesktopShell && !options.skipVideoExtraction;
+  const media = takesMedia ? await loadPart(() => import('./pdf-media.ts')) : null;
+  const document = await media?.openDocument(bytes);
+
+  const entries: Converted[] = [];
+  for await (const { jpeg, number } of pdfPages(bytes, { height, width }, warn)) {
+    if (number > pageLimit) {
+      if (!options.hideWarningAtLimit) service.displayQueueLimitWarning();
+      break;
+    }
+    const info = `(${number})`;
+    entries.push({ type: 'image', data: await blobToDataUrl(jpeg), info });
+    if (!media || !document) continue;
+    try {
+      entries.push(...(await media.mediaOfPage(service, document, number, title)));
+    } catch (error) {
+      warn(error);
+    }
+  }
+  return entries;
+}
+
+export async function convertFile(service: PlayContentService, source: Source, room: number): Promise<Converted[]> {
+  const { buffer, mime, title } = source;
+  if (isPresentation(mime)) return convertPdf(service, title, await convertedDocument(service, source), room);
+  if (mime === 'application/pdf') return convertPdf(service, title, buffer, room);
+  if (mime.startsWith('image')) return [{ type: 'image', data: await convertImage(service, source) }];
+  throw new Error(`unsupported mime "${mime}"`);
+}

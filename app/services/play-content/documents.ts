@@ -1,0 +1,40 @@
+import { waitUntil } from '../../lib/util/waitUntil.ts';
+import type { Source } from './conversion.ts';
+import type PlayContentService from './index.ts';
+
+const FOLDER = 'documents/';
+const POLL_EVERY = 1000;
+const PATIENCE = 600_000;
+
+/** Resolves with the key under which the backend keeps the document. */
+async function upload({ cloud, logger }: PlayContentService, { blob, hash }: Source) {
+  const slot = await cloud.getDocumentPresignedUrl(hash);
+  if (!slot) throw new Error('error getting presigned url');
+  const key = `${FOLDER}${slot.key}`;
+  if (!slot.pre_signed_url) {
+    logger.info('file already exists');
+    return key;
+  }
+  await cloud.uploadDocumentToS3(blob, key, slot.pre_signed_url);
+  return key;
+}
+
+async function download({ cloud }: PlayContentService, key: string) {
+  const id = key.replace(FOLDER, '');
+  let state: { status?: string; url?: string } | undefined;
+  const isDone = async () => {
+    state = await cloud.getDocument(id);
+    return !state?.status || ['available', 'error'].includes(state.status);
+  };
+  await waitUntil(isDone, POLL_EVERY, PATIENCE);
+  if (!state) throw new Error('error polling backend for document status');
+  if (state.status === 'error') throw new Error('document failed to convert');
+  if (!state.status || !state.url) throw new Error('document is invalid');
+  const response = await fetch(state.url, { credentials: 'omit' });
+  if (!response.ok) throw new Error('error downloading pdf file from s3');
+  return new Uint8Array(await response.arrayBuffer());
+}
+
+/** The backend makes a PDF document of a presentation. */
+export const convertedDocument = async (service: PlayContentService, source: Source) =>
+  download(service, await upload(service, source));

@@ -1,0 +1,137 @@
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
+import DuruService from '../../lib/bases/duru-service.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
+import { resizeToTarget } from '../../lib/util/letterbox.ts';
+import type Video from '../../lib/video-direct/index.ts';
+import type { VideoContent } from '../../lib/video-direct/index.ts';
+import type VideoPlaylist from '../../models/video-playlist.ts';
+import type CloudService from '../cloud/index.ts';
+import type CurrentUserService from '../current-user/index.ts';
+import type IntlService from '../intl/index.ts';
+import type NotificationsService from '../notifications/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type { OpaqueFile } from '../platform/index.ts';
+import type SessionService from '../session/index.ts';
+import type SocketService from '../socket/index.ts';
+import type StorageService from '../storage/index.ts';
+import type { CloudItem } from './cloud-items.ts';
+import type { PdfOptions } from './conversion.ts';
+import { iconNameOf } from './kinds.ts';
+
+export type { CloudItem } from './cloud-items.ts';
+
+const MEGABYTE = 1024 * 1024;
+
+// Only the content screen and the whiteboard need them.
+const loadAdding = () => loadPart(() => import('./adding.ts'));
+const loadConversion = () => loadPart(() => import('./conversion.ts'));
+const loadCache = () => loadPart(() => import('./cache.ts'));
+
+/** What the user has gathered to play, whichever room or screen is open, and how files become parts of it. */
+export default class PlayContentService extends DuruService {
+  @service declare cloud: CloudService;
+  @service declare currentUser: CurrentUserService;
+  @service declare intl: IntlService;
+  @service declare notifications: NotificationsService;
+  @service declare platform: PlatformService;
+  @service declare session: SessionService;
+  @service declare socket: SocketService;
+  @service declare storage: StorageService;
+
+  /** What the queue panel shows: the main queue, or the content of the open playlist. */
+  @tracked videoQueue: readonly Video[] = [];
+
+  @tracked selectedPlaylist: VideoPlaylist | null = null;
+  @tracked playlistDirty = false;
+  /** The main queue, put aside while a playlist is open. */
+  @tracked currentQueue: readonly Video[] = [];
+  /** Entries of the open playlist that can't be shown now. Saving the playlist writes them back. */
+  hiddenPlaylistItems: Record<string, unknown>[] = [];
+
+  /** Another record after each sign-out. What was begun before adds nothing afterwards. */
+  visit = {};
+  /** Files that were cached in this run. A playlist may be about to name them, so only a later run deletes them. */
+  cachedInUse = new Set<string>();
+
+  setQueue(queue: readonly Video[]) {
+    this.videoQueue = queue;
+  }
+
+  /** The next user must not find what this one has gathered. */
+  forget() {
+    this.visit = {};
+    this.videoQueue = [];
+    this.currentQueue = [];
+    this.selectedPlaylist = null;
+    this.playlistDirty = false;
+    this.hiddenPlaylistItems = [];
+  }
+
+  get maxFileSize() {
+    return (this.platform.isDesktopShell ? 2000 : 100) * MEGABYTE;
+  }
+
+  get targetWidth() {
+    return this.socket.portraitMode ? 1080 : 1920;
+  }
+
+  get targetHeight() {
+    return this.socket.portraitMode ? 1920 : 1080;
+  }
+
+  getIconNameByFileMeta = iconNameOf;
+
+  resizeToTarget = resizeToTarget;
+
+  displayQueueLimitWarning() {
+    const limit = this.socket.videoLimit;
+    this.notifications.showWarning(this.intl.t('service_play_content.queue_limit_error_notification_icu', { limit }));
+  }
+
+  // Adding
+
+  /** Resolves when every file has become an item of the queue, or a card that says why not. */
+  async processFiles(files: OpaqueFile[], remainingVideoLimit: number) {
+    const { visit } = this;
+    const { processFiles } = await loadAdding();
+    if (this.visit === visit) await processFiles(this, files, remainingVideoLimit);
+  }
+
+  /** Resolves when the items are downloaded. Their conversion goes on. */
+  async processCloudItems(items: CloudItem[], headers: Record<string, string>, remainingVideoLimit: number) {
+    const { visit } = this;
+    const { processCloudItems } = await loadPart(() => import('./cloud-items.ts'));
+    if (this.visit === visit) await processCloudItems(this, items, headers, remainingVideoLimit);
+  }
+
+  // Conversion
+
+  async getFileMime(file: OpaqueFile, name: string) {
+    return (await loadConversion()).getFileMime(this, file, name);
+  }
+
+  async convertPdfForPlayContent(title: string, bytes: Uint8Array, pageLimit: number, options?: PdfOptions) {
+    return (await loadConversion()).convertPdf(this, title, bytes, pageLimit, options);
+  }
+
+  // The cache of the desktop shell: pictures of playlists, and media out of documents
+
+  /** Resolves with the path of the cached file. */
+  async cacheVideo(content: Partial<VideoContent>, data: string | Uint8Array) {
+    return (await loadCache()).cacheVideo(this, content, data);
+  }
+
+  async getCachedVideoData(path: string) {
+    return (await loadCache()).getCachedVideoData(this, path);
+  }
+
+  /** Deletes what neither these paths, nor a queue, a display or running work needs. */
+  async deleteUnusedVideos(used: string[]) {
+    return (await loadCache()).deleteUnusedVideos(this, used);
+  }
+
+  async deleteCachedVideos(paths: string[]) {
+    return (await loadCache()).deleteCachedVideos(this, paths);
+  }
+}

@@ -1,0 +1,30 @@
+import { VideoTypes, type VideoType } from '../../lib/enums/index.ts';
+
+export const UNKNOWN = 'application/octet-stream';
+const OFFICE = 'application/vnd.openxmlformats-officedocument.presentationml';
+
+/** The backend turns them into PDF documents. */
+const PRESENTATIONS = new Set([
+  'application/vnd.ms-powerpoint',
+  `${OFFICE}.presentation`,
+  `${OFFICE}.slideshow`,
+  'application/x-cfb', // older office documents all look like this
+]);
+
+export const isPresentation = (mime: string) => PRESENTATIONS.has(mime);
+export const isAudioOrVideo = (mime: string) => /^(audio|video)\//.test(mime);
+
+/** Boxes play these files as they are. They are also given what nobody recognises. */
+export const isMedia = (mime: string) => isAudioOrVideo(mime) || mime === UNKNOWN || mime === 'application/vnd.ms-asf';
+
+/** Slides of the cloud drive are downloaded as an office document. */
+export const downloadedAs = (mime: string) =>
+  mime === 'application/vnd.google-apps.presentation' ? `${OFFICE}.presentation` : mime;
+
+export function iconNameOf(type: VideoType, mime = '') {
+  if (type === VideoTypes.URL) return 'link';
+  if (type === VideoTypes.LOCAL) return mime.startsWith('audio') ? 'audio' : 'play';
+  if (type !== VideoTypes.IMAGE) return 'file';
+  if (mime === 'application/pdf') return 'pdf';
+  return isPresentation(mime) ? 'presentation' : 'image';
+}
