@@ -193,6 +193,7 @@ export class Backend {
         query: url.searchParams,
         body,
         bytes,
+        headers,
         party,
         organisation,
         base,

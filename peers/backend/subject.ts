@@ -1,3 +1,4 @@
+import type { IncomingHttpHeaders } from 'node:http';
 import type { Backend } from './index.ts';
 import type { Data, Party, SeedOptions, State } from './state.ts';
 import type { Client } from './subjects/clients.ts';
@@ -10,6 +11,7 @@ export interface Call {
   body: Record<string, any>;
   /** The body as it came, for the bytes of an upload. */
   bytes: Buffer;
+  headers: IncomingHttpHeaders;
   /** The user or guest that the sign-in headers belong to. */
   party?: Party;
   /** The id of its organisation. */

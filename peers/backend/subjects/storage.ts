@@ -1,4 +1,5 @@
 import { Reply } from '../reply.ts';
+import type { State } from '../state.ts';
 import type { Call, Subject } from '../subject.ts';
 
 /** A form with which a client puts one file into the storage, through the proxy beside the API. */
@@ -8,6 +9,22 @@ export const presign = (prefix: string, { base, state }: Call) => ({
   fields: { policy: 'development', success_action_status: '201' },
 });
 
+const stored = new WeakMap<State, Map<string, Buffer>>();
+
+/** The uploaded files, by their keys. */
+export function filesOf(state: State) {
+  const files = stored.get(state) ?? new Map<string, Buffer>();
+  stored.set(state, files);
+  return files;
+}
+
+/** The file is the last part of the form. */
+function fileOf(form: Buffer) {
+  const head = form.indexOf('name="file"');
+  const boundary = form.subarray(0, form.indexOf('\r\n'));
+  return form.subarray(form.indexOf('\r\n\r\n', head) + 4, form.lastIndexOf(boundary) - 2);
+}
+
 export default {
   routes: {
     'POST crash_reports': (call) => presign('crashes', call),
@@ -16,7 +33,9 @@ export default {
     'POST feedbacks': ({ state }) => ({ feedback: { id: state.nextId() } }),
   },
   rootRoutes: {
-    'POST services/s3-upload-proxy': ({ body }) =>
-      new Reply('{}', 'application/json', Number(body.success_action_status) || 201),
+    'POST services/s3-upload-proxy': ({ body, bytes, state }) => {
+      filesOf(state).set(String(body.key), fileOf(bytes));
+      return new Reply('{}', 'application/json', Number(body.success_action_status) || 201);
+    },
   },
 } satisfies Subject;
