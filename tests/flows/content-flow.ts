@@ -4,7 +4,7 @@ import { PDFDocument, rgb } from '@cantoo/pdf-lib';
 import { toPng } from '../../peers/box/picture.ts';
 import { queuesOf } from '../../peers/box/subjects/content/index.ts';
 import type { Box } from '../../peers/box/index.ts';
-import { enterRoom, expect, openRoom, signIn, test } from './client.ts';
+import { enterRoom, expect, test } from './client.ts';
 
 interface Upload {
   name: string;
@@ -100,7 +100,17 @@ test('links, a video, a picture, a document and slides become cards, and play in
   await expect.poll(() => playedBy(box)?.remaining).toBe(0);
   const entries = playedBy(box)?.entries ?? [];
   expect(entries.map(({ type }) => type)).toEqual(['url', 'url', 'local', ...Array<string>(7).fill('image')]);
-  const wide = await look(page, entries[3]?.url ?? '', [[0.5, 0.2], [0.5, 0.5], [0.5, 0.8]]);
-  expect(wide).toEqual({ colours: [[0, 0, 0], [2, 2, 2], [0, 0, 0]], size: [1920, 1080] });
-  void [openRoom, signIn];
+  const wide = await look(page, entries[3]?.url ?? '', [
+    [0.5, 0.2],
+    [0.5, 0.5],
+    [0.5, 0.8],
+  ]);
+  expect(wide).toEqual({
+    colours: [
+      [0, 0, 0],
+      [2, 2, 2],
+      [0, 0, 0],
+    ],
+    size: [1920, 1080],
+  });
 });
