@@ -1,10 +1,17 @@
-import type { Page } from '@playwright/test';
+import type { Browser, Page } from '@playwright/test';
 import { anotherPage, BEN, enterRoom, expect, shareButton, test } from './client.ts';
 
 const CORA = 'cora@harbourview.example';
 
 const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 const answer = (page: Page, place: number) => button(page, 'Feedback Answer').nth(place);
+
+/** The teacher on this page, and a student on one of his own. */
+async function enterWithBen(page: Page, browser: Browser, baseURL: string | undefined) {
+  const ben = await anotherPage(browser, baseURL);
+  await Promise.all([enterRoom(page), enterRoom(ben, BEN)]);
+  return ben;
+}
 
 async function choose(page: Page, list: string, option: string) {
   await page.getByRole('combobox', { name: list }).click();
@@ -23,8 +30,7 @@ test('the class answers each kind of question, and the teacher sees it live', as
   baseURL,
   box,
 }) => {
-  const ben = await anotherPage(browser, baseURL);
-  await Promise.all([enterRoom(page), enterRoom(ben, BEN)]);
+  const ben = await enterWithBen(page, browser, baseURL);
   const colleague = box.enter({ name: 'Dana', presenter: true });
   const theirs = [{ answers: [{}, {}], time_limit: null, type: 'yes_no' }];
   await button(page, 'Assessment').click();
@@ -97,10 +103,10 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   baseURL,
   box,
 }) => {
-  const ben = await anotherPage(browser, baseURL);
+  const ben = await enterWithBen(page, browser, baseURL);
   await ben.setViewportSize({ height: 844, width: 390 });
-  await Promise.all([enterRoom(page), enterRoom(ben, BEN)]);
   await box.act(box.enter({ name: 'Dana', presenter: true }), 'set_access_mode', { access_mode: 'open' });
+  await button(ben, 'Clocks and Timers').click();
   const display = await browser.newPage();
   await display.goto(box.url);
   const time = display.locator('.widget time');
@@ -120,7 +126,6 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await button(page, 'Stop Pause').click();
   await expect(button(page, 'Start Resume')).toHaveText('Resume');
 
-  await button(ben, 'Clocks and Timers').click();
   await expect(ben.getByText('Amira Stone is displaying a timer')).toBeVisible();
   await expect(button(ben, 'Start Resume')).toBeDisabled();
   await button(page, 'Stop').click();
@@ -148,8 +153,7 @@ test('a message reaches everybody, opens web pages only, and is gone when withdr
   baseURL,
   box,
 }) => {
-  const ben = await anotherPage(browser, baseURL);
-  await Promise.all([enterRoom(page), enterRoom(ben, BEN)]);
+  const ben = await enterWithBen(page, browser, baseURL);
   await button(page, 'Message Class').click();
   await button(page, 'New Message').click();
   await page.getByLabel('Message', { exact: true }).fill('Read http://127.0.0.1:1/salts and\njavascript:alert(1)');

@@ -223,3 +223,46 @@ test('trouble comes on demand, and an old box knows less', async () => {
   await fetch(`${box.url}/control/faults`, { method: 'PUT', body: '{"display_stream":{"refuse":"later"}}' });
   assert.equal(await reason('display_stream', { id: teacher.id, version: 1 }), 'later');
 });
+
+test('only who has asked sees the answers, on every device of theirs; the last answer counts', async () => {
+  const teacher = await enter('teacher');
+  const student = await enter('student');
+  const question = { answers: [{ correct: true }, { correct: false }], time_limit: 60, type: 'yes_no' };
+  const start = { delay: 0, questions: [question], type: 'instant', version: 2 };
+  assert.equal((await teacher.ask('poll_start', start)).success, true);
+  assert.equal((await teacher.ask('poll_start', start)).reason, 'later');
+  await until(() => student.state.question);
+  assert.equal((await student.ask('poll_respond', { answer: 2 })).reason, 'parameters');
+  for (const answer of [1, 0]) await student.ask('poll_respond', { answer });
+
+  const [again, colleague] = [await enter('teacher'), await enter('colleague')];
+  const { questions, responders } = again.state.instant_poll as any;
+  assert.deepEqual(questions, [question]);
+  assert.deepEqual(
+    responders.map(({ name, responses: [{ answer }] }: any) => [name, answer]),
+    [['student', 0]],
+  );
+  assert.equal('responders' in (colleague.state.instant_poll as object), false);
+  assert.equal(colleague.state.question, null);
+  await teacher.ask('poll_stop', { type: 'instant' });
+  await until(() => student.state.question === null);
+});
+
+test('a countdown sounds its alert, repeats, and leaves the display', async ({ mock }) => {
+  mock.timers.enable({ apis: ['setTimeout'] });
+  const data = { alert_seconds: 5, audio_alert: true, repeats: 1, seconds: 60, title: '' };
+  const device = box.enter({ name: 'Dana', presenter: true });
+  await box.act(device, 'display_widget', { config: { type: 'timer', data } });
+  const phase = () => box.room.displays.map(({ data: { ending, playing } }) => ({ ending, playing }));
+  for (const [seconds, ending] of [
+    [59, false],
+    [1, true],
+    [5, false],
+    [60, true],
+  ] as const) {
+    mock.timers.tick(seconds * 1000);
+    assert.deepEqual(phase(), [{ ending, playing: true }]);
+  }
+  mock.timers.tick(5000);
+  assert.deepEqual(phase(), []);
+});
