@@ -30,7 +30,7 @@ import { refreshLocale } from './locales.ts';
 import type Links from './links/index.ts';
 import type { Link } from './links/link.ts';
 import { kindOfNotice } from './notices.ts';
-import { openableAddress, setDebugLogging } from './outside.ts';
+import { isWebAddress, openableAddress, setDebugLogging } from './outside.ts';
 import type { Credentials, Direction } from './saved-users.ts';
 import {
   getScreenshot,
@@ -222,6 +222,12 @@ export default class PlatformService extends Capabilities {
 
   alertWindow = this.host.alertWindow;
   programs = this.host.programs;
+  /** What somebody in the room has shared may open a web page, but no mail and no app store. */
+  openSharedLink(text: string) {
+    if (isWebAddress(text)) this.openInBrowser(text);
+    else this.logger.warn('refused to open a shared link', { address: text });
+  }
+
   copyTextToClipboard = this.host.system.copyText;
   insomnia = this.host.system.insomnia;
   saveToShareSheet = this.host.system.share;

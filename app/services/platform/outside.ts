@@ -18,6 +18,8 @@ export function openableAddress(text: string): string | undefined {
   }
 }
 
+export const isWebAddress = (text: string) => /^https?:/.test(openableAddress(text) ?? '');
+
 /** Switches the debug output of the libraries on or off. */
 export async function setDebugLogging(choice: Settings['debug_logging'] | undefined) {
   const { default: debug } = await loadPart(() => import('debug'));

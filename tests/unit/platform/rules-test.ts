@@ -3,7 +3,7 @@ import { onDomainOf, portalFor } from 'duru/services/platform/backends';
 import { readUserAgent } from 'duru/services/platform/host/browser/device';
 import { parseVersion } from 'duru/services/platform/identity';
 import { chooseLocales } from 'duru/services/platform/locales';
-import { openableAddress } from 'duru/services/platform/outside';
+import { isWebAddress, openableAddress } from 'duru/services/platform/outside';
 import { screenshotFileName } from 'duru/services/platform/screenshots';
 import { toolbarCoords } from 'duru/services/platform/window';
 
@@ -88,6 +88,7 @@ module('Platform rules', () => {
       ['', undefined],
     ];
     for (const [text, address] of cases) assert.strictEqual(openableAddress(text), address, text);
+    assert.deepEqual(['a.example', 'mailto:a@b.example', 'market://a'].map(isWebAddress), [true, false, false]);
   });
 
   test('backends: the alternative domain, the portal of an organisation', function (assert) {
