@@ -8,7 +8,7 @@ const PATIENCE = 1200;
 const button = document.getElementById('acknowledge');
 const picture = document.getElementById('picture');
 const text = document.getElementById('text');
-const desktop = globalThis.duruHost?.ipc;
+const desktop = globalThis.duruHost?.emergency;
 
 let wanted;
 const fallbackTimer = setTimeout(showFallback, PATIENCE);
@@ -47,7 +47,7 @@ function show({ message, splash_url }) {
 }
 
 button.addEventListener('click', () => {
-  if (desktop) desktop.send('emergency:ack');
+  if (desktop) void desktop.acknowledge();
   else if (packagedStorage) acknowledgeInPackagedApp();
 });
 
@@ -55,4 +55,7 @@ if (packagedStorage) {
   lockInput(button);
   followPackagedPayload(show);
 }
-desktop?.on('emergency:show', show);
+if (desktop) {
+  globalThis.duruHost.on('emergency', show);
+  desktop.current().then(show);
+}

@@ -1,8 +1,10 @@
 /** Puts the host object into the client's page and answers what the page asks of it. */
 import { randomUUID } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
-import type { HostEvents, HostFace, HostInfo } from './face.ts';
+import { readFileSync } from 'node:fs';
+import type { AlertFace, HostEvents, HostFace, HostInfo } from './face.ts';
 import type { Message, Pipe } from './pipe.ts';
+
+const SCRIPT = readFileSync(new URL('page.js', import.meta.url), 'utf8');
 
 type Wish = (...args: any[]) => unknown;
 
@@ -23,7 +25,7 @@ export class Bridge {
     this.#origin = origin;
   }
 
-  async open(face: HostFace, info: HostInfo) {
+  async open(face: HostFace | AlertFace, info: HostInfo) {
     const wishes = new Map<string, Wish>(
       Object.entries(face).flatMap(([group, members]) =>
         Object.entries(members).map(([name, wish]): [string, Wish] => [`${group}.${name}`, wish as Wish]),
@@ -38,18 +40,21 @@ export class Bridge {
       if (message.method === 'Runtime.bindingCalled') void this.#answer(message, wishes);
     });
 
-    const script = await readFile(new URL('page.js', import.meta.url), 'utf8');
     const known = {
       channel: this.#channel,
       origin: this.#origin,
       info,
       wishes: [...wishes.keys()].filter((wish) => wish.includes('.')),
     };
-    await this.#send('Runtime.addBinding', { name: this.#channel });
-    await this.#send('Page.addScriptToEvaluateOnNewDocument', {
-      source: `(() => { ${script} giveHost(${JSON.stringify(known)}); })()`,
-    });
-    await this.#send('Runtime.enable');
+    // All at once: a new window answers only after it was let go, and then its first script runs.
+    await Promise.all([
+      this.#send('Page.enable'),
+      this.#send('Runtime.addBinding', { name: this.#channel }),
+      this.#send('Page.addScriptToEvaluateOnNewDocument', {
+        source: `(() => { ${SCRIPT} giveHost(${JSON.stringify(known)}); })()`,
+      }),
+      this.#send('Runtime.enable'),
+    ]);
   }
 
   raise<Name extends keyof HostEvents>(name: Name, data: HostEvents[Name]) {

@@ -1,7 +1,7 @@
 /** Finds an installed browser and starts it with a profile of its own and a window without tabs. */
 import { spawn } from 'node:child_process';
-import { accessSync, constants } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { MARK } from './capture.ts';
 import { Pipe } from './pipe.ts';
@@ -35,13 +35,28 @@ function runs(file: string) {
   }
 }
 
+/** What the browser would offer its own users, in windows over the client's. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  translate: { enabled: false },
+};
+
+function setPreferences(profile: string) {
+  const file = join(profile, 'Default', 'Preferences');
+  const known = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify({ ...known, ...PREFERENCES }));
+}
+
 export function startBrowser({ origin, port, profile }: { origin: string; port: number; profile: string }) {
+  setPreferences(profile);
   const browser = spawn(
     findBrowser(),
     [
       '--remote-debugging-pipe',
       `--user-data-dir=${profile}`,
       `--app=${origin}/`,
+      '--window-size=960,650',
       // The client keeps one origin, and with it its storage, whatever port was free this time.
       `--host-resolver-rules=MAP ${new URL(origin).hostname} 127.0.0.1:${port}`,
       '--test-type', // else a bar in the window warns of the rule above

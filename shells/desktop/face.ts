@@ -13,6 +13,10 @@ export interface HostInfo {
   /** Of the system's kernel, such as "6.1.0" or "10.0.22631". */
   release: string;
   architecture: string;
+  /** Undefined where the system has none, as on Windows and macOS. */
+  machineId?: string;
+  /** The Linux distribution and its release. */
+  distribution?: string;
   environment: Record<string, string | undefined>;
   /** False when a developer started the application from its sources. */
   packaged: boolean;
@@ -26,14 +30,23 @@ export interface HostFace {
     minimise(): Promise<void>;
     fullscreen(on: boolean): Promise<void>;
     state(): Promise<WindowState>;
-    /** Leaves full screen and the maximised state first. */
+    /** Leaves full screen and the minimised or maximised state. */
+    restore(): Promise<void>;
+    /** Restores the window first. */
     place(bounds: Partial<Bounds>): Promise<void>;
+    /** For many moves in a row, of a window that is in its normal state. */
+    move(place: { left: number; top: number }): Promise<void>;
     /** False where this system has no way to do it. */
     keepOnTop(on: boolean): Promise<boolean>;
     /** Without title bar and border. False where this system has no way to do it. */
     frameless(on: boolean): Promise<boolean>;
   };
   displays: { list(): Promise<Display[]> };
+  alert: {
+    /** Covers the screen with this alert. The event `acknowledged` tells of the user's answer. */
+    show(alert: object): Promise<void>;
+    hide(): Promise<void>;
+  };
   capture: {
     /** Empty where the browser has to ask. */
     windows(): Promise<{ id: string; title: string }[]>;
@@ -61,7 +74,15 @@ export interface HostFace {
   };
 }
 
+/** All that the page of an alert can ask for. */
+export interface AlertFace {
+  emergency: { current(): Promise<unknown>; acknowledge(): Promise<void> };
+}
+
 export interface HostEvents {
+  acknowledged: null;
+  /** To the page of an alert: show this one from now on. */
+  emergency: object;
   'window.closed': null;
   'window.shown': null;
   launched: string[];

@@ -1,5 +1,6 @@
 /** Starts the client in a window of its own and keeps it alive until the user quits. */
 import { setTimeout as wait } from 'node:timers/promises';
+import { createAlert } from './alert.ts';
 import { Bridge } from './bridge.ts';
 import { startBrowser } from './browser.ts';
 import { capture } from './capture.ts';
@@ -47,10 +48,16 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
   const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
   const bridge = new Bridge(pipe, { session, target, origin: ORIGIN });
   const window = windowOf(pipe, { target, session, pid });
+  const alert = createAlert(pipe, {
+    session,
+    origin: ORIGIN,
+    acknowledged: () => void bridge.raise('acknowledged', null),
+  });
   const { programs, stopAll } = createPrograms((event) => void bridge.raise('program', event));
   void exited.then(() => {
     site.close();
     stopAll();
+    alert.hide();
   });
 
   let cleanedUp = () => {};
@@ -65,6 +72,7 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
       },
     },
     displays: displaysOf(pipe, session),
+    alert: alert.wishes,
     capture,
     files: {
       async address(path) {
@@ -109,10 +117,9 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
     if (method === 'Inspector.targetCrashed') pipe.tell('Page.reload', {}, session);
   });
 
-  await pipe.send('Page.enable', {}, session);
   await pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN });
   await pipe.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloads });
-  await keepInside(pipe, { session, target, origin: ORIGIN });
+  await keepInside(pipe, { session, target, origin: ORIGIN, prepare: alert.prepare });
   await bridge.open(face, info);
   letIn();
   return { face, bridge, exited, quit };

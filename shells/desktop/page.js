@@ -55,9 +55,11 @@ function giveHost({ channel, origin, info, wishes }) {
     },
   });
 
-  // Closing the window only hides it, so the page asks to stay, unless it is going elsewhere by itself.
+  if (!host.window) return;
+  // Closing the client's window only hides it, so the page asks to stay, unless it is going elsewhere by itself.
   let leaving = false;
-  navigation.addEventListener('navigate', () => {
+  navigation.addEventListener('navigate', ({ destination }) => {
+    if (destination.sameDocument) return; // another screen of the client
     leaving = true;
     setTimeout(() => (leaving = false), 1000);
   });

@@ -15,6 +15,9 @@ interface Program {
 
 /** A page that was taken over must not run what it likes, so the client can only name what stands here. */
 const PROGRAMS = new Map<string, Program>([
+  ['ioreg', { command: 'ioreg' }],
+  ['reg', { command: 'reg', allows: ([order]) => order === 'QUERY' }],
+  ['sw_vers', { command: 'sw_vers' }],
   ['streamer', {}],
   ['usb', {}],
 ]);

@@ -55,10 +55,12 @@ export function windowOf(
       const { windowState: state, ...bounds } = (await info()).bounds;
       return { ...bounds, state };
     },
+    restore,
     async place(bounds) {
       await restore();
       await set(bounds);
     },
+    move: set,
     async keepOnTop(on) {
       if (!handle) return false;
       return run('wmctrl', ['-i', '-r', handle, '-b', `${on ? 'add' : 'remove'},above`]).then(

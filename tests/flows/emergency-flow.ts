@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 import { AMIRA, BEN, enterRoom, expect, logIn, logOut, shareButton, signIn, test } from './client.ts';
+import { raiseEmergency, tellBackend } from './emergencies.ts';
 
 const SCIENCE_WING = '4';
 const SPORTS_HALL = '5';
@@ -9,24 +10,7 @@ const button = (page: Page, name: string | RegExp) => page.getByRole('button', {
 const acknowledge = (page: Page) => button(page, 'Acknowledge');
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Emergency Dialog' });
 
-/** Somebody at the backend: raises or ends an emergency, and gives it back. */
-async function tell(backend: Backend, path: string, body: object, id = '100') {
-  const user = backend.state.data.accounts.find((account) => account.user.id === id)?.user;
-  const headers = {
-    'Content-Type': 'application/json',
-    'X-User-Email': user?.email ?? '',
-    'X-User-Token': user?.auth_token ?? '',
-  };
-  const response = await fetch(`${backend.url}/api/v1/${path}`, {
-    method: 'POST',
-    headers,
-    body: JSON.stringify(body),
-  });
-  return (await response.json()).emergency as { id: string };
-}
-const raise = (backend: Backend, body: object = {}) =>
-  tell(backend, 'emergencies', { emergency_type_id: '1', ...body });
-const end = (backend: Backend, { id }: { id: string }) => tell(backend, `emergencies/${id}/cancel`, {});
+const end = (backend: Backend, { id }: { id: string }) => tellBackend(backend, `emergencies/${id}/cancel`, {});
 
 const linked = (backend: Backend, count = 1) => expect.poll(() => backend.sync.connections()).toBe(count);
 
@@ -47,12 +31,12 @@ test('a lockdown ends what stands in its way, and reaches the displays in spite 
   const second = await addBox('7');
   second.faults = { 'POST emergency': { delay: 1000 } };
   await box.close();
-  const medical = await raise(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
+  const medical = await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
   await end(backend, medical);
   await signIn(page);
   await linked(backend);
-  const shelter = await raise(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
-  await raise(backend, { emergency_type_id: '3', room_group_id: SPORTS_HALL });
+  const shelter = await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
+  await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SPORTS_HALL });
   await acknowledge(page).click();
 
   // The news opens the list by itself.
@@ -80,7 +64,7 @@ test('only who raised an emergency can end it, and nobody is told of displays th
   page,
 }) => {
   const [amira] = backend.state.data.accounts;
-  const lockdown = await raise(backend);
+  const lockdown = await raiseEmergency(backend);
   const foreign = backend.state.data.emergencies.find(({ id }) => id === lockdown.id)!;
   foreign.user_id = '999';
   await signIn(page);
@@ -115,7 +99,7 @@ test('an alert takes an open client over, and its acknowledgement arrives when t
   await button(page, 'Settings').click();
   await expect(page.getByRole('dialog')).toBeVisible();
 
-  const lockdown = await raise(backend);
+  const lockdown = await raiseEmergency(backend);
   await expect(page.getByRole('alertdialog', { name: /^Lockdown/ })).toBeVisible();
   await expect(acknowledge(page)).toBeFocused();
   for (const key of ['Escape', 'Tab', 'Escape']) await page.keyboard.press(key);
@@ -133,7 +117,7 @@ test('an alert takes an open client over, and its acknowledgement arrives when t
   await expect.poll(() => acknowledgements(backend, lockdown)).toBeGreaterThan(0);
 
   // The next one is news, and goes when it ends.
-  const evacuation = await raise(backend, { emergency_type_id: '2' });
+  const evacuation = await raiseEmergency(backend, { emergency_type_id: '2' });
   await expect(page.getByRole('alertdialog', { name: /^Evacuation/ })).toBeVisible();
   await end(backend, evacuation);
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
@@ -164,7 +148,7 @@ test('an alert ends a share, and calls from a hidden tab until somebody has seen
   });
   const notices = () => page.evaluate(() => (window as unknown as { shown: string[] }).shown.length);
 
-  await raise(backend, { room_group_id: SCIENCE_WING });
+  await raiseEmergency(backend, { room_group_id: SCIENCE_WING });
   await expect(acknowledge(page)).toBeVisible();
   await expect.poll(() => box.requests).toContain('display_none');
   expect(box.room.displays).toEqual([]);
@@ -223,7 +207,7 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await button(page, 'Rooms').click();
   await expect(page.getByText('Discard changes?')).toBeVisible();
   await button(page, 'Cancel Option').click();
-  await raise(backend);
+  await raiseEmergency(backend);
   await acknowledge(page).click();
   await button(page, 'Back').click();
   await button(page, 'Announcements').click();
@@ -235,7 +219,7 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
 });
 
 test('messages to an emergency are sent, listed and taken back', async ({ backend, page }) => {
-  const lockdown = await raise(backend, { room_group_id: SCIENCE_WING });
+  const lockdown = await raiseEmergency(backend, { room_group_id: SCIENCE_WING });
   await signIn(page, AMIRA);
   await acknowledge(page).click();
   await button(page, /^Message$/).click();

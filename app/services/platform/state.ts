@@ -9,6 +9,7 @@ import type CloudService from '../cloud/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type FeaturesService from '../features/index.ts';
 import type IntlService from '../intl/index.ts';
+import type LogBackupService from '../log-backup/index.ts';
 import type NotificationsService from '../notifications/index.ts';
 import type PermissionService from '../permission/index.ts';
 import type SessionService from '../session/index.ts';
@@ -50,6 +51,7 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @service declare currentUser: CurrentUserService;
   @service declare features: FeaturesService;
   @service declare intl: IntlService;
+  @service declare logBackup: LogBackupService;
   @service declare notifications: NotificationsService;
   @service declare permission: PermissionService;
   @service declare router: RouterService;

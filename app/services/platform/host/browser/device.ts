@@ -26,6 +26,17 @@ export function readUserAgent(userAgent: string) {
   };
 }
 
+/** For every shell that shows the page in a browser. */
+export function listenToPage(platform: PlatformService) {
+  const { signal } = platform;
+  for (const name of FULLSCREEN_EVENTS) document.addEventListener(name, platform.fullscreenChanged, { signal });
+  // Otherwise the browser would open a dropped file in place of the client.
+  for (const name of ['dragover', 'drop']) {
+    document.addEventListener(name, (event) => event.preventDefault(), { signal });
+  }
+  window.addEventListener('focus', () => focused(platform), { signal });
+}
+
 export function setUpBrowser(platform: PlatformService) {
   platform.logger.info('running in a browser');
   const { friendlyName, ...traits } = readUserAgent(platform.userAgent);
@@ -35,13 +46,7 @@ export function setUpBrowser(platform: PlatformService) {
   platform.hardwareId.catch((error: unknown) => platform.logger.warn('no hardware id', { error }));
   platform.isPwa = platform.isHttpsContext || matchMedia('(display-mode: standalone)').matches;
 
-  const { signal } = platform;
-  for (const name of FULLSCREEN_EVENTS) document.addEventListener(name, platform.fullscreenChanged, { signal });
-  // Otherwise the browser would open a dropped file in place of the client.
-  for (const name of ['dragover', 'drop']) {
-    document.addEventListener(name, (event) => event.preventDefault(), { signal });
-  }
-  window.addEventListener('focus', () => focused(platform), { signal });
+  listenToPage(platform);
   // This service isn't complete yet.
   queueMicrotask(() => void followStartLink(platform).catch(startLinkFailed(platform)));
 

@@ -1,0 +1,58 @@
+import type { DesktopFace } from '../../../../../../shells/desktop/face.ts';
+import { firstScreen } from '../../../../../lib/util/firstScreen.ts';
+import type PlatformService from '../../../index.ts';
+import { parseLink } from '../../../links/link.ts';
+
+/** Links of the application's own scheme open it on every system. */
+const SCHEME = 'duru:';
+
+/** Follows the application from its start until the host ends it. */
+export function followLife(shell: DesktopFace, platform: PlatformService) {
+  const { logger, signal } = platform;
+  const listen: DesktopFace['on'] = (name, handler) => {
+    const stop = shell.on(name, handler);
+    signal.addEventListener('abort', stop);
+    return stop;
+  };
+
+  listen('window.closed', () => {
+    platform.closed = true;
+    platform.trigger('window_close');
+  });
+  listen('window.shown', () => {
+    if (!platform.closed) return;
+    platform.closed = false;
+    platform.trigger('window_show');
+  });
+
+  const follow = (args: string[]) => void followLaunch(platform, args);
+  // The host has shown the window already.
+  listen('launched', follow);
+  shell.system.launch().then(follow, (error: unknown) => logger.error('the start tells no link', { error }));
+
+  listen('quitting', ({ shutdown }) => void cleanUp(shell, platform, shutdown));
+}
+
+async function followLaunch(platform: PlatformService, args: string[]) {
+  const text = args.find((argument) => argument.startsWith(SCHEME));
+  if (text === undefined) return;
+  const link = parseLink(text);
+  // Links carry guest codes and sign-ins, which no log may hold.
+  if (!link) return platform.logger.warn('invalid link');
+  platform.logger.info('handling link', { path: link.pathname });
+  await firstScreen;
+  await platform.handleLink(link);
+}
+
+/** Neither a box that is silent nor a full disk keeps the other steps from being done. */
+async function cleanUp(shell: DesktopFace, platform: PlatformService, shutdown: boolean) {
+  const { logBackup, logger, socket, storage } = platform;
+  if (shutdown) {
+    void storage.setUnknownProperty('last_os_shutdown_time', Date.now());
+    logger.info('saved os shutdown time');
+  }
+  const steps = await Promise.allSettled([logBackup.backupAndRotateLogs(false), socket.stopMyDisplay()]);
+  for (const step of steps)
+    if (step.status === 'rejected') logger.warn('not all is cleaned up', { error: step.reason as unknown });
+  await shell.system.cleanedUp();
+}

@@ -1,0 +1,96 @@
+/** An emergency in a window of its own. It covers the screen until its user acknowledges it, whatever became of the client's. */
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import { Bridge } from './bridge.ts';
+import type { HostFace } from './face.ts';
+import type { Pipe } from './pipe.ts';
+import { info } from './system.ts';
+
+const run = promisify(execFile);
+
+const PAGE = '/device-alerts/emergency.html';
+const TITLE = 'Emergency Alert';
+/** In ms. How often the window is brought back to the front. */
+const REFOCUS = 500;
+
+interface Options {
+  /** Of the client's page, which opens the window. */
+  session: string;
+  origin: string;
+  acknowledged: () => void;
+}
+
+export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Options) {
+  let alert: unknown;
+  let timer: NodeJS.Timeout | undefined;
+  let view: { session: string; target: string; bridge: Bridge } | undefined;
+  let isOpening = false;
+
+  async function open() {
+    isOpening = true;
+    // The page may open a window only after a press of its user, so the host counts as one.
+    const expression = `void open(${JSON.stringify(PAGE)}, '_blank', 'popup,noopener')`;
+    await pipe.send('Runtime.evaluate', { expression, userGesture: true }, session);
+  }
+
+  /** Other windows may have come forward, and the user may have closed this one. */
+  async function cover() {
+    if (!view) return isOpening ? undefined : open();
+    const { windowId, bounds } = await pipe.send('Browser.getWindowForTarget', { targetId: view.target });
+    if (bounds.windowState === 'minimized') {
+      await pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+    } else if (bounds.windowState !== 'fullscreen') {
+      await pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } });
+    }
+    await pipe.send('Target.activateTarget', { targetId: view.target });
+    // Full screen alone doesn't keep other windows from being opened over it. Where this tool is missing, it has to do.
+    if (process.platform === 'linux') await run('wmctrl', ['-F', '-r', TITLE, '-b', 'add,above']).catch(() => {});
+  }
+
+  const tend = () => void cover().catch((error: Error) => console.warn(`the alert is not in front: ${error.message}`));
+
+  function hide() {
+    clearInterval(timer);
+    timer = undefined;
+    alert = undefined;
+    if (view) pipe.tell('Target.closeTarget', { targetId: view.target });
+  }
+
+  pipe.listen(({ method, params }) => {
+    if (method !== 'Target.detachedFromTarget' || params.sessionId !== view?.session) return;
+    view = undefined;
+    if (alert) tend();
+  });
+
+  const wishes: HostFace['alert'] = {
+    async show(record) {
+      alert = record;
+      timer ??= setInterval(tend, REFOCUS);
+      if (view) await view.bridge.raise('emergency', record);
+      else tend();
+    },
+    async hide() {
+      hide();
+    },
+  };
+
+  return {
+    wishes,
+    hide,
+    /** Prepares a new window before its first script. Does nothing for windows that are no alert. */
+    prepare(newSession: string, target: string) {
+      if (!isOpening) return;
+      isOpening = false;
+      const bridge = new Bridge(pipe, { session: newSession, target, origin });
+      view = { session: newSession, target, bridge };
+      const emergency = {
+        current: async () => alert,
+        acknowledge: async () => {
+          acknowledged();
+          hide();
+        },
+      };
+      bridge.open({ emergency }, info).catch(() => {}); // closed before it was open, which `detached` tells
+    },
+  };
+}
