@@ -27,10 +27,11 @@ test('a tip that was put off comes back after midnight, a closed one never', asy
 });
 
 test('a long share brings the survey; another frame’s message does not', async ({ page, backend, box }) => {
-  void box;
   await backend.change('organisations', '1', { asknicely_min_share_seconds: 0, enable_asknicely: true });
   await enterRoom(page);
   await shareButton(page).click();
+  // Only what was seen on a display counts as a share.
+  await expect.poll(() => box.room.displays.some(({ data }) => data.ready)).toBe(true);
   await page.getByRole('button', { name: 'Stop', exact: true }).first().click();
   // The page of the survey is late, and somebody else says that it is there.
   backend.faults.set({ path: 'GET asknicely', delay: 2000 });

@@ -1,20 +1,36 @@
-import { booleanP, nullableP, objectP, optionalP, stringP, type Validated } from '../../lib/validation/index.ts';
+import {
+  booleanP,
+  composeP,
+  defaultP,
+  nullableP,
+  numberP,
+  objectP,
+  optionalP,
+  orP,
+  stringP,
+  type Validated,
+} from '../../lib/validation/index.ts';
+import { accept } from '../../lib/validation/validator.ts';
+
+// An alert without a picture or a text is still an alert. It must not be lost over one of them.
+const wordsP = defaultP('', stringP);
+const idP = composeP(orP(stringP, numberP), (id) => accept(String(id)));
 
 export const emergencyP = objectP({
   allow_location_access: optionalP(booleanP),
   authentication_token: stringP,
-  category: stringP,
-  client_message: stringP,
+  category: wordsP,
+  client_message: wordsP,
   created_at: stringP,
-  emergency_type_id: stringP,
-  id: stringP,
+  emergency_type_id: idP,
+  id: idP,
   is_cancelled: booleanP,
   is_device_alert: booleanP,
   is_display_alert: booleanP,
-  message: stringP,
-  room_group_id: nullableP(stringP),
-  splash_url: stringP,
-  user_id: nullableP(stringP),
+  message: wordsP,
+  room_group_id: nullableP(idP),
+  splash_url: wordsP,
+  user_id: nullableP(idP),
 });
 
 export type EmergencySyncPayload = Validated<typeof emergencyP> & { allow_location_access: boolean };

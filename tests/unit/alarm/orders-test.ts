@@ -64,6 +64,11 @@ type Step = (school: School) => unknown;
 
 const raise = (id: Name) => (school: School) =>
   school.sync.handlePayload({ type: 'emergencies', payload: payload(id, false) });
+/** From a backend that leaves out what it doesn't have. */
+const raiseBare = (id: Name) => (school: School) => {
+  const bare = { category: null, client_message: null, emergency_type_id: 1, message: null, splash_url: null };
+  school.sync.handlePayload({ type: 'emergencies', payload: { ...payload(id, false), ...bare } });
+};
 const end = (id: Name) => (school: School) =>
   school.sync.handlePayload({ type: 'emergencies', payload: payload(id, true) });
 const ask = (school: School) => void school.emergency.refreshEmergencies();
@@ -85,6 +90,7 @@ const acknowledge = ({ alerts }: School) => alerts.handleEmergencyAck();
 
 const orders: [what: string, steps: Step[], shown: Name | null][] = [
   ['an alert', [raise('old')], 'old'],
+  ['an alert without picture and texts', [raiseBare('old')], 'old'],
   ['an alert and its end', [raise('old'), end('old')], null],
   ['the end before the alert', [end('old'), raise('old')], null],
   ['the alert twice', [raise('old'), raise('old')], 'old'],
