@@ -40,9 +40,11 @@ function bring(address: string) {
  * The build puts this around each `import()`, with the names of all files that it needs. Browsers never ask again for a
  * script that failed once, not even when only another script imports it. So they hear of a part when all of it is here.
  */
-export async function bringPart<Part>(load: () => Promise<Part>, names: string[] = [], importer = document.baseURI) {
+export async function bringPart<Part>(load: () => Promise<Part>, names: string[] = [], importer?: string) {
   if (files.size === 0) keepFilesOfPage();
-  const addresses = names.map((name) => new URL(name, importer).href);
+  // Names begin at the file that imports them, or at the root of a build that stands there.
+  const folder = importer ?? new URL(import.meta.env.BASE_URL, location.href);
+  const addresses = names.map((name) => new URL(name, folder).href);
   await Promise.all(addresses.map(bring));
   return load();
 }
