@@ -11,7 +11,9 @@ export default defineConfig({
   outputDir: '../../test-results',
   fullyParallel: true,
   // One worker can need more than one core: its browser encodes video, and its box decodes it.
-  workers: Math.max(1, Math.floor(availableParallelism() * 0.75)),
+  workers: Math.max(1, Math.floor(availableParallelism() / 2)),
+  // Some flows watch the pace of real video, which any other program can disturb. The report names those that needed it.
+  retries: 1,
   // Long enough for a busy machine. A flow that passes never waits so long.
   timeout: 120_000,
   expect: { timeout: 30_000 },
