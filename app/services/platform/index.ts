@@ -222,6 +222,7 @@ export default class PlatformService extends Capabilities {
 
   alertWindow = this.host.alertWindow;
   programs = this.host.programs;
+  openAuthPage = this.host.system.openAuthPage;
   /** What somebody in the room has shared may open a web page, but no mail and no app store. */
   openSharedLink(text: string) {
     if (isWebAddress(text)) this.openInBrowser(text);

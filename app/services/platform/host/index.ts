@@ -143,6 +143,7 @@ export interface PictureOperations {
 export interface SystemOperations {
   /** Opens an address outside the client. The caller has checked it. */
   open: (address: string) => void;
+  openAuthPage: OpenAuthPage;
   copyText: (text: string) => Promise<void>;
   /** Opens the share sheet of a phone with this file, given by its path or data URL. */
   share: (file: string) => Promise<void>;
@@ -157,6 +158,29 @@ export interface SystemOperations {
   /** `areListed`: the browser lists cameras. On some systems nothing else shows that they may be used. */
   mayUseCameras: (areListed: boolean) => Promise<boolean>;
 }
+
+/** A page of the backend on which the user signs in to another service. */
+export interface AuthPageRequest {
+  address: string;
+  /** A shell may show the page in here. */
+  area: HTMLElement;
+  hidden: boolean;
+  /** The page has answered. Hand on the answer as it came, and the origin of the page that sent it. */
+  onMessage: (message: unknown, origin: string) => void;
+  /** The page leads to another one. Returns false when the school forbids that one: close the page. */
+  onNavigate: (address: string) => boolean;
+  /** The user has closed the page. */
+  onClosed: () => void;
+}
+
+export interface AuthPage {
+  /** Forgets who has signed in on the page. */
+  clear: () => Promise<unknown>;
+  close: () => void;
+}
+
+/** Returns null when the browser blocks the page. */
+export type OpenAuthPage = (request: AuthPageRequest) => AuthPage | null;
 
 export type CreateHost = (platform: PlatformService) => Host;
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { Refusal, found } from '../../reply.ts';
 import type { Call, Subject } from '../../subject.ts';
+import { accountByProvider } from '../single-sign-on/index.ts';
 import { accounts } from './seeds.ts';
 
 export interface User {
@@ -37,8 +38,10 @@ declare module '../../state.ts' {
 /** The client recognises this case by the exact text, so it is never translated. */
 const UNCONFIRMED = { error: 'You have to confirm your email address before continuing.' };
 
-function signIn({ state, body }: Call) {
-  const { email, ad_username, password, organisation_id } = body.user ?? {};
+function signIn(call: Call) {
+  const { state, body } = call;
+  const { email, ad_username, password, organisation_id, code, clever_partial_id } = body.user ?? {};
+  if (code || clever_partial_id) return accountByProvider(call);
   const name = String(ad_username || email || '').toLowerCase();
   const account = state.data.accounts.find(
     (candidate) =>

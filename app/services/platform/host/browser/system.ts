@@ -1,4 +1,5 @@
 import type { SystemOperations } from '../index.ts';
+import { openAuthPage } from './auth-page.ts';
 
 const nothing = () => {};
 
@@ -28,6 +29,7 @@ async function mayUseCameras(areListed: boolean) {
 
 export const system: SystemOperations = {
   open: (address) => void window.open(address, '_blank', 'noopener'),
+  openAuthPage,
   copyText,
   mayUseCameras,
   share: () => Promise.resolve(),

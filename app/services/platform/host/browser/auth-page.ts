@@ -1,0 +1,44 @@
+import { setIntervalInRunLoop } from '../../../../lib/util/setIntervalInRunLoop.ts';
+import type { OpenAuthPage } from '../index.ts';
+
+const SIZE = 600;
+const PERIOD = 500;
+
+function features() {
+  const top = innerHeight / 2 + screenY - SIZE / 2;
+  const left = outerWidth / 2 + screenX - SIZE / 2;
+  const bars = 'scrollbars=no,resizable=no,status=no,location=no,toolbar=no,menubar=no';
+  return `${bars},width=${SIZE},height=${SIZE},top=${top},left=${left}`;
+}
+
+/** Opens the page in a popup window. */
+export const openAuthPage: OpenAuthPage = ({ address, onMessage, onClosed }) => {
+  const popup = window.open(address, 'duru-sso-login', features());
+  // Browsers open one only shortly after the user has pressed something.
+  if (!popup) return null;
+
+  // Other windows of the same origin could post an answer of their own.
+  const listen = ({ source, data, origin }: MessageEvent) => {
+    if (source === popup) onMessage(data, origin);
+  };
+  window.addEventListener('message', listen);
+
+  // The page may have answered just before it closed. So the window must be found closed twice.
+  let wasClosed = false;
+  const poll = setIntervalInRunLoop(() => {
+    if (wasClosed) {
+      clearInterval(poll);
+      onClosed();
+    }
+    wasClosed = popup.closed;
+  }, PERIOD);
+
+  return {
+    clear: () => Promise.resolve(),
+    close: () => {
+      window.removeEventListener('message', listen);
+      clearInterval(poll);
+      popup.close();
+    },
+  };
+};

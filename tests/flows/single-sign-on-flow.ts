@@ -1,0 +1,103 @@
+import type { Page } from '@playwright/test';
+import { chooseOrganisation, expect, logOut, test } from './client.ts';
+import config from './playwright.config.ts';
+
+// Browsers block popups that follow no press. Test drivers switch that off.
+test.use({
+  launchOptions: { ...config.use?.launchOptions, ignoreDefaultArgs: ['--disable-popup-blocking'] },
+});
+
+const rooms = (page: Page) => page.getByRole('heading', { name: 'Rooms', exact: true });
+
+/** Presses a button that opens the provider's page. */
+async function popupAfter(page: Page, press: () => Promise<unknown>) {
+  const [popup] = await Promise.all([page.waitForEvent('popup'), press()]);
+  return popup;
+}
+
+const pressLogIn = (page: Page) => popupAfter(page, () => page.getByRole('button', { name: 'Log In' }).click());
+
+const WAYS: [type: string, school: string, person: string][] = [
+  ['google', 'Ashdown Primary School', 'Aldo Finch'],
+  ['classlink', 'Birchwood College', 'Bea Marsh'],
+  ['mylogin', 'Dovecote Nursery', 'Edda Roy'],
+];
+
+for (const [type, school, person] of WAYS) {
+  test(`${type}: whoever signs in at the school's provider comes to the list of rooms`, async ({ page }) => {
+    await chooseOrganisation(page, school);
+    const popup = await pressLogIn(page);
+    await popup.getByRole('button', { name: person }).click();
+    await expect(rooms(page)).toBeVisible();
+    expect(popup.isClosed()).toBe(true);
+  });
+}
+
+test('clever: whoever works at two schools of a district chooses one first', async ({ page }) => {
+  await chooseOrganisation(page, 'Cedar Hill School');
+  const popup = await pressLogIn(page);
+  await popup.getByRole('button', { name: 'Dora Pell' }).click();
+  await page.getByRole('button', { name: 'Cedar Vale School' }).click();
+  await expect(rooms(page)).toBeVisible();
+});
+
+test('saml: the provider hears of the sign-out, which ends also when its page never answers', async ({
+  page,
+  backend,
+}) => {
+  await chooseOrganisation(page, 'Brightwater Institute');
+  const popup = await pressLogIn(page);
+  await popup.getByRole('button', { name: 'Carl Odum' }).click();
+  await expect(rooms(page)).toBeVisible();
+  backend.faults.set({ path: 'users/saml_logout', hang: true });
+  const logout = await popupAfter(page, () => logOut(page));
+  await expect(page.getByRole('heading', { name: 'Brightwater Institute' })).toBeVisible({ timeout: 6000 });
+  expect(logout.isClosed()).toBe(true);
+  const asked = backend.log.entries.find(({ path }) => path === 'users/saml_logout/6');
+  expect(asked?.query).toHaveProperty('session_index');
+});
+
+test('whoever closes the page is back at the start; after a refusal it opens by a press', async ({ page, backend }) => {
+  await chooseOrganisation(page, 'Ashdown Primary School');
+  const closed = await pressLogIn(page);
+  await closed.close();
+  await expect(page.getByRole('heading', { name: 'Ashdown Primary School' })).toBeVisible();
+
+  const refused = await pressLogIn(page);
+  backend.faults.set({ path: 'users/sign_in', status: 500 });
+  await refused.getByRole('button', { name: 'Aldo Finch' }).click();
+  await expect(page.getByText('Something went wrong. Please try again.')).toBeVisible();
+  backend.faults.set();
+  const popup = await pressLogIn(page);
+  await popup.getByRole('button', { name: 'Aldo Finch' }).click();
+  await expect(rooms(page)).toBeVisible();
+});
+
+test('an answer counts only from the window that the client has opened, and only from the backend', async ({
+  page,
+  backend,
+}) => {
+  await chooseOrganisation(page, 'Ashdown Primary School');
+  const popup = await pressLogIn(page);
+  const forged = { message: 'google-login', data: { auth_type: 'google', code: 'forged' } };
+  await page.evaluate((src) => {
+    const frame = document.createElement('iframe');
+    frame.src = src;
+    document.body.append(frame);
+  }, `${backend.url}/api/v1/url_blocklist`);
+  await expect.poll(() => page.frames().at(1)?.url()).toContain(backend.url);
+  await page
+    .frames()
+    .at(1)
+    ?.evaluate((message) => parent.postMessage(message, '*'), forged);
+  const providerPage = popup.url();
+  await popup.goto(page.url());
+  await popup.evaluate((message) => (opener as Window).postMessage(message, '*'), forged);
+
+  await popup.goto(providerPage);
+  await popup.getByRole('button', { name: 'Aldo Finch' }).click();
+  await expect(rooms(page)).toBeVisible();
+  const tries = backend.log.entries.filter(({ path }) => path === 'users/sign_in');
+  expect(tries).toHaveLength(1);
+  expect(JSON.stringify(tries)).not.toContain('forged');
+});
