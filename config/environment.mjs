@@ -30,6 +30,7 @@ export default function environment(mode) {
     hardwareKey: 'duru:hardware_id',
     sessionKey: 'duru:session',
     storageKey: 'duru:storage',
+    licencePage: `${developmentBackend}/eula`,
     surveySite: developmentBackend,
     videoLibrarySite: `${developmentBackend}/catalogue/videos`,
     videoLibraryOnlineSite: `${developmentBackend}/catalogue/online-videos`,

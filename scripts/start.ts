@@ -24,6 +24,7 @@ Open its display in a second window and share your screen:
   Client     ${address}
   Teacher    amira@harbourview.example
   Password   ${PASSWORD}
+  Guest      ${backend.state.data.guests[0]?.code} (a code that lets anybody in)
   Display    ${boxes[0]?.url}/
   Backend    ${backend.url}/control/log (what the client asks)
 

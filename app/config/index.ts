@@ -28,6 +28,8 @@ export interface BuildConfiguration {
   storageKey: string;
   onboardingVersion: number;
   playContentOnboardingVersion: number;
+  /** The text that users agree to. */
+  licencePage: string;
   /** The site of the surveys that the backend names. */
   surveySite: string;
   /** Where teachers find and choose the videos of the outside video library: its main site, and its player's. */

@@ -1,5 +1,6 @@
 import { generateKeyPairSync, sign } from 'node:crypto';
 import type { Subject } from './subject.ts';
+import { isExpired } from './subjects/guests.ts';
 
 export interface SeedOptions {
   /** Seeds one large school with this number of rooms … */
@@ -60,8 +61,10 @@ export class State {
     );
     if (account) return { kind: 'user', id: account.user.id, account };
     const guest = guests.find(
-      ({ code, authentication_token }) =>
-        code === headers['x-guest-code'] && authentication_token === headers['x-guest-token'],
+      (one) =>
+        one.code === headers['x-guest-code'] &&
+        one.authentication_token === headers['x-guest-token'] &&
+        !isExpired(one),
     );
     return guest && { kind: 'guest', id: guest.id, guest };
   }

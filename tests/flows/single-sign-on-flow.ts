@@ -1,11 +1,19 @@
 import type { Page } from '@playwright/test';
 import { chooseOrganisation, expect, logOut, test } from './client.ts';
-import config from './playwright.config.ts';
 
-// Browsers block popups that follow no press. Test drivers switch that off.
-test.use({
-  launchOptions: { ...config.use?.launchOptions, ignoreDefaultArgs: ['--disable-popup-blocking'] },
-});
+// Browsers open one popup for each press. With a test driver they open all, as each look at the page counts as a press.
+test.beforeEach(({ page }) =>
+  page.addInitScript(() => {
+    const open = window.open.bind(window);
+    let isPressed = false;
+    addEventListener('click', () => (isPressed = true), { capture: true });
+    window.open = (...popup) => {
+      const wasPressed = isPressed;
+      isPressed = false;
+      return wasPressed ? open(...popup) : null;
+    };
+  }),
+);
 
 const rooms = (page: Page) => page.getByRole('heading', { name: 'Rooms', exact: true });
 

@@ -44,7 +44,7 @@ export default class CloudService extends ApiClient {
   }
 
   /** Tells the backend what the user did. Nothing waits for it, and nothing fails with it. */
-  async sendEvent(name: string, data?: Data): Promise<unknown> {
+  async sendEvent(name: string, data?: Data, { redact }: { redact?: boolean } = {}): Promise<unknown> {
     if (!this.session.isAuthenticated) return null;
     const room_id = this.socket.room?.id;
     const { partyKey } = this.currentUser;
@@ -53,7 +53,7 @@ export default class CloudService extends ApiClient {
       if (this.currentUser.partyKey !== partyKey) throw new Error('somebody else is signed in now');
       if (!client_id) throw new Error('missing client id');
       const event = { client_id, data, name, room_id };
-      return await this.doApiRequest({ method: 'POST', path: 'events/user', kind: 'json', data: { event } });
+      return await this.doApiRequest({ method: 'POST', path: 'events/user', kind: 'json', data: { event }, redact });
     } catch (error) {
       this.logger.warn('failed to send event', { error, name });
       return null;

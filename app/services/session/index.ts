@@ -84,6 +84,14 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     authenticator?.trigger('sessionDataUpdated', authenticated);
   }
 
+  /** Leaves nothing, on the device or in memory, not even the organisation. For users who are signed out. */
+  async forgetEverything() {
+    await this.cleanUp;
+    for (const key of Object.keys(this.data) as (keyof SessionData)[])
+      if (key !== 'authenticated') this.write(key, undefined);
+    await this.store.clear();
+  }
+
   override setup() {
     return this.#restore(super.setup());
   }

@@ -13,6 +13,8 @@ export interface Guest {
   is_box_setup_user: boolean;
   eula: string | null;
   connect_to_sync_client_service: boolean;
+  /** Null for a code that never ends. */
+  expires_at: string | null;
 }
 
 declare module '../state.ts' {
@@ -31,27 +33,37 @@ const guest = (id: string, code: string, differences: Partial<Guest> = {}): Gues
   is_box_setup_user: false,
   eula: '2026-01-05T08:00:00Z',
   connect_to_sync_client_service: false,
+  expires_at: null,
   ...differences,
 });
 
+export const isExpired = ({ expires_at }: Guest) => expires_at !== null && Date.parse(expires_at) <= Date.now();
+
+/** Answers everybody who tries it that there were too many tries. */
+const THROTTLED = 'TRIES1';
+
 function signIn({ state, query }: Call) {
-  const found = state.data.guests.find(({ code }) => code === query.get('code')?.toUpperCase());
+  const wanted = query.get('code')?.toUpperCase();
+  if (wanted === THROTTLED) throw new Refusal(429, { error: 'Too many tries.' });
+  const found = state.data.guests.find(({ code }) => code === wanted);
   if (!found) throw new Refusal(404, { error: 'Unknown code.' });
+  if (isExpired(found)) throw new Refusal(401, { error: 'This code has expired.' });
   return { guest: found };
 }
 
 function verify({ state, query }: Call) {
   const [code, token] = [query.get('guest_code'), query.get('guest_token')];
   const found = state.data.guests.find((one) => one.code === code && one.authentication_token === token);
-  if (!found) throw new Refusal(401, { error: 'This code has expired.' });
+  if (!found || isExpired(found)) throw new Refusal(401, { error: 'This code has expired.' });
   return { guest: found };
 }
 
 /** A teacher invites somebody. */
 function invite({ state, body }: Call) {
   const code = Math.random().toString(36).slice(2, 8).toUpperCase();
-  const { organisation_id, room_id = null } = body;
-  state.data.guests.push(guest(state.nextId(), code, { organisation_id, room_id }));
+  const { duration, organisation_id, room_id = null } = body;
+  const expires_at = new Date(Date.now() + Number(duration) * 60_000).toISOString();
+  state.data.guests.push(guest(state.nextId(), code, { expires_at, organisation_id, room_id }));
   return { guest: { code } };
 }
 
@@ -61,6 +73,7 @@ export default {
       guest('200', 'GUEST1'),
       guest('201', 'ROOM12', { room_id: '1' }),
       guest('202', 'SETUP1', { is_box_setup_user: true }),
+      guest('203', 'ENDED1', { expires_at: '2026-01-05T08:00:00Z' }),
     ],
   }),
   texts: {

@@ -1,3 +1,4 @@
+import { page } from '../reply.ts';
 import type { Call, Subject } from '../subject.ts';
 
 function accept({ party }: Call) {
@@ -7,6 +8,9 @@ function accept({ party }: Call) {
 }
 
 export default {
+  rootRoutes: {
+    'GET eula': () => page('End User License Agreement', '<p>Use Duru kindly.</p>'),
+  },
   routes: {
     'POST users/accept_eula': accept,
     'POST guests/accept_eula': accept,

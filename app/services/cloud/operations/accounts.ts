@@ -98,6 +98,7 @@ export const accounts = {
     path: 'guests',
     kind: 'json',
     data: { duration, organisation_id: organisationId(cloud), room_id },
+    redact: true,
     timeout: 8000,
   }),
   createPairingCode: (): ApiRequest<{ code: string }> => ({

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { Refusal, found } from '../../reply.ts';
 import type { Call, Subject } from '../../subject.ts';
+import { sendMail } from '../mails.ts';
 import { accountByProvider } from '../single-sign-on/index.ts';
 import { accounts } from './seeds.ts';
 
@@ -60,7 +61,8 @@ function me({ state, query }: Call) {
   return { user: account.user };
 }
 
-function signUp({ state, body }: Call) {
+function signUp(call: Call) {
+  const { state, body } = call;
   const { name, email, password, password_confirmation, organisation_id } = body.user ?? {};
   const errors: Record<string, string[]> = {};
   if (!/.+@.+/.test(email ?? '')) errors.email = ['is invalid'];
@@ -70,7 +72,15 @@ function signUp({ state, body }: Call) {
   if (Object.keys(errors).length > 0) throw new Refusal(422, { errors });
 
   const [model] = state.data.accounts;
-  const user = { ...found(model).user, id: state.nextId(), name, email, auth_token: randomUUID(), is_admin: false };
+  const user = {
+    ...found(model).user,
+    id: state.nextId(),
+    name,
+    email,
+    auth_token: randomUUID(),
+    eula: null,
+    is_admin: false,
+  };
   const account: Account = {
     user,
     password,
@@ -80,6 +90,7 @@ function signUp({ state, body }: Call) {
     links: new Set(),
   };
   state.data.accounts.push(account);
+  sendMail(call, 'confirmation', account);
   return { user: { id: user.id, name, email, organisation_id } };
 }
 

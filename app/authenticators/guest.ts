@@ -1,0 +1,47 @@
+import { service } from '@ember/service';
+import BaseAuthenticator from 'ember-simple-auth/authenticators/base';
+import Logger from '../lib/logger/index.ts';
+import type CloudService from '../services/cloud/index.ts';
+import { guestReply } from '../services/cloud/replies.ts';
+import type { Authenticated } from '../services/session/data.ts';
+import type SessionService from '../services/session/index.ts';
+
+/** Signs guests in by a code, and keeps them signed in over restarts. */
+export default class GuestAuthenticator extends BaseAuthenticator {
+  static id = 'guest';
+
+  @service declare cloud: CloudService;
+  @service declare session: SessionService;
+
+  logger = Logger.create(this);
+
+  /** The code also decides the organisation. Only this device knows the name. */
+  override async authenticate(code: string, name: string): Promise<Authenticated> {
+    const { guest, organisation } = await this.session.whileWanted(this.lookUp(code));
+    this.session.write('organisation', organisation);
+    return { guest: { ...guest, name } };
+  }
+
+  /** Never rejects: without the backend, the guest stays signed in with the stored data. */
+  override async restore(stored: Authenticated): Promise<Authenticated> {
+    try {
+      const { code = '', authentication_token = '', name } = stored.guest ?? {};
+      const { guest } = guestReply(await this.cloud.verifyGuest(code, authentication_token));
+      this.logger.info('guest restored');
+      return { guest: { ...guest, name } };
+    } catch (error) {
+      this.logger.warn('guest restore failed', { error });
+      return { ...stored, offline: true };
+    }
+  }
+
+  override invalidate() {
+    return Promise.resolve();
+  }
+
+  private async lookUp(code: string) {
+    const { guest } = guestReply(await this.cloud.signInGuest(code));
+    const organisation = await this.cloud.fetchOrganisation(String(guest.organisation_id));
+    return { guest, organisation };
+  }
+}
