@@ -117,7 +117,7 @@ export async function signIn(page: Page, email = AMIRA, password = PASSWORD) {
 
 /** With an organisation already chosen. */
 export async function logIn(page: Page, email: string, password = PASSWORD) {
-  await page.getByRole('button', { name: 'Log In' }).click();
+  await page.getByRole('button', { name: 'Log In', exact: true }).click();
   await page.getByLabel('Email').fill(email);
   await page.getByLabel('Password').fill(password);
   await page.getByLabel('Password').press('Enter');

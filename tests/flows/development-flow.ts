@@ -25,7 +25,7 @@ test('a newcomer gets into the room again and again, also beside another Duru', 
     page.on('pageerror', ({ message }) => errors.push(message));
     await page.goto(found.Client ?? '');
     await page.getByRole('button', { name: 'Harbourview School' }).click();
-    await page.getByRole('button', { name: 'Log In' }).click();
+    await page.getByRole('button', { name: 'Log In', exact: true }).click();
     await page.getByLabel('Email').fill(found.Teacher ?? '');
     await page.getByLabel('Password').fill(found.Password ?? '');
     await page.getByLabel('Password').press('Enter');

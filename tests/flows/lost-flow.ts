@@ -37,13 +37,13 @@ for (const fail of ['lost', 'refused'] as const) {
     await page.goto('/');
     const school = page.getByRole('button', { name: 'Harbourview School' });
     await expect(school).toBeVisible({ timeout: 2 * PATIENCE });
-    const logIn = page.getByRole('button', { name: 'Log In' });
+    const logIn = page.getByRole('button', { name: 'Log In', exact: true });
     await pressUntil(school, logIn);
     await pressUntil(logIn, page.getByLabel('Email'));
     await page.getByLabel('Email').fill(AMIRA);
     await page.getByLabel('Password').fill(PASSWORD);
     const filter = page.getByLabel('Room Filter');
-    await pressUntil(page.getByRole('button', { name: 'Log In' }), filter);
+    await pressUntil(page.getByRole('button', { name: 'Log In', exact: true }), filter);
     await filter.fill(ROOM.name);
     const room = page.getByRole('button', { name: ROOM.name }).first();
     await expect(room).toBeVisible({ timeout: PATIENCE });

@@ -111,7 +111,7 @@ test('the next user finds nothing of the last one', async ({ page, backend }) =>
 
   await page.getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('button', { name: 'Log Out' }).click();
-  await page.getByRole('button', { name: 'Log In' }).click();
+  await page.getByRole('button', { name: 'Log In', exact: true }).click();
   backend.log.clear();
   await page.getByLabel('Email').fill(BEN);
   await page.getByLabel('Password').fill(PASSWORD);
@@ -153,7 +153,7 @@ test('a session that the backend has ended is told at the door', async ({ page, 
   backend.faults.set({ path: 'GET users/identity', status: 401 });
   await signIn(page);
   await expect(page.getByText('Sorry, your session has expired. Please log in again.')).toBeVisible();
-  await expect(page.getByRole('button', { name: 'Log In' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
 });
 
 test('a session that ran out while the backend can’t be asked is told there, too', async ({ page, backend }) => {
@@ -163,7 +163,7 @@ test('a session that ran out while the backend can’t be asked is told there, t
   await page.clock.setSystemTime(Date.now() + 8 * 24 * 3_600_000);
   await page.reload();
   await expect(page.getByText('Sorry, your session has expired. Please log in again.')).toBeVisible();
-  await expect(page.getByRole('button', { name: 'Log In' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
 });
 
 test('a school that nobody knows is told, and the search goes on', async ({ page }) => {

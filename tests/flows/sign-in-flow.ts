@@ -51,7 +51,7 @@ test('a new user finds the school, signs in and is still signed in tomorrow', as
   await signIn(page, AMIRA, 'guessed');
   await expect(page.getByText('Invalid email or password. Please try again.')).toBeVisible();
   await expect(page.getByLabel('Password'), 'ready for the next try').toBeFocused();
-  await page.getByRole('button', { name: 'Log In' }).click();
+  await page.getByRole('button', { name: 'Log In', exact: true }).click();
   await expect(page.getByLabel('Password'), 'also after a click on the button').toBeFocused();
   await expect(page.getByText('Invalid email or password. Please try again.')).toHaveCount(1);
   await page.getByLabel('Password').fill(PASSWORD);
@@ -368,7 +368,7 @@ test('a link into another school asks to sign out first', async ({ page }) => {
 test('an address behind the sign-in waits for it, but not for the next user', async ({ page }) => {
   await chooseOrganisation(page);
   await page.goto('/home/messages');
-  await expect(page.getByRole('button', { name: 'Log In' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
   await logIn(page, AMIRA);
   await expect(page).toHaveURL(/\/home\/messages$/);
   await page.goto('/');

@@ -23,7 +23,8 @@ async function popupAfter(page: Page, press: () => Promise<unknown>) {
   return popup;
 }
 
-const pressLogIn = (page: Page) => popupAfter(page, () => page.getByRole('button', { name: 'Log In' }).click());
+const pressLogIn = (page: Page) =>
+  popupAfter(page, () => page.getByRole('button', { name: 'Log In', exact: true }).click());
 
 const WAYS: [type: string, school: string, person: string][] = [
   ['google', 'Ashdown Primary School', 'Aldo Finch'],

@@ -21,7 +21,7 @@ interface Explanation {
 const UNCONFIRMED = 'You have to confirm your email address before continuing.';
 
 /** The body may be anything: a proxy could have answered. */
-export function explain({ body }: Refusal): Explanation {
+export function explain({ body }: Refusal = {}): Explanation {
   const { error, session_params } = (tryParseJson(body || '{}') ?? {}) as { error?: unknown; session_params?: Data };
   const text = typeof error === 'string' ? error : '';
   return { error: text, isUnconfirmed: text === UNCONFIRMED, sessionParams: session_params };
