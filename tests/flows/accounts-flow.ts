@@ -30,6 +30,7 @@ test('a guest with a code comes to its school, and the room sees their name', as
   await logInAsGuest(page, ' guest1 ', 'Ms. Okafor');
   await expect(rooms(page)).toBeVisible();
   await page.reload();
+  box.room.set({ access_mode: 'open' });
   await openRoom(page);
   await shareButton(page).click();
   await expect.poll(() => JSON.stringify(box.room.displays)).toContain('Ms. Okafor');
