@@ -125,9 +125,9 @@ test('a chosen version moves the page to its folder and runs there; nothing else
   await pin('2.0.0');
   await page.goto(`${client.url}/?a=1#there`);
   await page.getByRole('button', { name: 'Harbourview School' }).click();
-  await expect(page.getByRole('button', { name: 'Log In' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
   expect(new URL(page.url()).pathname).toBe('/2.0.0/');
-  await page.getByRole('button', { name: 'Log In' }).click();
+  await page.getByRole('button', { name: 'Log In', exact: true }).click();
   await expect(page).toHaveURL(`${client.url}/2.0.0/login`);
   await page.reload();
   await expect(page.getByLabel('Password')).toBeVisible();
