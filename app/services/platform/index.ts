@@ -220,15 +220,15 @@ export default class PlatformService extends Capabilities {
     else this.logger.warn('refused to open an address', { address: text });
   }
 
-  alertWindow = this.host.alertWindow;
-  programs = this.host.programs;
-  openAuthPage = this.host.system.openAuthPage;
   /** What somebody in the room has shared may open a web page, but no mail and no app store. */
   openSharedLink(text: string) {
     if (isWebAddress(text)) this.openInBrowser(text);
     else this.logger.warn('refused to open a shared link', { address: text });
   }
 
+  alertWindow = this.host.alertWindow;
+  programs = this.host.programs;
+  openAuthPage = this.host.system.openAuthPage;
   copyTextToClipboard = this.host.system.copyText;
   insomnia = this.host.system.insomnia;
   saveToShareSheet = this.host.system.share;
