@@ -116,7 +116,10 @@ test('links, a video, a picture, a document and slides become cards, and play in
 });
 
 test('a wellbeing item plays, and the mode of the video library starts and ends', async ({ page, backend, box }) => {
-  await backend.change('organisations', '1', { integrations: 'clickview', clickview_origin_web: `${backend.url}/catalogue` });
+  await backend.change('organisations', '1', {
+    integrations: 'clickview',
+    clickview_origin_web: `${backend.url}/catalogue`,
+  });
   await enterRoom(page);
   await button(page, 'Wellness').click();
   await expect(page.getByText('Breathing > 3 min')).toBeVisible();
