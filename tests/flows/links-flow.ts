@@ -133,3 +133,15 @@ test('a chosen version moves the page to its folder and runs there; nothing else
   await expect(page.getByLabel('Password')).toBeVisible();
   await client.close();
 });
+
+test('a version that may no longer be used leaves no way but the update', async ({ page }) => {
+  await signIn(page);
+  await expect(page.getByRole('button', { name: 'Settings' })).toBeVisible();
+  await page.evaluate(() => {
+    const { __deprecatedInstance__: client } = (globalThis as any).Duru;
+    client.lookup('service:version-check').processCheck({ outdated_level: 'lockout', update_available: false });
+  });
+  await expect(page.getByRole('heading', { name: 'Follow the Instructions Below' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Settings' })).toBeHidden();
+  await expect(page.getByRole('button', { name: 'Back' })).toBeHidden();
+});
