@@ -79,15 +79,20 @@ export function needChromium() {
   return chromium;
 }
 
-/** By their packages. Without them the window can't be hidden, kept in front or lose its frame. */
-const WINDOW_HELPERS = { xdotool: 'xdotool', wmctrl: 'wmctrl', 'x11-utils': 'xprop' };
+/** By their packages. They hide the window, keep it in front, take its frame away, and keep secrets. */
+const DESKTOP_HELPERS = {
+  xdotool: 'xdotool',
+  wmctrl: 'wmctrl',
+  'x11-utils': 'xprop',
+  'libsecret-tools': 'secret-tool',
+};
 
-/** The desktop application runs in the browser of this computer, and on Linux steers its window with small helpers. */
+/** The desktop application runs in the browser of this computer, and on Linux needs small helpers. */
 export function needDesktop() {
   if (process.platform !== 'linux') return;
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
     stop('The desktop application needs a display, and there is none.');
-  const missing = Object.keys(WINDOW_HELPERS).filter((name) => !onPath(WINDOW_HELPERS[name]));
+  const missing = Object.keys(DESKTOP_HELPERS).filter((name) => !onPath(DESKTOP_HELPERS[name]));
   if (!findChromium()) missing.push('chromium');
   if (missing.length > 0) installForSystem(...missing);
 }

@@ -47,9 +47,11 @@ const build = (mode, folder) => [
   '--logLevel',
   'warn',
 ];
-const peerTests = readdirSync('peers', { recursive: true })
-  .filter((file) => file.endsWith('-test.ts'))
-  .map((file) => join('peers', file));
+const nodeTests = ['peers', 'shells'].flatMap((folder) =>
+  readdirSync(folder, { recursive: true })
+    .filter((file) => file.endsWith('-test.ts'))
+    .map((file) => join(folder, file)),
+);
 
 // A development build, because only there the framework checks how it is used.
 const testBuild = () => step('test build', build('test', 'dist-test'), { env: { NODE_ENV: 'development' } });
@@ -64,7 +66,7 @@ const flows = (name = '') =>
 
 const checks = () => [
   browserTests(),
-  step('tests of the peers', ['tsx', '--test', '--test-reporter=spec', ...peerTests], { quiet: false }),
+  step('tests of the Node programs', ['tsx', '--test', '--test-reporter=spec', ...nodeTests], { quiet: false }),
   step('lint', ['eslint', '.']),
   step('format', ['prettier', '--check', '--log-level', 'warn', '.']),
   step('types of the client', ['ember-tsc', '--noEmit']),

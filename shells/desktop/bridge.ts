@@ -15,8 +15,8 @@ export class Bridge {
   #session: string;
   #target: string;
   #origin: string;
-  /** The files that the user chose or dropped, the only ones that the page may read. */
-  picked = new Set<string>();
+  /** Hears of each file that the user has chosen or dropped. */
+  chosen: (path: string) => Promise<void> = async () => {};
 
   constructor(pipe: Pipe, { session, target, origin }: { session: string; target: string; origin: string }) {
     this.#pipe = pipe;
@@ -85,7 +85,8 @@ export class Bridge {
   async #pathOf(id: number): Promise<string> {
     const { result } = await this.#inPage(`file(${Number(id)})`);
     const { path } = await this.#send('DOM.getFileInfo', { objectId: result.objectId });
-    this.picked.add(path);
+    if (!path) throw new Error('this file is not on the disk');
+    await this.chosen(path);
     return path;
   }
 

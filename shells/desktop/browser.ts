@@ -64,6 +64,7 @@ export function startBrowser({ origin, port, profile }: { origin: string; port: 
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // the browser refuses to start as root with it
       '--no-default-browser-check',
       '--hide-crash-restore-bubble',
+      '--disable-popup-blocking', // sign-in windows also open by themselves
       '--disable-features=HttpsUpgrades', // rooms and intranets have plain addresses
       // A hidden window goes on sharing, and alerts reach it.
       '--disable-background-timer-throttling',

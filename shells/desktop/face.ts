@@ -53,9 +53,36 @@ export interface HostFace {
     /** The next `getDisplayMedia` without monitors (`monitorTypeSurfaces: 'exclude'`) takes this window. */
     choose(id: string): Promise<void>;
   };
+  /** Only for files that the user has chosen at some time, and for the client's own. Bytes never cross the bridge. */
   files: {
-    /** An address that the page can play, show or fetch in ranges. Bytes never cross the bridge. */
+    /** An address that the page can play, show or fetch in ranges. */
     address(path: string): Promise<string>;
+    /** Null when the file is gone. */
+    stat(path: string): Promise<{ size: number; createdAt: number } | null>;
+    /** MD5, in hexadecimal digits. */
+    hash(path: string): Promise<string>;
+    /** The files in one of the client's own folders. */
+    list(folder: string): Promise<string[]>;
+    /** A new file there. The page puts its bytes to the address. */
+    create(folder: string): Promise<{ path: string; address: string }>;
+    copy(path: string, folder: string): Promise<string>;
+    remove(path: string): Promise<void>;
+    /** Returns the path of a temporary file. */
+    download(url: string): Promise<string>;
+    /** Returns the status of the answer. */
+    upload(request: Upload): Promise<number>;
+  };
+  films: {
+    /** Lets a box play a file of this computer. Resolves when the box is reached; the event `film.ended` tells the end. */
+    serve(film: { host: string; port: number; path: string }): Promise<void>;
+  };
+  /** The system's own store of passwords. */
+  secrets: {
+    /** Null when there is no such secret, or no store. */
+    get(name: string): Promise<string | null>;
+    /** False where there is no store: the page has to keep it. */
+    set(name: string, text: string): Promise<boolean>;
+    remove(name: string): Promise<void>;
   };
   programs: {
     /** Starts a program that the host knows by this name. Its output and its end arrive as the event `program`. */
@@ -68,6 +95,8 @@ export interface HostFace {
     /** The arguments that this start was given. Later starts arrive as the event `launched`. */
     launch(): Promise<string[]>;
     openOutside(address: string): Promise<void>;
+    /** The next window that the page opens may visit other sites, to sign in there. It gets no host object. */
+    expectSignIn(): Promise<void>;
     quit(): Promise<void>;
     /** The client has done what it had to do after the event `quitting`. */
     cleanedUp(): Promise<void>;
@@ -80,6 +109,8 @@ export interface AlertFace {
 }
 
 export interface HostEvents {
+  /** The path of the film. */
+  'film.ended': string;
   acknowledged: null;
   /** To the page of an alert: show this one from now on. */
   emergency: object;
@@ -89,6 +120,16 @@ export interface HostEvents {
   /** The host ends soon, at the latest when its patience does. Answer with `system.cleanedUp`. */
   quitting: { shutdown: boolean };
   program: ProgramEvent;
+}
+
+export interface Upload {
+  filename: string;
+  filePath: string;
+  headers?: Record<string, string>;
+  /** The name of the form's field. */
+  key: string;
+  mimeType: string;
+  url: string;
 }
 
 export type ProgramEvent =

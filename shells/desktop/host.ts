@@ -5,11 +5,14 @@ import { Bridge } from './bridge.ts';
 import { startBrowser } from './browser.ts';
 import { capture } from './capture.ts';
 import type { HostFace } from './face.ts';
+import { createFiles } from './files.ts';
 import { keepInside, openOutside } from './links.ts';
 import type { Pipe } from './pipe.ts';
 import { createPrograms } from './programs.ts';
+import { secrets } from './secrets.ts';
 import { serveSite } from './site.ts';
 import { info } from './system.ts';
+import { serveFilm } from './tunnel.ts';
 import { displaysOf, windowOf } from './window.ts';
 
 const ORIGIN = 'http://duru.localhost';
@@ -53,6 +56,8 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
     origin: ORIGIN,
     acknowledged: () => void bridge.raise('acknowledged', null),
   });
+  const { files, allowed, remember } = await createFiles(profile, site);
+  bridge.chosen = remember;
   const { programs, stopAll } = createPrograms((event) => void bridge.raise('program', event));
   void exited.then(() => {
     site.close();
@@ -74,16 +79,17 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
     displays: displaysOf(pipe, session),
     alert: alert.wishes,
     capture,
-    files: {
-      async address(path) {
-        if (!bridge.picked.has(path)) throw new Error('the user has not opened this file');
-        return site.address(path);
-      },
+    files,
+    films: {
+      serve: ({ host, port, path }) =>
+        serveFilm({ host, port, path: allowed(path) }, () => void bridge.raise('film.ended', path)),
     },
+    secrets,
     programs,
     system: {
       launch: async () => launch.splice(0),
       openOutside,
+      expectSignIn: async () => windows.letNextVisitOthers(),
       // The page that asks for it is gone before an answer could reach it.
       quit: async () => void quit(),
       cleanedUp: async () => cleanedUp(),
@@ -119,7 +125,7 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
 
   await pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN });
   await pipe.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloads });
-  await keepInside(pipe, { session, target, origin: ORIGIN, prepare: alert.prepare });
+  const windows = await keepInside(pipe, { session, target, origin: ORIGIN, prepare: alert.prepare });
   await bridge.open(face, info);
   letIn();
   return { face, bridge, exited, quit };

@@ -1,10 +1,11 @@
 /** Serves the built client, and the files that the user opened in it, on a loopback port. */
 import { randomUUID } from 'node:crypto';
-import { createReadStream } from 'node:fs';
+import { createReadStream, createWriteStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { extname, join, normalize } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 
 const TYPES: Record<string, string> = {
   '.css': 'text/css',
@@ -20,7 +21,7 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
-interface Site {
+interface Options {
   dist: string;
   configure?: (page: string) => string;
   origin: string;
@@ -28,14 +29,23 @@ interface Site {
   ready: Promise<void>;
 }
 
-export async function serveSite({ dist, configure = (page) => page, origin, ready }: Site) {
+export type Site = Awaited<ReturnType<typeof serveSite>>;
+
+export async function serveSite({ dist, configure = (page) => page, origin, ready }: Options) {
   const opened = new Map<string, string>();
+  const writable = new Map<string, string>();
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     // Other pages could reach this port under a name of their own; they get nothing.
     if (request.headers.host !== new URL(origin).host) return void response.writeHead(403).end();
     const path = pathIn(request.url ?? '/');
     if (!path) return void response.writeHead(400).end();
+    const target = writable.get(path);
+    if (target && request.method === 'PUT') {
+      writable.delete(path);
+      await pipeline(request, createWriteStream(target, { mode: 0o600 }));
+      return void response.writeHead(204).end();
+    }
     const file = opened.get(path);
     if (file) return sendRange(file, request, response);
 
@@ -59,6 +69,12 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
     address(file: string) {
       const path = `/opened/${randomUUID()}`;
       opened.set(path, file);
+      return origin + path;
+    },
+    /** The page can write this file once. */
+    writable(file: string) {
+      const path = `/new/${randomUUID()}`;
+      writable.set(path, file);
       return origin + path;
     },
     close() {

@@ -1,5 +1,8 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from '@playwright/test';
-import { enterRoom, expect, test, type Desktop } from './desktop.ts';
+import type { DesktopFace } from '../../shells/desktop/face.ts';
+import { chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
 import { raiseEmergency } from './emergencies.ts';
 
 /** Where the window is on the displays, and its size. */
@@ -63,4 +66,55 @@ test('quitting ends the share first, and ends also when the box is silent', asyn
   box.faults = { display_none: { silent: true } };
   await desktop.close();
   expect(box.requests).toContain('display_none');
+});
+
+test('only the client reaches its host, and through it only files that its user has chosen', async ({
+  backend,
+  desktop,
+}) => {
+  const page = await desktop.start();
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+
+  const foreign = `${backend.url}/control/log`;
+  const own = '/device-alerts/emergency.html';
+  for (const address of [foreign, own]) {
+    await page.evaluate(
+      (src) => document.body.append(Object.assign(document.createElement('iframe'), { src })),
+      address,
+    );
+    const frame = () => page.frames().find((one) => one.url().endsWith(address));
+    await expect.poll(frame).toBeDefined();
+    expect(await frame()?.evaluate(() => 'duruHost' in globalThis), address).toBe(false);
+  }
+  const [popup] = await Promise.all([
+    page.context().waitForEvent('page'),
+    page.evaluate(async (address) => {
+      await (globalThis as unknown as { duruHost: DesktopFace }).duruHost.system.expectSignIn();
+      open(address);
+    }, foreign),
+  ]);
+  await popup.waitForURL(foreign);
+  expect(await popup.evaluate(() => 'duruHost' in globalThis)).toBe(false);
+  await popup.close();
+
+  const film = join(desktop.folder, '100% film #1.mp4');
+  await writeFile(film, '0123456789');
+  await page.evaluate(() =>
+    document.body.append(Object.assign(document.createElement('input'), { type: 'file', id: 'f' })),
+  );
+  await chooseFile(page, '#f', film);
+  const read = await page.evaluate(async () => {
+    const { files, pathOf } = (globalThis as unknown as { duruHost: DesktopFace }).duruHost;
+    const file = document.querySelector<HTMLInputElement>('#f')?.files?.[0];
+    const path = await pathOf(file!);
+    const answer = await fetch(await files.address(path), { headers: { Range: 'bytes=2-5' } });
+    const refused = await files.address('/etc/hostname').catch((error: Error) => error.message);
+    return { path, text: await answer.text(), hash: await files.hash(path), refused };
+  });
+  expect(read).toEqual({
+    path: film,
+    text: '2345',
+    hash: '781e5e245d69b566979b86e28d23f2c7',
+    refused: 'the user has not opened this file',
+  });
 });

@@ -27,7 +27,11 @@ export class Desktop {
   #profile: string;
   #scripts: string;
 
-  constructor(folder: string, env: NodeJS.ProcessEnv) {
+  constructor(
+    /** The home of its user. */
+    readonly folder: string,
+    env: NodeJS.ProcessEnv,
+  ) {
     this.#profile = join(folder, 'profile');
     this.#scripts = join(folder, 'scripts');
     this.#env = { ...env, DURU_PROFILE: this.#profile, DURU_SCRIPTS: this.#scripts, HOME: folder };
@@ -145,4 +149,14 @@ export async function enterRoom(page: Page, email = AMIRA) {
   await page.getByRole('button', { name: 'Harbourview School' }).click();
   await logIn(page, email);
   await openRoom(page);
+}
+
+/** Chooses a file by its path, as its user does. `setInputFiles` would hand over a copy that has none. */
+export async function chooseFile(page: Page, input: string, path: string) {
+  const session = await page.context().newCDPSession(page);
+  const { result } = await session.send('Runtime.evaluate', {
+    expression: `document.querySelector(${JSON.stringify(input)})`,
+  });
+  await session.send('DOM.setFileInputFiles', { files: [path], objectId: result.objectId });
+  await session.detach();
 }

@@ -63,6 +63,11 @@ export class EncryptedStore implements SecretStore {
 
 let store: SecretStore | undefined;
 
+/** For shells that have a better place. Without one, the browser's counts again. */
+export function replaceSecretStore(other: SecretStore | undefined) {
+  store = other;
+}
+
 /** Undefined for a page over plain HTTP, where browsers offer no encryption. */
 export function secretStore(): SecretStore | undefined {
   if (isSecureContext) store ??= new EncryptedStore();

@@ -228,6 +228,7 @@ export default class PlatformService extends Capabilities {
 
   alertWindow = this.host.alertWindow;
   programs = this.host.programs;
+  films = this.host.films;
   openAuthPage = this.host.system.openAuthPage;
   copyTextToClipboard = this.host.system.copyText;
   insomnia = this.host.system.insomnia;
@@ -377,8 +378,8 @@ export default class PlatformService extends Capabilities {
   }
 
   /** A file that the user has dropped on the window. */
-  droppedFile(file: File) {
-    return opaqueFile(this.isDesktopShell ? this.getPathFromFileDesktop(file) : file);
+  async droppedFile(file: File) {
+    return opaqueFile(this.isDesktopShell ? await this.getPathFromFileDesktop(file) : file);
   }
 
   /** Null where playlists hold links only. */

@@ -1,4 +1,5 @@
 import type { DesktopFace } from '../../../../shells/desktop/face.ts';
+import { replaceSecretStore, type SecretStore } from '../../../lib/device-storage/secret-store.ts';
 import type { ToolbarPosition } from '../../../lib/enums/index.ts';
 import type { PathFacility } from '../../../lib/util/parseFilePath.ts';
 import type { EmergencySyncPayload } from '../../sync/messages.ts';
@@ -31,6 +32,14 @@ export interface Host {
   alertWindow: AlertWindow | null;
   /** Null outside the desktop shell. */
   programs: Programs | null;
+  /** Null where the page itself has to send films to a box. */
+  films: Films | null;
+}
+
+/** Plays files of this computer on a box, which fetches them without the page. */
+export interface Films {
+  /** Resolves when the box is reached; `ended` is called when it has closed the connection. */
+  serve: (file: OpaqueFile, box: { host: string; port: number }, ended: () => void) => Promise<void>;
 }
 
 /** Programs beside the client: encoders, tools, commands of the system. The host knows their names. */
@@ -120,7 +129,7 @@ export interface FileOperations {
   /** How paths look on this computer. Null where the client can't open a file by its path. */
   paths: PathFacility | null;
   /** The path of a file that the user dropped on the window. */
-  getPath: (file: File) => string;
+  getPath: (file: File) => Promise<string>;
   /** Some phones must copy a video before it can be played. This deletes the copies. */
   cleanLocalVideos: () => Promise<void>;
   /** Null in shells that can't write files. */
@@ -189,15 +198,22 @@ declare global {
   var duruHost: DesktopFace | PhoneFace | PackagedAppFace | undefined;
 }
 
+interface Shell {
+  createHost: CreateHost;
+  createSecretStore?: () => SecretStore;
+}
+
 /** By the shell's name. A plain browser loads none of these files. */
-const SHELLS = import.meta.glob<{ createHost: CreateHost }>('./shells/*.ts');
+const SHELLS = import.meta.glob<Shell>('./shells/*.ts');
 
 export let createHost: CreateHost = createBrowserHost;
 
 /** Must have ended before `PlatformService` is created. */
 export async function loadShell() {
   const load = globalThis.duruHost && SHELLS[`./shells/${globalThis.duruHost.shell}.ts`];
-  createHost = load ? (await load()).createHost : createBrowserHost;
+  const shell = await load?.();
+  createHost = shell?.createHost ?? createBrowserHost;
+  replaceSecretStore(shell?.createSecretStore?.());
 }
 
 /** Only a plain browser can show the client in two tabs at once. */

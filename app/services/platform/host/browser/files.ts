@@ -47,9 +47,7 @@ export const createFileOperations = (logger: Logger): FileOperations => ({
   serialize: () => null,
   deserialize: () => Promise.reject(new Error('unavailable')),
   paths: null,
-  getPath: () => {
-    throw new Error('only available on electron');
-  },
+  getPath: () => Promise.reject(new Error('only available on electron')),
   cleanLocalVideos: () => Promise.resolve(),
   transfers: null,
   imageCache: null,

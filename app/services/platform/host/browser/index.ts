@@ -16,4 +16,5 @@ export const createBrowserHost: CreateHost = (platform) => ({
   system,
   alertWindow: null,
   programs: null,
+  films: null,
 });

@@ -1,12 +1,17 @@
 import type { DesktopFace } from '../../../../../shells/desktop/face.ts';
+import { desktopFile } from '../../files.ts';
 import { listenToPage } from '../browser/device.ts';
 import { createBrowserHost } from '../browser/index.ts';
 import type { CreateHost } from '../index.ts';
 import { createAlertWindow } from './electron/alert-window.ts';
+import { createFileOperations } from './electron/files.ts';
 import { identify } from './electron/identity.ts';
 import { followLife } from './electron/life.ts';
 import { createPrograms } from './electron/programs.ts';
+import { CredentialStore } from './electron/secrets.ts';
 import { createWindow } from './electron/window.ts';
+
+export const createSecretStore = () => new CredentialStore(globalThis.duruHost as DesktopFace);
 
 /** The desktop application. Its program around the page is in `shells/desktop/`. */
 export const createHost: CreateHost = (platform) => {
@@ -20,6 +25,18 @@ export const createHost: CreateHost = (platform) => {
     packaged: info.packaged,
     computer: info,
     programs,
+    films: {
+      serve: async (file, box, ended) => {
+        const path = desktopFile(file);
+        const stop = shell.on('film.ended', (film) => {
+          if (film !== path) return;
+          stop();
+          ended();
+        });
+        await shell.films.serve({ ...box, path });
+      },
+    },
+    files: createFileOperations(shell, browser.files),
     window: createWindow(shell, platform),
     alertWindow: createAlertWindow(shell, platform),
     system: {

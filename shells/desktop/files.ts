@@ -1,0 +1,95 @@
+/** The files of this computer that the client may use: those that its user chose, and the client's own. */
+import { createHash, randomUUID } from 'node:crypto';
+import { createReadStream, createWriteStream, openAsBlob } from 'node:fs';
+import { copyFile, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { HostFace } from './face.ts';
+import type { Site } from './site.ts';
+
+const FOLDERS = ['BackgroundImages', 'PlayContentCache'] as const;
+
+export async function createFiles(profile: string, site: Site) {
+  const list = join(profile, 'opened-files.json');
+  /** The page can't make up a path: it is known from the browser, which got it from its user. */
+  const opened = new Set<string>(JSON.parse(await readFile(list, 'utf8').catch(() => '[]')));
+
+  const folderOf = (name: string) => {
+    if (!FOLDERS.some((known) => known === name)) throw new Error(`there is no folder ${name}`);
+    return join(profile, name);
+  };
+  const isOwn = (path: string) => FOLDERS.some((name) => dirname(path) === join(profile, name));
+
+  const isAllowed = (path: string) => opened.has(path) || isOwn(path);
+
+  function allowed(path: string) {
+    if (!isAllowed(path)) throw new Error('the user has not opened this file');
+    return path;
+  }
+
+  async function newFile(name: string) {
+    const folder = folderOf(name);
+    await mkdir(folder, { recursive: true });
+    return join(folder, randomUUID());
+  }
+
+  const files: HostFace['files'] = {
+    address: async (path) => site.address(allowed(path)),
+    async stat(path) {
+      // Playlists also name files that were chosen on another computer.
+      const found = isAllowed(path) ? await stat(path).catch(() => null) : null;
+      return found?.isFile() ? { size: found.size, createdAt: Math.round(found.birthtimeMs) } : null;
+    },
+    async hash(path) {
+      const digest = createHash('md5');
+      await pipeline(createReadStream(allowed(path)), digest);
+      return digest.digest('hex');
+    },
+    async list(name) {
+      const folder = folderOf(name);
+      return (await readdir(folder).catch(() => [])).map((file) => join(folder, file));
+    },
+    async create(name) {
+      const path = await newFile(name);
+      return { path, address: site.writable(path) };
+    },
+    async copy(path, name) {
+      const copy = await newFile(name);
+      await copyFile(allowed(path), copy);
+      return copy;
+    },
+    async remove(path) {
+      if (!isOwn(path)) throw new Error('this file is not the client’s own');
+      await rm(path, { force: true });
+    },
+    async download(url) {
+      const { protocol } = new URL(url);
+      if (protocol !== 'http:' && protocol !== 'https:') throw new Error(`nothing can be fetched from ${protocol}`);
+      const response = await fetch(url);
+      if (!response.ok || !response.body) throw new Error(`the server answered ${response.status}`);
+      const path = join(tmpdir(), randomUUID());
+      await pipeline(Readable.fromWeb(response.body as never), createWriteStream(path, { mode: 0o600 }));
+      opened.add(path);
+      return path;
+    },
+    async upload({ filename, filePath, headers, key, mimeType, url }) {
+      const form = new FormData();
+      form.append(key, await openAsBlob(allowed(filePath), { type: mimeType }), filename);
+      const { status } = await fetch(url, { method: 'POST', headers, body: form });
+      return status;
+    },
+  };
+
+  return {
+    files,
+    allowed,
+    /** The user has chosen this file. It can be opened again after a restart, as playlists do. */
+    async remember(path: string) {
+      if (opened.has(path)) return;
+      opened.add(path);
+      await writeFile(list, JSON.stringify([...opened]), { mode: 0o600 });
+    },
+  };
+}
