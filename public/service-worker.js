@@ -16,6 +16,7 @@ self.addEventListener('notificationclick', (event) => {
   const message = action
     ? { type: 'notificationActionClick', data: { tag: notification.tag, action } }
     : { type: 'notificationClose', data: { tag: notification.tag } };
+  channel.postMessage({ type: 'notificationClick' });
   channel.postMessage(message);
   event.waitUntil(bringPageForward());
 });

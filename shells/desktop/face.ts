@@ -84,6 +84,10 @@ export interface HostFace {
     set(name: string, text: string): Promise<boolean>;
     remove(name: string): Promise<void>;
   };
+  tray: {
+    /** Shows the icon, or changes it. Does nothing where the panel shows none. */
+    set(tray: Tray): Promise<void>;
+  };
   programs: {
     /** Starts a program that the host knows by this name. Its output and its end arrive as the event `program`. */
     start(name: string, args: string[]): Promise<number>;
@@ -109,6 +113,7 @@ export interface AlertFace {
 }
 
 export interface HostEvents {
+  tray: null;
   /** The path of the film. */
   'film.ended': string;
   acknowledged: null;
@@ -120,6 +125,14 @@ export interface HostEvents {
   /** The host ends soon, at the latest when its patience does. Answer with `system.cleanedUp`. */
   quitting: { shutdown: boolean };
   program: ProgramEvent;
+}
+
+export interface Tray {
+  state: 'default' | 'emergency' | 'syncDisconnected';
+  /** The label of the item that shows the window. */
+  show: string;
+  /** The label of an item above all others. The event `tray` tells that it was chosen. */
+  leading?: string;
 }
 
 export interface Upload {

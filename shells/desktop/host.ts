@@ -12,6 +12,7 @@ import { createPrograms } from './programs.ts';
 import { secrets } from './secrets.ts';
 import { serveSite } from './site.ts';
 import { info } from './system.ts';
+import { createTray } from './tray.ts';
 import { serveFilm } from './tunnel.ts';
 import { displaysOf, windowOf } from './window.ts';
 
@@ -58,6 +59,11 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
   });
   const { files, allowed, remember } = await createFiles(profile, site);
   bridge.chosen = remember;
+  const tray = createTray({
+    open: () => void face.window.show().catch((error: Error) => console.warn(error.message)),
+    quit: () => void quit(),
+    choose: () => void bridge.raise('tray', null),
+  });
   const { programs, stopAll } = createPrograms((event) => void bridge.raise('program', event));
   void exited.then(() => {
     site.close();
@@ -86,10 +92,11 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
     },
     secrets,
     programs,
+    tray,
     system: {
       launch: async () => launch.splice(0),
       openOutside,
-      expectSignIn: async () => windows.letNextVisitOthers(),
+      expectSignIn: async () => windows.expectSignIn(),
       // The page that asks for it is gone before an answer could reach it.
       quit: async () => void quit(),
       cleanedUp: async () => cleanedUp(),

@@ -1,10 +1,12 @@
 /** The tray icon on Linux: the panel reads both the icon and its menu over D-Bus, so no native code is needed. */
+import { fileURLToPath } from 'node:url';
 import dbus from 'dbus-next';
+import type { HostFace, Tray } from './face.ts';
 
 const { Variant } = dbus;
 const { Interface } = dbus.interface;
 
-export interface TrayModel {
+interface TrayModel {
   title: string;
   /** The absolute path of a picture. */
   icon: string;
@@ -90,17 +92,23 @@ Menu.configureMembers({
   signals: { LayoutUpdated: { signature: 'ui' } },
 });
 
-/** Fails where the panel shows no tray icons; the client then lives by its window alone. */
-export async function showTray(model: TrayModel) {
+/** Fails where the panel shows no tray icons. */
+async function showTray(model: TrayModel) {
   const bus = dbus.sessionBus();
+  bus.on('error', () => {}); // the session ends, and this program with it
   const icon = new Icon(model);
   const menu = new Menu(model);
   const name = `org.kde.StatusNotifierItem-${process.pid}-1`;
   bus.export('/StatusNotifierItem', icon);
   bus.export('/Menu', menu);
-  await bus.requestName(name, 0);
-  const panel = await bus.getProxyObject('org.kde.StatusNotifierWatcher', '/StatusNotifierWatcher');
-  await panel.getInterface('org.kde.StatusNotifierWatcher').RegisterStatusNotifierItem?.(name);
+  try {
+    await bus.requestName(name, 0);
+    const panel = await bus.getProxyObject('org.kde.StatusNotifierWatcher', '/StatusNotifierWatcher');
+    await panel.getInterface('org.kde.StatusNotifierWatcher').RegisterStatusNotifierItem?.(name);
+  } catch (error) {
+    bus.disconnect();
+    throw error;
+  }
   return {
     update(changes: Partial<TrayModel>) {
       Object.assign(model, changes);
@@ -108,5 +116,39 @@ export async function showTray(model: TrayModel) {
       menu.LayoutUpdated();
     },
     remove: () => bus.disconnect(),
+  };
+}
+
+interface Actions {
+  open: () => void;
+  quit: () => void;
+  /** The item that the client has put above all others. */
+  choose: () => void;
+}
+
+export function createTray({ open, quit, choose }: Actions): HostFace['tray'] {
+  const modelOf = ({ state, show, leading }: Tray): TrayModel => ({
+    title: 'Duru',
+    icon: fileURLToPath(new URL(`icons/${state}.png`, import.meta.url)),
+    items: [
+      ...(leading ? [{ label: leading, run: choose }] : []),
+      { label: show, run: open },
+      { label: 'Quit', run: quit },
+    ],
+    open,
+  });
+  let shown: ReturnType<typeof showTray> | undefined;
+
+  return {
+    async set(tray) {
+      if (!process.env.DBUS_SESSION_BUS_ADDRESS) return;
+      const model = modelOf(tray);
+      if (shown) (await shown)?.update(model);
+      else {
+        shown = showTray(model);
+        shown.catch(() => {}); // without an icon, the client lives by its window alone
+        await shown;
+      }
+    },
   };
 }

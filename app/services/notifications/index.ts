@@ -39,7 +39,7 @@ export default class NotificationsService extends createTypedEvented<{ show: [] 
     this.trigger('show');
     const text = cut(fullText);
     const toast = () => this.showToast(icon, text, actions, options);
-    if (this.platform.getNoticeKind(options.appOnly) === 'service-worker')
+    if (this.platform.getNoticeKind(options.appOnly) !== 'toast')
       void this.serviceWorker.showNotification(text, actions).then((shown) => shown || toast());
     else toast();
   }

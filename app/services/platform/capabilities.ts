@@ -84,7 +84,7 @@ export default class Capabilities extends StreamingChoices {
 
   /** The service worker shows notices while the user looks at another window. */
   get hasServiceWorker() {
-    return this.wrapper === 'browser';
+    return this.wrapper === 'browser' || this.isDesktopShell;
   }
 
   get supportsDeviceAlerts() {

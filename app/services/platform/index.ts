@@ -229,6 +229,7 @@ export default class PlatformService extends Capabilities {
   alertWindow = this.host.alertWindow;
   programs = this.host.programs;
   films = this.host.films;
+  tray = this.host.tray;
   openAuthPage = this.host.system.openAuthPage;
   copyTextToClipboard = this.host.system.copyText;
   insomnia = this.host.system.insomnia;
@@ -241,8 +242,9 @@ export default class PlatformService extends Capabilities {
   /** Where a notice has to appear now, so that the user sees it. */
   getNoticeKind(appOnly = false) {
     const focused = document.hasFocus();
-    const permission = 'Notification' in window ? Notification.permission : undefined;
-    return kindOfNotice({ wrapper: this.wrapper, appOnly, focused, permission });
+    const permission = 'Notification' in globalThis ? Notification.permission : undefined;
+    const window = { visible: !this.closed, focused, contentHeight: innerHeight };
+    return kindOfNotice({ wrapper: this.wrapper, appOnly, focused, permission, window });
   }
 
   applyOpenAtLogin(wanted: boolean) {

@@ -1,18 +1,23 @@
 import { registerDestructor } from '@ember/destroyable';
+import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 import type { NotificationAction } from '../notifications/toasts.ts';
+import type ShellService from '../shell/index.ts';
 
 const CHANNEL = 'duru-app-service-worker';
 const SCRIPT = `${import.meta.env.BASE_URL}service-worker.js`;
 const ICON = `${import.meta.env.BASE_URL}images/duru_icon_notification.png`;
 
 type Message =
+  | { type: 'notificationClick'; data?: undefined }
   | { type: 'notificationActionClick'; data: { tag: string; action: string } }
   | { type: 'notificationClose'; data: { tag: string } };
 
 /** The service worker shows notices outside the page while the user looks at another window. */
 export default class ServiceWorkerService extends DuruService {
+  @service declare shell: ShellService;
+
   /** By the notice's tag, then by the button's id. Forgotten after the first click. */
   notificationActionsByTag = new Map<string, Map<string, () => unknown>>();
 
@@ -48,6 +53,8 @@ export default class ServiceWorkerService extends DuruService {
   }
 
   handleMessage = ({ data: { type, data } }: MessageEvent<Message>) => {
+    // The worker can focus a page, but not show the window of an application again.
+    if (type === 'notificationClick') return this.shell.show();
     const actions = this.notificationActionsByTag.get(data.tag);
     this.notificationActionsByTag.delete(data.tag);
     if (type === 'notificationActionClick') actions?.get(data.action)?.();

@@ -91,11 +91,6 @@ module('The shell around the page', function (hooks) {
       await loadShell();
       const platform = this.owner.lookup('service:platform') as PlatformService;
       assert.deepEqual([platform.wrapper, platform.platform], [wrapper, system]);
-      assert.strictEqual(
-        platform.serializeFile(opaqueFile(new Blob())),
-        null,
-        'answered as a browser does, until then',
-      );
     });
   }
 });

@@ -1,4 +1,4 @@
-import type { DesktopFace } from '../../../../shells/desktop/face.ts';
+import type { DesktopFace, Tray } from '../../../../shells/desktop/face.ts';
 import { replaceSecretStore, type SecretStore } from '../../../lib/device-storage/secret-store.ts';
 import type { ToolbarPosition } from '../../../lib/enums/index.ts';
 import type { PathFacility } from '../../../lib/util/parseFilePath.ts';
@@ -34,6 +34,15 @@ export interface Host {
   programs: Programs | null;
   /** Null where the page itself has to send films to a box. */
   films: Films | null;
+  /** Null outside the desktop shell. */
+  tray: TrayIcon | null;
+}
+
+/** The icon in the system's tray, with its menu. */
+export interface TrayIcon {
+  set: (tray: Tray) => void;
+  /** The user has chosen the leading item. */
+  onChosen: (handle: () => void) => void;
 }
 
 /** Plays files of this computer on a box, which fetches them without the page. */

@@ -17,4 +17,5 @@ export const createBrowserHost: CreateHost = (platform) => ({
   alertWindow: null,
   programs: null,
   films: null,
+  tray: null,
 });

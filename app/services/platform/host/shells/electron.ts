@@ -25,6 +25,10 @@ export const createHost: CreateHost = (platform) => {
     packaged: info.packaged,
     computer: info,
     programs,
+    tray: {
+      set: (tray) => void shell.tray.set(tray).catch(() => platform.logger.info('there is no tray')),
+      onChosen: (handle) => void shell.on('tray', handle),
+    },
     films: {
       serve: async (file, box, ended) => {
         const path = desktopFile(file);
@@ -41,6 +45,10 @@ export const createHost: CreateHost = (platform) => {
     alertWindow: createAlertWindow(shell, platform),
     system: {
       ...browser.system,
+      openAuthPage: (request) => {
+        void shell.system.expectSignIn();
+        return browser.system.openAuthPage(request);
+      },
       open: (address) => {
         shell.system
           .openOutside(address)
