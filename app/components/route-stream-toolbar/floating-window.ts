@@ -11,12 +11,19 @@ interface PictureInPicture {
 export const pictureInPicture = () =>
   (window as { documentPictureInPicture?: PictureInPicture }).documentPictureInPicture;
 
+/** Fonts and pictures are named from where their style sheet lies, which its rules don't know once they are copied. */
+function rulesOf({ cssRules, href }: CSSStyleSheet) {
+  const text = [...cssRules].map(({ cssText }) => cssText).join('\n');
+  const base = href ?? document.baseURI;
+  return text.replace(/url\("([^"]+)"\)/g, (_match, address: string) => `url("${new URL(address, base).href}")`);
+}
+
 /** The floating window is a new document without any styles. Copy those of the page. */
 export function copyStyles(to: Document) {
   for (const sheet of document.styleSheets) {
     try {
       const style = to.createElement('style');
-      style.textContent = [...sheet.cssRules].map(({ cssText }) => cssText).join('\n');
+      style.textContent = rulesOf(sheet);
       to.head.append(style);
     } catch {
       // Browsers don't let a page read style sheets of other servers. Link to them instead.
