@@ -30,7 +30,9 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
     isOpening = true;
     // The page may open a window only after a press of its user, so the host counts as one.
     const expression = `void open(${JSON.stringify(PAGE)}, '_blank', 'popup,noopener')`;
-    await pipe.send('Runtime.evaluate', { expression, userGesture: true }, session);
+    // The page goes on when the window exists. Without one by then, the next turn tries again.
+    const opened = pipe.send('Runtime.evaluate', { expression, userGesture: true }, session);
+    await opened.finally(() => (isOpening = false));
   }
 
   /** Other windows may have come forward, and the user may have closed this one. */
@@ -83,6 +85,8 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
       isOpening = false;
       const bridge = new Bridge(pipe, { session: newSession, target, origin });
       view = { session: newSession, target, bridge };
+      // It was cancelled in the meantime.
+      if (!alert) return hide();
       const emergency = {
         current: async () => alert,
         acknowledge: async () => {

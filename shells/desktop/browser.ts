@@ -44,7 +44,7 @@ const PREFERENCES = {
 function setPreferences(profile: string) {
   const file = join(profile, 'Default', 'Preferences');
   const known = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
-  mkdirSync(dirname(file), { recursive: true });
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 }); // sign-ins lie there
   writeFileSync(file, JSON.stringify({ ...known, ...PREFERENCES }));
 }
 

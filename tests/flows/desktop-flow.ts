@@ -49,7 +49,9 @@ test('an alert covers the screen when the window is closed, and a second start o
     .context()
     .pages()
     .find((other) => other !== page);
-  await alert?.getByRole('button', { name: 'Acknowledge' }).click();
+  if (!alert) throw new Error('The alert has no page.');
+  await expect(alert.getByRole('heading', { name: /^Lockdown/ })).toBeVisible();
+  await alert.getByRole('button', { name: 'Acknowledge' }).click();
   await expect.poll(() => titles(desktop)).not.toContain('Emergency Alert');
 
   const second = desktop.launch({ args: ['duru:/delete_account'] });
