@@ -13,8 +13,17 @@ test('the host object alone decides which shell’s file is loaded', async ({ pa
 
   await page.addInitScript(() => {
     const info = { system: 'linux', release: '6.1', architecture: 'x64', environment: {}, packaged: true };
+    // The client waits for its secrets when it starts. Nothing else has to answer.
+    const secrets = {
+      get: () => Promise.resolve(null),
+      set: () => Promise.resolve(false),
+      remove: () => Promise.resolve(),
+    };
     const silent: object = new Proxy(() => {}, { get: () => silent, apply: () => new Promise(() => {}) });
-    const duruHost = new Proxy({ shell: 'electron', info }, { get: (own, name) => Reflect.get(own, name) ?? silent });
+    const duruHost = new Proxy(
+      { shell: 'electron', info, secrets },
+      { get: (own, name) => Reflect.get(own, name) ?? silent },
+    );
     Object.assign(globalThis, { duruHost });
   });
   await page.reload();
