@@ -16,7 +16,12 @@ function isNeededAtStart(id, graph) {
   return neededAtStart.has(id) && !id.endsWith('/app/main.ts');
 }
 
-export default defineConfig(({ mode }) => ({
+export default defineConfig(({ command, mode }) => ({
+  resolve: {
+    // The development server can't prepare the JSON files of this library. Its bundle has them inside.
+    alias:
+      command === 'serve' ? { '@cantoo/pdf-lib': resolve('node_modules/@cantoo/pdf-lib/dist/pdf-lib.esm.js') } : {},
+  },
   plugins: [
     {
       name: 'build-configuration',
