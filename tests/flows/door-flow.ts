@@ -122,6 +122,8 @@ test('a part of the client that got lost on its way is fetched again', async ({ 
   await enterRoom(page);
   await expect.poll(() => box.room.devices.size).toBe(1);
   expect(isLost).toBe(true);
+  // The other screens are still on their way.
+  await page.unrouteAll({ behavior: 'ignoreErrors' });
 });
 
 test('a box that ends the link is asked to let the user in again', async ({ page, box }) => {
