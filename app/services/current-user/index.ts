@@ -5,7 +5,7 @@ import { next } from '@ember/runloop';
 import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
-import { DefaultAnnouncementsConfig, DefaultLiveBroadcastConfig } from '../../lib/enums/index.ts';
+import { DefaultAnnouncementsConfig, DefaultLiveBroadcastConfig, DefaultVideoConfig } from '../../lib/enums/index.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 import type AnalyticsService from '../analytics/index.ts';
@@ -20,6 +20,7 @@ import type MessagesService from '../messages/index.ts';
 import type NetworkService from '../network/index.ts';
 import type NotificationsService from '../notifications/index.ts';
 import type PlayContentService from '../play-content/index.ts';
+import type { VideoConfiguration } from '../session/data.ts';
 import type StorageService from '../storage/index.ts';
 import type SyncService from '../sync/index.ts';
 import type TabLockService from '../tab-lock/index.ts';
@@ -142,6 +143,11 @@ export default class CurrentUserService extends Party {
 
   get liveBroadcastConfig() {
     return this.session.read('organisation')?.live_broadcast_config ?? DefaultLiveBroadcastConfig;
+  }
+
+  /** What the organisation wants, also where this device can't follow. */
+  get rawVideoConfig(): VideoConfiguration {
+    return this.session.read('organisation')?.video_config ?? DefaultVideoConfig;
   }
 
   get videoConfig() {

@@ -17,4 +17,7 @@ export default class PermissionService extends DuruService {
   getScreenCapturePermission(): string | null {
     return null;
   }
+
+  /** Starts the desktop application again. Other shells can't. */
+  restartApp() {}
 }

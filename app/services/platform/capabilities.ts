@@ -47,6 +47,17 @@ export default class Capabilities extends StreamingChoices {
     return this.isMobile || this.isNarrow;
   }
 
+  /** Installed applications open the hidden panel only for those who have started them so. */
+  get allowsSecretSettings() {
+    return !this.isDesktopShell || this.getDuruLaunchArg('enable-secret-settings') === 'true';
+  }
+
+  /** The value of a launch argument such as `--duru-NAME=value`. */
+  getDuruLaunchArg(name: string) {
+    const start = `--duru-${name}=`;
+    return this.launchArguments.find((argument) => argument.startsWith(start))?.slice(start.length);
+  }
+
   get isPackaged() {
     return this.isDesktopShell ? this.host.packaged : this.platform !== 'browser';
   }

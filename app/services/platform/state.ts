@@ -100,4 +100,6 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   systemInfo: Promise<Record<string, unknown>> = Promise.resolve({});
   /** The desktop window is closed; the application runs on in the tray. */
   closed = false;
+  /** What this start of the desktop application was told. */
+  launchArguments: string[] = [];
 }

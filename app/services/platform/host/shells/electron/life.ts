@@ -28,7 +28,11 @@ export function followLife(shell: DesktopFace, platform: PlatformService) {
   const follow = (args: string[]) => void followLaunch(platform, args);
   // The host has shown the window already.
   listen('launched', follow);
-  shell.system.launch().then(follow, (error: unknown) => logger.error('the start tells no link', { error }));
+  const begin = (args: string[]) => {
+    platform.launchArguments = args;
+    follow(args);
+  };
+  shell.system.launch().then(begin, (error: unknown) => logger.error('the start tells no link', { error }));
 
   listen('quitting', ({ shutdown }) => void cleanUp(shell, platform, shutdown));
 }
