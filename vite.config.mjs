@@ -3,6 +3,7 @@ import { defineConfig } from 'vite';
 import { extensions, ember } from '@embroider/vite';
 import { babel } from '@rollup/plugin-babel';
 import environment, { encode } from './config/environment.mjs';
+import { licences } from './licences.mjs';
 import { anyFolder, componentStyles, fetchParts, modulePreload } from './parts.mjs';
 
 /** What `app/main.ts` imports, and what that imports, and so on. */
@@ -18,6 +19,8 @@ function isNeededAtStart(id, graph) {
 
 export default defineConfig(({ command, mode }) => ({
   resolve: {
+    // One for all libraries, so that one setting switches their output on.
+    dedupe: ['debug'],
     // The development server can't prepare the JSON files of this library. Its bundle has them inside.
     alias:
       command === 'serve' ? { '@cantoo/pdf-lib': resolve('node_modules/@cantoo/pdf-lib/dist/pdf-lib.esm.js') } : {},
@@ -32,6 +35,7 @@ export default defineConfig(({ command, mode }) => ({
     fetchParts,
     ember(),
     babel({ babelHelpers: 'runtime', extensions }),
+    licences,
   ],
   build: {
     modulePreload,

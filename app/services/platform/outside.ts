@@ -1,3 +1,4 @@
+import Logger from '../../lib/logger/index.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import type { Settings } from '../storage/settings.ts';
 
@@ -23,6 +24,8 @@ export const isWebAddress = (text: string) => /^https?:/.test(openableAddress(te
 /** Switches the debug output of the libraries on or off. */
 export async function setDebugLogging(choice: Settings['debug_logging'] | undefined) {
   const { default: debug } = await loadPart(() => import('debug'));
+  // Past our own log: this output has secrets in it, and users send the log in.
+  debug.log = Logger.originalConsole.log;
   const namespaces = { all: '*', duru: 'duru-client:*', none: '' }[choice ?? 'none'];
   if (namespaces) debug.enable(namespaces);
   else debug.disable();

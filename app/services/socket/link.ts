@@ -230,11 +230,11 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     const attempt = (this.#attempt += 1);
     await this.reloadRoom();
     try {
-      const { default: open } = await loadPart(() => import('socket.io-client-2'));
+      const { openSocket } = await loadPart(() => import('./open-socket.ts'));
       const { room } = this;
       if (attempt !== this.#attempt || !room || this.socket) return;
       const query = { features: JSON.stringify(this.supportedFeatures) };
-      this.setUpSocket(open(this.getSocketAddress(room), { ...commonClientOptions, query }));
+      this.setUpSocket(openSocket(this.getSocketAddress(room), { ...commonClientOptions, query }));
     } catch (error) {
       // The library is loaded over the network, which can fail.
       this.logger.warn('failed to open a socket', { error });

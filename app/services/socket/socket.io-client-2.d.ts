@@ -2,5 +2,10 @@
 declare module 'socket.io-client-2' {
   import type { BoxSocket } from 'duru/services/socket/index.ts';
 
-  export default function open(address: string, options: object): BoxSocket;
+  /** Every packet of the connection passes its manager. */
+  interface Managed {
+    io: { on(name: 'packet', handler: (packet: unknown) => void): unknown };
+  }
+
+  export default function open(address: string, options: object): BoxSocket & Managed;
 }

@@ -30,7 +30,6 @@ export default {
     'POST crash_reports': (call) => presign('crashes', call),
     'POST users/logs': (call) => presign('logs', call),
     'POST guests/logs': (call) => presign('logs', call),
-    'POST feedbacks': ({ state }) => ({ feedback: { id: state.nextId() } }),
   },
   rootRoutes: {
     'POST services/s3-upload-proxy': ({ body, bytes, state }) => {

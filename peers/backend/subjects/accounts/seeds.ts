@@ -31,6 +31,7 @@ const ROWS: Row[] = [
   ['Jonah Reed', 'jonah@stonefield.example', '2', { ...presenter, is_admin: true }],
   ['Kaya Thorn', 'kaya@larch.example', '3', presenter],
   ['Lorenz Mai', 'lorenz@lindenhof.example', '17', { ...presenter, is_admin: true }, { favourites: ['25'] }],
+  ['Mika Thorsen', 'mika@harbourview.example', '1', { ...presenter, is_internal: true }],
 ];
 
 /** Other subjects add people by this, too. Without an id, the person gets one that is made from the e-mail address. */
