@@ -1,0 +1,205 @@
+import type { Locator, Page } from '@playwright/test';
+import { SECRET_CLICKS } from '../../app/components/secret-settings/activator/clicks.ts';
+import { startBackend } from '../../peers/backend/index.ts';
+import type { Box } from '../../peers/box/index.ts';
+import { AMIRA, enterRoom, expect, PASSWORD, ROOM, shareButton, signIn, test } from './client.ts';
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const sent = (box: Box, name: string) => box.log.filter((request) => request.name === name).map(({ data }) => data);
+
+async function openSettings(page: Page, tab: string) {
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await button(page, tab).click();
+}
+
+/** From the middle of the thumb to a notch, with a few moves in between. */
+async function drag(page: Page, slider: Locator, from: number, to: number) {
+  const { x, y, width, height } = (await slider.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const placeOf = (share: number) => x + 8 + share * (width - 16);
+  await page.mouse.move(placeOf(from), y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(placeOf(to), y + height / 2, { steps: 8 });
+  await page.mouse.up();
+}
+
+const stored = (page: Page) =>
+  page.evaluate(() => JSON.parse(localStorage.getItem('duru:storage') ?? '{}') as Record<string, unknown>);
+
+/** The gesture that opens the hidden panel. */
+async function openPanel(page: Page, target: Locator, clicks = SECRET_CLICKS) {
+  await button(page, /^Duru Version/).click();
+  for (let click = 0; click < clicks; click++) await target.click();
+}
+
+const choose = (page: Page, heading: string, option: string) =>
+  page.getByRole('radiogroup', { name: heading }).getByText(option, { exact: true }).click();
+
+test('a choice for the picture reaches the box once, and holds for the next share', async ({ page, backend, box }) => {
+  box.room.streamOrder = {};
+  await backend.change('organisations', '1', {
+    video_config: { resolution: { default: '1080', max: '1080' }, quality: { default: 'standard', max: 'high' } },
+  });
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  await openSettings(page, 'Video Settings');
+  const resolution = page.getByRole('slider', { name: 'Resolution:' });
+  await expect(resolution).toHaveAttribute('max', '2');
+  await expect(page.getByRole('slider', { name: 'Quality:' })).toHaveAttribute('max', '3');
+
+  box.log = [];
+  await drag(page, resolution, 1, 0);
+  await drag(page, resolution, 0, 0.5);
+  await resolution.press('ArrowLeft');
+  await resolution.press('ArrowRight');
+  const resolutions = () => sent(box, 'set_config').map((data) => data.resolution);
+  await expect.poll(resolutions).toEqual(['480', '720', '480', '720']);
+  await button(page, 'Close Settings').click();
+  await shareButton(page).click();
+  await expect.poll(() => [...box.room.receivers.values()][0]?.lastFrame?.height).toBe(720);
+});
+
+test('the room keeps its settings for a while', async ({ page, backend, addBox }) => {
+  const box = await addBox('2');
+  await backend.change('organisations', '1', { enable_room_mute: true });
+  await signIn(page);
+  await page.getByLabel('Room Filter').fill('Lecture Theatre');
+  await page.getByRole('button', { name: 'Lecture Theatre' }).first().dblclick();
+  await expect(shareButton(page)).toBeEnabled();
+  await openSettings(page, 'Room Settings');
+  const apply = button(page, 'Apply Settings');
+  await expect(apply).toBeDisabled();
+  await button(page, 'Open Access').click();
+  await expect(apply, 'only the room code opens it').toBeDisabled();
+
+  await button(page, 'Room Code').click();
+  await page.getByRole('slider', { name: 'Room settings:' }).press('ArrowRight');
+  await expect(page.getByText('Apply room settings for 1 hour 30 minutes')).toBeVisible();
+  // The second request fails: the row ends there.
+  box.log = [];
+  box.faults = { set_chain_echo: { refuse: 'busy' } };
+  await apply.click();
+  const warning = page.getByText('not all of your changes could be applied');
+  await expect(warning).toHaveCount(1);
+  const requests = () => box.requests.filter((name) => name.startsWith('set_'));
+  expect(requests()).toEqual(['set_access_mode', 'set_chain_echo']);
+  expect(sent(box, 'set_access_mode')[0]).toMatchObject({ access_mode: 'code', timeout: 90 });
+
+  // What somebody else changes is a difference now, but this user's choice stays.
+  box.faults = {};
+  box.room.set({ room_mute: true });
+  await expect(apply).toBeEnabled();
+  await expect(button(page, 'Room Mute')).toHaveAttribute('aria-pressed', 'false');
+  box.log = [];
+  await apply.click();
+  await expect(apply).toBeDisabled();
+  await expect.poll(requests).toEqual(['set_access_mode', 'set_chain_echo', 'set_room_mute', 'set_signage_disable']);
+  await expect(page.getByText(/will reset in:\s*01:29:5\d/)).toBeVisible();
+
+  await button(page, 'Restore Defaults').click();
+  await button(page, 'Confirm Option').click();
+  await expect(apply).toBeHidden();
+  expect(box.room.state).toMatchObject({ access_mode: 'normal', room_mute: false });
+});
+
+test('a new language needs no reload, and a log goes to the support without secrets', async ({ page, backend }) => {
+  await signIn(page);
+  await openSettings(page, 'Preferences');
+  await page.getByRole('combobox', { name: 'Language Switcher' }).click();
+  await page.getByRole('option', { name: 'Deutsch (DE)' }).click();
+  await expect(page.getByRole('heading', { name: 'Allgemeine Einstellungen' })).toBeVisible();
+  const amira = backend.state.data.accounts.find(({ user }) => user.email === AMIRA);
+  await expect.poll(() => amira?.user.locale_preference).toBe('de-DE');
+
+  await button(page, 'About Duru').click();
+  await button(page, 'App-Protokolle an Duru senden').click();
+  const ticket = page.getByPlaceholder('Nummer des Support-Tickets');
+  await ticket.fill('lost');
+  await ticket.press('Enter');
+  await expect(page.getByText('Ticket number is not the number of a ticket')).toBeVisible();
+  await ticket.fill('4711');
+  await button(page, 'Senden').click();
+  await expect(page.getByText('Die Protokolle der Duru-App wurden gesendet.')).toBeVisible();
+  await expect(ticket).toBeHidden();
+  const [feedback] = backend.state.data.feedbacks;
+  expect(feedback).toMatchObject({ subject: 'Duru App Logs', ticket_number: '4711' });
+  // Not compared as a whole: a failure would print the log.
+  const log = JSON.stringify(feedback?.log);
+  const isInside = (text = '') => log.includes(text);
+  expect(['[CloudService]', AMIRA, `"${PASSWORD}"`, amira?.user.auth_token].map(isInside)).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
+});
+
+test('the hidden panel changes what others read', async ({ page, box }) => {
+  const output: string[] = [];
+  page.on('console', (message) => output.push(message.text()));
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  await page.getByRole('button', { name: 'Settings' }).click();
+  const avatar = page.getByText('AS', { exact: true });
+  await openPanel(page, avatar, SECRET_CLICKS + 1);
+  await expect(page.getByText("It's a secret to everybody.")).toBeVisible();
+  await openPanel(page, avatar);
+  await choose(page, 'Keep Secret Settings Visible', 'Enabled');
+  await choose(page, 'Debug Logging', 'Duru');
+  await expect.poll(async () => (await stored(page)).debug_logging).toBe('duru');
+  box.room.set({ privacy_mode: true });
+  await expect.poll(() => output.some((line) => line.includes('duru-client:room'))).toBe(true);
+  await choose(page, 'Force WebRTC Codec', 'VP9');
+  await button(page, 'Close Settings').click();
+  await shareButton(page).click();
+  await expect.poll(() => output.some((line) => line.includes('specifiedCodec: vp9'))).toBe(true);
+
+  // The alert takes the whole page, and after its end the same one is a new one.
+  const alert = page.getByRole('alertdialog').filter({ hasText: 'Client Alert Triggered from Secret Settings' });
+  await openSettings(page, 'sneaky Secret Settings');
+  for (let time = 1; time <= 2; time++) {
+    await button(page, 'Trigger Client Alert').click();
+    await alert.getByRole('button', { name: 'Acknowledge' }).click();
+    await expect(alert).toBeHidden();
+    await button(page, 'End Client Alert').click();
+  }
+
+  // A room without a box, in the layout of phones. There the panel is among the user's own things.
+  await choose(page, 'Fake Room Connection', 'Enabled');
+  await choose(page, 'Force Layout', 'Mobile');
+  await page.getByRole('button', { name: ROOM.name }).first().click();
+  await expect(page.getByText('FAKE ROOM CONNECTION')).toBeVisible();
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await choose(page, 'Force Layout', 'Auto');
+  await expect(page.getByRole('contentinfo')).toBeHidden();
+  expect(await stored(page)).not.toHaveProperty('force_layout');
+});
+
+test('staff add a backend, use it and come back', async ({ page, backend }) => {
+  const other = await startBackend();
+  await other.change('organisations', '1', { name: 'Another School' });
+  await page.goto('/');
+  await openPanel(page, page.getByAltText('Logo'));
+  await button(page, 'Show Backend Manager').click();
+  await button(page, 'Add Backend').click();
+  const address = page.getByPlaceholder('URL');
+  await address.fill(backend.url);
+  await button(page, 'Save').click();
+  await expect(page.getByText('URL that is already in default backends detected.')).toBeVisible();
+  await address.fill(other.url.replace('http://', ''));
+  await button(page, 'Save').click();
+  await choose(page, 'Backend', other.url);
+  await button(page, 'Close Dialog').click();
+  await button(page, 'Another School').click();
+
+  // The school's own page has the panel, too.
+  await openPanel(page, page.getByAltText('Logo'));
+  await button(page, 'Show Backend Manager').click();
+  await button(page, 'Remove Backend').click();
+  await button(page, 'Save').click();
+  await button(page, 'Close Dialog').click();
+  await expect(page.getByText('Current Backend: Unknown')).toBeVisible();
+  await button(page, 'Reset to Test').click();
+  await expect(button(page, 'Harbourview School')).toBeVisible();
+  await expect(page.getByText('Current Backend')).toBeHidden();
+  await other.close();
+});
