@@ -203,3 +203,12 @@ test('staff add a backend, use it and come back', async ({ page, backend }) => {
   await expect(page.getByText('Current Backend')).toBeHidden();
   await other.close();
 });
+
+test('the build names all whose work is in it', async ({ page }) => {
+  const response = await page.request.get('/licences/licences.json');
+  const list = (await response.json()) as { name: string; version: string; licences: string }[];
+  const versionsOf = (name: string) => list.filter((entry) => entry.name === name).map(({ version }) => version[0]);
+  expect(versionsOf('socket.io-client'), 'one for boxes, one for the backend').toEqual(['2', '4']);
+  expect(versionsOf('@fontsource-variable/atkinson-hyperlegible-next')).toHaveLength(1);
+  expect(list.filter(({ licences }) => !licences)).toEqual([]);
+});
