@@ -47,9 +47,13 @@ export default defineConfig(({ command, mode }) => ({
         // Browsers compile files side by side, and keep those that a new version leaves as they were.
         codeSplitting: {
           groups: [
-            { name: 'framework', test: /node_modules\/(ember-source|@glimmer|@ember|@embroider)\// },
-            { name: 'records', test: /node_modules\/@warp-drive\// },
+            { name: 'framework', test: /node_modules\/(ember-source|@glimmer|@ember|@embroider)\//, priority: 2 },
+            { name: 'records', test: /node_modules\/@warp-drive\//, priority: 2 },
             // One file for what the first screen needs, else each set of screens that shares something gets its own.
+            {
+              name: (id, graph) => (id.includes('/node_modules/') && isNeededAtStart(id, graph) ? 'libraries' : null),
+              priority: 1,
+            },
             { name: (id, graph) => (isNeededAtStart(id, graph) ? 'client' : null) },
           ],
         },
