@@ -6,15 +6,19 @@ import environment, { encode } from './config/environment.mjs';
 import { licences } from './licences.mjs';
 import { anyFolder, componentStyles, fetchParts, modulePreload } from './parts.mjs';
 
-/** What `app/main.ts` imports, and what that imports, and so on. */
-let neededAtStart;
-function isNeededAtStart(id, graph) {
-  if (!neededAtStart) {
-    neededAtStart = new Set([resolve('app/main.ts')]);
-    for (const module of neededAtStart)
-      for (const imported of graph.getModuleInfo(module)?.importedIds ?? []) neededAtStart.add(imported);
+const START = resolve('app/main.ts');
+const ROOMS = resolve('app/templates/home/rooms/index.gts');
+const found = new Map();
+
+/** Whether this file imports that module, or something that imports it, and so on. */
+function needs(file, id, graph) {
+  if (!found.has(file)) {
+    const modules = new Set([file]);
+    for (const module of modules)
+      for (const imported of graph.getModuleInfo(module)?.importedIds ?? []) modules.add(imported);
+    found.set(file, modules);
   }
-  return neededAtStart.has(id) && !id.endsWith('/app/main.ts');
+  return found.get(file).has(id) && id !== START;
 }
 
 export default defineConfig(({ command, mode }) => ({
@@ -49,12 +53,14 @@ export default defineConfig(({ command, mode }) => ({
           groups: [
             { name: 'framework', test: /node_modules\/(ember-source|@glimmer|@ember|@embroider)\//, priority: 2 },
             { name: 'records', test: /node_modules\/@warp-drive\//, priority: 2 },
-            // One file for what the first screen needs, else each set of screens that shares something gets its own.
             {
-              name: (id, graph) => (id.includes('/node_modules/') && isNeededAtStart(id, graph) ? 'libraries' : null),
+              name: (id, graph) => (id.includes('/node_modules/') && needs(START, id, graph) ? 'libraries' : null),
               priority: 1,
             },
-            { name: (id, graph) => (isNeededAtStart(id, graph) ? 'client' : null) },
+            // One file for what the first screen needs and one for the rooms, which most users open the client for.
+            // Of the others, each set of screens that shares something gets its own.
+            { name: (id, graph) => (needs(START, id, graph) ? 'client' : null) },
+            { name: (id, graph) => (needs(ROOMS, id, graph) ? 'rooms' : null) },
           ],
         },
       },
