@@ -16,6 +16,12 @@ interface Ice {
   sdpMLineIndex?: number;
 }
 
+/** Messages beside the picture, as records. */
+export interface Channel {
+  send(message: object): void;
+  onMessage: (message: Record<string, unknown>) => void;
+}
+
 interface Events {
   send: (message: object) => void;
   frame: (frame: Frame) => void;
@@ -23,6 +29,16 @@ interface Events {
   second: () => void;
   /** The connection has broken off, or never came about. */
   lost: () => void;
+  channel?: (channel: Channel) => void;
+}
+
+function channelOf(wire: RTCDataChannel): Channel {
+  const channel: Channel = {
+    onMessage: () => {},
+    send: (message) => wire.readyState === 'open' && wire.send(JSON.stringify(message)),
+  };
+  wire.onmessage = ({ data }) => channel.onMessage(JSON.parse(String(data)) as Record<string, unknown>);
+  return channel;
 }
 
 /** The box's end of one stream: it answers the client's offer and decodes what arrives. */
@@ -47,6 +63,7 @@ export class Receiver {
       events.send({ ice: { candidate: candidate.candidate, sdpMLineIndex: candidate.sdpMLineIndex } });
     };
     this.#peer.ontrack = ({ track }) => this.#watch(track);
+    this.#peer.ondatachannel = ({ channel }) => events.channel?.(channelOf(channel));
     this.#peer.onconnectionstatechange = () => this.#peer.connectionState === 'failed' && events.lost();
     this.#clock = setInterval(events.second, SECOND);
   }

@@ -5,7 +5,8 @@ import { createServer, type AddressInfo, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { rangeOf, serveFilm } from './tunnel.ts';
+import { answerFilmRequest } from '../../app/lib/util/answerFilmRequest.ts';
+import { serveFilm } from './tunnel.ts';
 
 test('ranges are read as boxes mean them', () => {
   const cases: [range: string, start: number | undefined, end?: number][] = [
@@ -18,8 +19,10 @@ test('ranges are read as boxes mean them', () => {
     ['Range: bytes=4-10', undefined],
     ['Range: bytes=6-4', undefined],
   ];
-  for (const [line, start, end] of cases)
-    assert.deepEqual(rangeOf(`GET / HTTP/1.1\r\n${line}`, 10), start === undefined ? null : { start, end }, line);
+  for (const [line, start, end] of cases) {
+    const { range } = answerFilmRequest(`GET / HTTP/1.1\r\n${line}`, 10);
+    assert.deepEqual(range, start === undefined ? null : { start, end }, line);
+  }
 });
 
 test('a box gets a film through the connections that it asks for, one request after the other', async () => {

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { PDFDocument, rgb } from '@cantoo/pdf-lib';
 import { toPng } from '../../peers/box/picture.ts';
-import { queuesOf } from '../../peers/box/subjects/content/index.ts';
+import { playersOf } from '../../peers/box/subjects/content/index.ts';
 import type { Box } from '../../peers/box/index.ts';
 import { enterRoom, expect, test } from './client.ts';
 
@@ -42,7 +42,7 @@ async function openContent(page: Page) {
   await page.getByRole('heading', { name: 'Play Content Directly to the Display' }).waitFor();
 }
 
-const playedBy = ({ room }: Box) => [...queuesOf(room).values()].at(-1);
+const playedBy = ({ room }: Box) => [...playersOf(room).values()].at(-1)?.queue;
 
 /** The size of a picture, and its colour at some places (0 to 1). */
 const look = (page: Page, url: string, places: [number, number][]) =>

@@ -89,8 +89,12 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       this.stream.startPortCheck(order.port_check_ports_tcp, order.port_check_ports_udp);
       return;
     }
-    // The box wants a local video file. The player's screens serve it.
-    if (overriddenStream === StreamTypes.LOCAL) return;
+    if (overriddenStream === StreamTypes.LOCAL) {
+      const display = this.socket.getVideoDisplay(order.display_id);
+      if (display) await this.stream.serveVideo(display);
+      else this.logger.warn('the box wants a film for an unknown display');
+      return;
+    }
 
     const isRestart = order.is_restart ?? false;
     const { hidden: isHidden, streamSource } = this.socket;

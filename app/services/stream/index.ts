@@ -1,9 +1,10 @@
 import { next } from '@ember/runloop';
 import type Owner from '@ember/owner';
 import { registerDestructor } from '@ember/destroyable';
-import { StreamTypes, StreamingMethod } from '../../lib/enums/index.ts';
+import { StreamTypes, StreamingMethod, VideoTypes } from '../../lib/enums/index.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
-import type { Source } from '../socket/index.ts';
+import type { OpaqueFile } from '../platform/index.ts';
+import type { DisplayRecord, Source } from '../socket/index.ts';
 import StreamTargets, { type ShareHandle, type StreamStats } from './targets.ts';
 
 export const NETWORK_STATS_INTERVAL = 1000;
@@ -104,6 +105,36 @@ export default class StreamService extends StreamTargets {
 
   getWebRTCStreamNetworkStats = () =>
     new Promise<StreamStats | undefined>((resolve) => this.trigger('getWebRTCStats', resolve));
+
+  /** The box plays a film of this computer on this display, and fetches it in the way that the display names. */
+  async serveVideo({ data, id: displayId }: DisplayRecord) {
+    this.stopSharing();
+    const { logger, platform, socket } = this;
+    logger.info(`serving video for ${platform.wrapper}`);
+    const id = data.video_id ?? '';
+    const served = socket.hasVideoQueuesFeature ? socket.videoFiles[id] : undefined;
+    if (served?.type !== VideoTypes.LOCAL) return logger.warn('trying to play non-existent video file');
+    const file = served.file as OpaqueFile;
+    const { local_video_type: way } = data;
+    if (way === 'webrtc') return this.trigger('startWebRTC', { video: { displayId, file, id } });
+    if (way === 'websockets' && platform.canOpenPorts) {
+      return logger.warn('only browser supports websocket local video, not proceeding');
+    }
+    if (way === 'tcp' && !platform.canOpenPorts) {
+      return logger.warn("browser doesn't support tcp local video, not proceeding");
+    }
+    const wakeLock = platform.requestWakeLock().catch(() => null);
+    const ended = () => {
+      logger.info('video control disconnected');
+      void wakeLock.then((lock) => lock?.release());
+    };
+    try {
+      await platform.films.serve(file, { host: this.streamRoomHost ?? '', port: this.targetVideoProxyPort }, ended);
+      logger.info('video control connected');
+    } catch (error) {
+      logger.warn('video control error', { error });
+    }
+  }
 
   /** Tells the box which of its ports this client reaches. A browser page can't open any. */
   startPortCheck(_tcpPorts?: number[] | null, _udpPorts?: number[] | null) {

@@ -31,6 +31,7 @@ import { capResolution } from '../../lib/util/capResolution.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type MediaDevicesService from '../media-devices/index.ts';
 import type PlatformService from '../platform/index.ts';
+import type { OpaqueFile } from '../platform/index.ts';
 import type SessionService from '../session/index.ts';
 import type { ClientConfiguration } from '../session/data.ts';
 import type SocketService from '../socket/index.ts';
@@ -55,8 +56,16 @@ export interface ShareHandle {
   setConsumerCount?: (count: number) => void;
 }
 
+/** A film of this computer that plays on a display of the room. */
+export interface LocalVideo {
+  displayId: string;
+  file: OpaqueFile;
+  /** The item of the display's queue. */
+  id: string;
+}
+
 export interface StreamEvents {
-  startWebRTC: [{ camera?: MediaDeviceInfo }];
+  startWebRTC: [{ camera?: MediaDeviceInfo; video?: LocalVideo }];
   stopWebRTC: [];
   getWebRTCStats: [(stats?: StreamStats) => void];
   resetWebRTCSource: [MediaDeviceInfo | undefined, (outcome: SwitchOutcome) => void];

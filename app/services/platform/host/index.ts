@@ -32,8 +32,7 @@ export interface Host {
   alertWindow: AlertWindow | null;
   /** Null outside the desktop shell. */
   programs: Programs | null;
-  /** Null where the page itself has to send films to a box. */
-  films: Films | null;
+  films: Films;
   /** Null outside the desktop shell. */
   tray: TrayIcon | null;
 }
@@ -45,7 +44,7 @@ export interface TrayIcon {
   onChosen: (handle: () => void) => void;
 }
 
-/** Plays files of this computer on a box, which fetches them without the page. */
+/** Lets a box fetch a film of this computer, as long as it wants. */
 export interface Films {
   /** Resolves when the box is reached; `ended` is called when it has closed the connection. */
   serve: (file: OpaqueFile, box: { host: string; port: number }, ended: () => void) => Promise<void>;

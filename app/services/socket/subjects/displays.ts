@@ -10,7 +10,7 @@ import {
   type Validated,
 } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
-import { anyRecordP, fieldsP, maybeP } from '../shapes.ts';
+import { fieldsP, maybeP } from '../shapes.ts';
 import { keptField, message } from '../subject.ts';
 import { dropVideoFiles } from './content.ts';
 
@@ -18,6 +18,35 @@ type MaybeId = string | null | undefined;
 type Screens = number[] | undefined;
 
 const personP = fieldsP({ id: maybeP(stringP), name: maybeP(stringP) });
+
+/** An item of the queue that a display plays. */
+const playedItemP = fieldsP({
+  id: maybeP(stringP),
+  original_mime: maybeP(stringP),
+  title: maybeP(stringP),
+  type: maybeP(stringP),
+});
+export type PlayedItem = Validated<typeof playedItemP>;
+
+/** What only displays have that play content. */
+const playedP = {
+  buffering: maybeP(booleanP),
+  can_go_next: maybeP(booleanP),
+  can_go_previous: maybeP(booleanP),
+  duration: maybeP(numberP),
+  has_subtitles: maybeP(booleanP),
+  local_video_type: maybeP(stringP),
+  position: maybeP(numberP),
+  queue: maybeP(arrayP(playedItemP)),
+  queue_length: maybeP(numberP),
+  queue_position: maybeP(numberP),
+  seekable: maybeP(booleanP),
+  session_id: maybeP(stringP),
+  subtitles: maybeP(booleanP),
+  title: maybeP(stringP),
+  video: maybeP(playedItemP),
+  video_id: maybeP(stringP),
+};
 
 const displayP = fieldsP({
   id: stringP,
@@ -31,6 +60,7 @@ const displayP = fieldsP({
     user_type: maybeP(stringP),
   }),
   data: fieldsP({
+    ...playedP,
     ending: maybeP(booleanP),
     frozen: maybeP(booleanP),
     has_audio: maybeP(booleanP),
@@ -77,7 +107,7 @@ export const state = {
   },
   displayList: { key: 'display_list', shape: arrayP<DisplayRecord>(displayP), empty: null, take: takeDisplays },
   displayListLastReceivedAt: keptField(performance.now()),
-  thumbnailUrls: { key: 'thumbnail_urls', shape: anyRecordP, empty: null },
+  thumbnailUrls: { key: 'thumbnail_urls', shape: recordP(recordP(stringP)), empty: null },
 };
 
 function takeDisplays(room: Room, displays: DisplayRecord[] | null) {

@@ -7,13 +7,17 @@ interface Media {
   /** In seconds. */
   duration: number;
   thumbnail: string;
+  subtitles: string;
 }
 
 const MEDIA = new Map<string, Media>([
-  ['eruption.webm', { title: 'How Volcanoes Erupt', duration: 12, thumbnail: 'eruption.jpg' }],
+  [
+    'eruption.webm',
+    { title: 'How Volcanoes Erupt', duration: 12, subtitles: 'eruption.vtt', thumbnail: 'eruption.jpg' },
+  ],
 ]);
 
-const TYPES: Record<string, string> = { jpg: 'image/jpeg', webm: 'video/webm' };
+const TYPES: Record<string, string> = { jpg: 'image/jpeg', vtt: 'text/vtt', webm: 'video/webm' };
 
 /** Browsers ask for parts of a video when somebody moves its position. */
 function partOf(file: Buffer, type: string, range: unknown) {
@@ -26,7 +30,7 @@ function partOf(file: Buffer, type: string, range: unknown) {
 
 function serve({ headers, params: { name = '' } }: Call) {
   const type = found(TYPES[name.split('.').at(-1) ?? '']);
-  const known = [...MEDIA].flatMap(([file, { thumbnail }]) => [file, thumbnail]);
+  const known = [...MEDIA].flatMap(([file, { subtitles, thumbnail }]) => [file, subtitles, thumbnail]);
   return partOf(
     readFileSync(new URL(found(known.find((file) => file === name)), import.meta.url)),
     type,
@@ -48,8 +52,8 @@ export default {
   rootRoutes: {
     'GET media/:name': serve,
     'POST ytdl/process': ({ base, body }) => {
-      const media = found(MEDIA.get(String(body.url).replace(`${base}/media/`, '')));
-      return { ...media, thumbnail: `${base}/media/${media.thumbnail}` };
+      const { duration, thumbnail, title } = found(MEDIA.get(String(body.url).replace(`${base}/media/`, '')));
+      return { duration, thumbnail: `${base}/media/${thumbnail}`, title };
     },
   },
 } satisfies Subject;

@@ -1,19 +1,29 @@
-import { ownDisplay, showOn } from '../../displays.ts';
+import { displayOf, ownDisplay, showOn } from '../../displays.ts';
 import type { Room } from '../../room.ts';
-import { perRoom, type Subject } from '../../subject.ts';
+import { perRoom, type Exchange, type Kinds, type Subject } from '../../subject.ts';
 import { Refusal, type Call, type Display } from '../../types.ts';
+import type { Box } from '../../index.ts';
+import { Player, type Way } from './player.ts';
 import { Queue, type Entry } from './queue.ts';
 
-/** The queues that the displays of a room play, by display. */
-export const queuesOf = perRoom(() => new Map<string, Queue>());
-
-function queueOf(room: Room, display: Display) {
-  const queue = queuesOf(room).get(display.id);
-  if (!queue) throw new Refusal('parameters', { remark: 'this display plays no queue' });
-  return queue;
+declare module '../../room.ts' {
+  interface State {
+    /** Small pictures of the items, by display and item. */
+    thumbnail_urls: Record<string, Record<string, string>>;
+  }
 }
 
-const refresh = (room: Room, display: Display) => room.change(display, queueOf(room, display).describe());
+/** What the displays of a room play, by display. */
+export const playersOf = perRoom(() => new Map<string, Player>());
+
+/** How browsers send their own films. */
+export const localVideos = perRoom((): { way: Way } => ({ way: 'webrtc' }));
+
+function playerOf(room: Room, display: Display) {
+  const player = playersOf(room).get(display.id);
+  if (!player) throw new Refusal('parameters', { remark: 'this display plays no queue' });
+  return player;
+}
 
 function displayVideo(room: Room, call: Call) {
   const { data } = call;
@@ -30,27 +40,88 @@ function displayVideo(room: Room, call: Call) {
   const chunks = Number(data.queue_backfill_chunks_remaining ?? 0);
   const queue = new Queue(data.queue as Entry[], Number(data.queue_position ?? 0), chunks);
   const { playlist_id, wellness } = data;
-  const display = showOn(room, call, 'video', { ...queue.describe(), playlist_id, wellness });
-  queuesOf(room).set(display.id, queue);
-  // The pictures that follow need a display that has begun.
-  call.afterReply(() => room.change(display, { initialised: true }));
+  const { id: session_id } = call.device;
+  const display = showOn(room, call, 'video', { ...queue.describe(), playlist_id, ready: false, session_id, wellness });
+  const player = new Player(room, display, queue, () => localVideos(room).way);
+  playersOf(room).set(display.id, player);
+  player.refresh();
+  tellThumbnails(room);
+  call.afterReply(() => {
+    // The pictures that follow need a display that has begun.
+    room.change(display, { initialised: true });
+    void player.load();
+  });
   return { display_id: display.id };
 }
 
+function tellThumbnails(room: Room) {
+  const entries = [...playersOf(room)].map(([id, { queue }]) => [id, queue.thumbnails] as const);
+  room.set({ thumbnail_urls: Object.fromEntries(entries) });
+}
+
 function backfill(room: Room, call: Call) {
-  const display = ownDisplay(room, call);
-  queueOf(room, display).fill(call.data.type as string, call.data.chunk as Entry[]);
-  refresh(room, display);
+  const player = playerOf(room, ownDisplay(room, call));
+  player.queue.fill(call.data.type as string, call.data.chunk as Entry[]);
+  player.refresh();
+  tellThumbnails(room);
 }
 
 const forget = (room: Room) => {
-  for (const id of queuesOf(room).keys()) {
-    if (!room.displays.some((display) => display.id === id)) queuesOf(room).delete(id);
+  for (const [id, player] of playersOf(room)) {
+    if (room.displays.some((display) => display.id === id)) continue;
+    playersOf(room).delete(id);
+    player.close();
   }
 };
 
+const DISPLAY: Kinds = { display_id: 'string' };
+
+/** A request that steers what a display plays. */
+const steers = (act: (player: Player, data: Call['data']) => void, fields: Kinds = {}) => ({
+  must: { ...DISPLAY, ...fields },
+  answer: (room: Room, call: Call) => act(playerOf(room, ownDisplay(room, call)), call.data),
+});
+
+/** The same, when another item comes on the display by it. */
+const turns = (placeOf: (queue: Queue, data: Call['data']) => number, fields: Kinds = {}) => ({
+  must: { ...DISPLAY, ...fields },
+  answer: (room: Room, call: Call) => {
+    const player = playerOf(room, ownDisplay(room, call));
+    player.turnTo(placeOf(player.queue, call.data));
+    // Clients register their files with the reply, and then get the order to send them.
+    call.afterReply(() => void player.load());
+  },
+});
+
+const changes = (change: (queue: Queue, data: Call['data']) => void, fields: Kinds) =>
+  steers((player, data) => {
+    change(player.queue, data);
+    player.refresh();
+  }, fields);
+
+/** Gives the display page what is played: pictures, and films with the parts that it asks for. */
+async function serve({ room }: Box, { params, request, response }: Exchange) {
+  const player = playersOf(room).get(params.display ?? '');
+  const entry = player?.queue.find(params.item ?? '');
+  const [, type, data] = /^data:([\w/]+);base64,(.+)$/s.exec(entry?.url ?? '') ?? [];
+  if (type && data) {
+    response.writeHead(200, { 'Content-Type': type }).end(Buffer.from(data, 'base64'));
+    return;
+  }
+  if (!player?.film || entry !== player.current) return void response.writeHead(404).end();
+  const { body, headers, status } = await player.film(request.headers.range);
+  const names = ['accept-ranges', 'content-length', 'content-range'];
+  const known = names.flatMap((name) => (headers[name] === undefined ? [] : [[name, headers[name]]]));
+  response.writeHead(status, Object.fromEntries(known));
+  body.on('error', () => response.destroy()).pipe(response);
+  // The page has seen enough, or wants another part.
+  response.on('close', () => body.destroy());
+  await new Promise((resolve) => response.on('close', resolve));
+}
+
 /** Plays links, pictures and videos that clients gather. */
 export default {
+  state: () => ({ thumbnail_urls: {} }),
   requests: {
     display_video: {
       must: { version: 'number' },
@@ -68,22 +139,43 @@ export default {
       answer: displayVideo,
     },
     video_backfill_queue: {
-      must: { chunk: 'list', display_id: 'string', type: 'string' },
+      must: { ...DISPLAY, chunk: 'list', type: 'string' },
       versions: [1, 2],
       answer: backfill,
     },
+    video_play: steers((player) => player.play(true)),
+    video_pause: steers((player) => player.play(false)),
+    video_seek: steers((player, { position }) => player.seek(Number(position)), { position: 'number' }),
+    video_next: turns(({ position }) => position + 1),
+    video_previous: turns(({ position }) => position - 1),
+    video_select: turns((queue, { video_id }) => queue.indexOf(video_id), { video_id: 'string' }),
+    video_move: changes((queue, { to_index, video_id }) => queue.move(video_id, Number(to_index)), {
+      to_index: 'number',
+      video_id: 'string',
+    }),
+    video_remove: changes((queue, { video_id }) => queue.remove(video_id), { video_id: 'string' }),
+    video_subtitles: {
+      must: { ...DISPLAY, subtitles: 'boolean' },
+      answer: (room, call) => room.change(ownDisplay(room, call), { subtitles: call.data.subtitles }),
+    },
+    video_get_preview: {
+      must: DISPLAY,
+      answer: (room, call) => {
+        const { type, url } = playerOf(room, displayOf(room, call)).current;
+        if (type !== 'image' || !url) throw new Refusal('parameters', { remark: 'no picture' });
+        return { url };
+      },
+    },
   },
   web: {
-    /** The display page gets each picture once, however often the state is pushed. */
-    'GET content/:display/:item': (box, { params, response }) => {
-      const entry = queuesOf(box.room)
-        .get(params.display ?? '')
-        ?.find(params.item ?? '');
-      const [, type, data] = /^data:([\w/]+);base64,(.+)$/s.exec(entry?.url ?? '') ?? [];
-      if (!type || !data) return void response.writeHead(404).end();
-      response.writeHead(200, { 'Content-Type': type }).end(Buffer.from(data, 'base64'));
+    'GET content/:display/:item': serve,
+    'GET subtitles/:display': ({ room }, { params, response }) => {
+      const text = playersOf(room).get(params.display ?? '')?.subtitles;
+      if (text === undefined) return void response.writeHead(404).end();
+      response.writeHead(200, { 'Content-Type': 'text/vtt; charset=utf-8' }).end(text);
     },
   },
   onDisplays: forget,
-  onEmpty: (room) => queuesOf(room).clear(),
+  onEmpty: forget,
+  onReset: (room) => void (localVideos(room).way = 'webrtc'),
 } satisfies Subject;

@@ -24,7 +24,7 @@ function check(entries: Entry[], position: number) {
   if (!entries?.[position]) throw new Refusal('parameters', { remark: 'queue_position: outside the queue' });
 }
 
-/** What one display plays. */
+/** The items of one display, and which of them is on it. */
 export class Queue {
   constructor(
     public entries: Entry[],
@@ -33,6 +33,18 @@ export class Queue {
     public remaining: number,
   ) {
     check(entries, position);
+  }
+
+  get current() {
+    return this.entries[this.position]!;
+  }
+
+  get hasNext() {
+    return this.position < this.entries.length - 1;
+  }
+
+  get hasPrevious() {
+    return this.position > 0;
   }
 
   find(id: string) {
@@ -53,23 +65,56 @@ export class Queue {
     }
   }
 
-  /** The data of the display. A picture itself is fetched from the box. */
+  select(position: number) {
+    if (!this.entries[position]) throw new Refusal('parameters', { remark: 'the queue ends here' });
+    this.position = position;
+  }
+
+  indexOf(id: unknown) {
+    const index = this.entries.findIndex((entry) => entry.id === id);
+    if (index < 0) throw new Refusal('parameters', { remark: 'video_id: not in the queue' });
+    return index;
+  }
+
+  /** What plays goes on, wherever it stands then. */
+  move(id: unknown, to: number) {
+    this.#change((entries) => {
+      const [entry] = entries.splice(this.indexOf(id), 1);
+      if (entry) entries.splice(Math.max(0, to), 0, entry);
+    });
+  }
+
+  remove(id: unknown) {
+    const index = this.indexOf(id);
+    if (index === this.position) throw new Refusal('parameters', { remark: 'video_id: plays now' });
+    this.#change((entries) => void entries.splice(index, 1));
+  }
+
+  /** The previews by item. */
+  get thumbnails() {
+    return Object.fromEntries(this.entries.flatMap(({ id, thumbnail_url: url }) => (url ? [[id, url]] : [])));
+  }
+
   describe() {
-    const { entries, position } = this;
+    const { current, entries, position } = this;
     const queue = entries.map(({ id, original_mime, title, type }) => ({ id, original_mime, title, type }));
-    const current = entries[position];
     return {
-      can_go_next: position < entries.length - 1,
-      can_go_previous: position > 0,
-      playing: current?.type !== 'image',
+      can_go_next: this.hasNext,
+      can_go_previous: this.hasPrevious,
       queue,
       queue_length: entries.length,
       queue_position: position,
-      ready: Boolean(current?.url),
-      title: current?.title,
+      title: current.title,
       video: queue[position],
-      video_id: current?.id,
-      video_url: current?.type === 'url' ? current.url : undefined,
+      video_id: current.id,
     };
+  }
+
+  #change(change: (entries: Entry[]) => void) {
+    const { current } = this;
+    const entries = [...this.entries];
+    change(entries);
+    this.entries = entries;
+    this.position = entries.indexOf(current);
   }
 }

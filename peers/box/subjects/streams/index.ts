@@ -47,7 +47,9 @@ async function signal(room: Room, call: Call) {
   const display = displayOf(room, call);
   if (room.streamerOf(display) !== call.device.id) throw new Refusal('permission');
   const data = call.data.data as { type?: string };
-  await receiverFor(room, display, data.type === 'sdp').handle(data);
+  // The receiver of a film that a client plays from its disk waits for the offer already.
+  const waiting = display.type === 'video' ? room.receivers.get(display.id) : undefined;
+  await (waiting ?? receiverFor(room, display, data.type === 'sdp')).handle(data);
 }
 
 const PREVIEW_WIDTH = 640;

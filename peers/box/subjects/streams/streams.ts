@@ -28,7 +28,7 @@ export function receiverFor(room: Room, display: Display, isOffer: boolean) {
       if (!display.data.ready && !room.withholdsReady) {
         room.change(display, { has_audio: receiver.hasAudio, has_stats: true, ready: true });
       }
-      if (!display.data.frozen) show(room, display, frame);
+      if (!display.data.frozen) showPicture(room, display, frame);
     },
     second: () => tellStatistics(room, display, receiver),
     lost: () => {
@@ -47,7 +47,7 @@ export function freeze(room: Room, display: Display, frozen: boolean) {
   room.change(display, { frozen });
   const latest = room.receivers.get(display.id)?.lastFrame;
   // While nothing moves on the shared screen, no new picture arrives. Show the last one.
-  if (!frozen && latest) show(room, display, latest);
+  if (!frozen && latest) showPicture(room, display, latest);
 }
 
 /** Ends the stream, but keeps its last picture on the display. */
@@ -57,7 +57,7 @@ export function hibernate(room: Room, display: Display) {
   room.change(display, { frozen: true, hibernating: true });
 }
 
-function show(room: Room, { id }: Display, frame: Frame) {
+export function showPicture(room: Room, { id }: Display, frame: Frame) {
   room.pictures.set(id, frame);
   room.onPicture(id);
 }

@@ -1,6 +1,7 @@
 import type { CreateHost } from '../index.ts';
 import { setUpBrowser } from './device.ts';
 import { createFileOperations } from './files.ts';
+import { films } from './films.ts';
 import { pictures } from './pictures.ts';
 import { system } from './system.ts';
 import { pageWindow } from './window.ts';
@@ -16,6 +17,6 @@ export const createBrowserHost: CreateHost = (platform) => ({
   system,
   alertWindow: null,
   programs: null,
-  films: null,
+  films,
   tray: null,
 });

@@ -1,0 +1,76 @@
+const HEAD_END = '\r\n\r\n';
+const TYPE = 'Content-Type: application/octet-stream; charset=utf-8';
+
+/** The first and the last byte. */
+export interface FilmRange {
+  start: number;
+  end: number;
+}
+
+export interface FilmAnswer {
+  head: string;
+  /** What follows the head. Null when nothing does. */
+  range: FilmRange | null;
+  /** The connection stays open for another request. */
+  staysOpen: boolean;
+}
+
+/** The bytes that a request wants, or null when the film has none there. Boxes mean nothing by a 0. */
+function rangeOf(request: string, size: number): FilmRange | null {
+  const [, first, last] = /^range: *bytes=(\d+)-(\d*) *$/im.exec(request) ?? [];
+  const start = Number(first ?? 0);
+  const end = Number(last ?? 0);
+  if ((start && start >= size) || (end && (end >= size || end < start))) return null;
+  // Who begins at the start gets the whole film, and reads until it has enough.
+  return start ? { start, end: end || size - 1 } : { start: 0, end: size - 1 };
+}
+
+/** What a box gets when it asks for a film of this size. Null is a film that can't be read. */
+export function answerFilmRequest(request: string, size: number | null): FilmAnswer {
+  const version = /HTTP\/(\d\.\d)/.exec(request)?.[1] ?? '1.1';
+  const connection = /^connection: *(.*?) *$/im.exec(request)?.[1]?.toLowerCase();
+  const keepsAlive = version === '1.0' ? connection === 'keep-alive' : connection !== 'close';
+  const headOf = (status: string, length: number, ...more: string[]) =>
+    [
+      `HTTP/${version} ${status}`,
+      'Server: duru-client',
+      `Content-Length: ${length}`,
+      'Accept-Ranges: bytes',
+      `Connection: ${keepsAlive ? 'keep-alive' : 'close'}`,
+      ...more,
+    ].join('\r\n') + HEAD_END;
+
+  // After a refusal the box may ask for something else on the same connection.
+  const refuse = (status: string) => ({ head: headOf(status, 0), range: null, staysOpen: true });
+  if (size === null) return refuse('500 Internal Server Error');
+  const range = rangeOf(request, size);
+  if (!range) return refuse('416 Range Not Satisfiable');
+  const { start, end } = range;
+  const head =
+    start > 0
+      ? headOf('206 Partial Content', end - start + 1, TYPE, `Content-Range: bytes ${start}-${end}/${size}`)
+      : headOf('200 OK', size, TYPE);
+  return { head, range: size > 0 ? range : null, staysOpen: keepsAlive };
+}
+
+/** Takes requests apart that arrive in pieces, and several in one piece. */
+export class FilmRequests {
+  #text = '';
+
+  /** No request of a box is longer. Whoever sends more gets no answer. */
+  static longest = 65_536;
+
+  /** False when this can't be a request any more. */
+  add(text: string) {
+    this.#text += text;
+    return this.#text.length <= FilmRequests.longest;
+  }
+
+  next() {
+    const end = this.#text.indexOf(HEAD_END);
+    if (end < 0) return null;
+    const request = this.#text.slice(0, end);
+    this.#text = this.#text.slice(end + HEAD_END.length);
+    return request;
+  }
+}

@@ -1,0 +1,80 @@
+/**
+ * Sends a film to a box. The box numbers its requests on one connection, and for each of them it gets another one to
+ * fetch the film through.
+ */
+import { answerFilmRequest, FilmRequests } from '../../../../lib/util/answerFilmRequest.ts';
+
+const SLICE = 65_536;
+/** A slow box must not pile the film up in memory. */
+const MOST_WAITING = 16 * SLICE;
+const PAUSE = 5;
+const NUMBER_SIZE = 4;
+
+function connect(address: string) {
+  const socket = new WebSocket(address);
+  socket.binaryType = 'arraybuffer';
+  return socket;
+}
+
+/** Without the framework, which the worker doesn't need. */
+const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE));
+
+const isOpen = (socket: WebSocket) => socket.readyState === WebSocket.OPEN;
+
+async function sendPart(socket: WebSocket, film: Blob, start: number, end: number) {
+  for (let at = start; at <= end && isOpen(socket); at += SLICE) {
+    const slice = await film.slice(at, Math.min(at + SLICE, end + 1)).arrayBuffer();
+    if (!isOpen(socket)) return;
+    socket.send(slice);
+    while (socket.bufferedAmount > MOST_WAITING && isOpen(socket)) await pause();
+  }
+}
+
+/** The user can delete or change the film while it is in the queue. */
+const isReadable = (film: Blob) =>
+  film
+    .slice(0, 1)
+    .arrayBuffer()
+    .then(() => true)
+    .catch(() => false);
+
+function openTunnel(address: string, film: Blob) {
+  const socket = connect(address);
+  const requests = new FilmRequests();
+  const decoder = new TextDecoder('latin1');
+  let isAnswering = false;
+  /** One after the other: the next request can arrive while a film is still being sent. */
+  async function next() {
+    const request = isAnswering ? null : requests.next();
+    if (request === null) return;
+    isAnswering = true;
+    const { head, range, staysOpen } = answerFilmRequest(request, (await isReadable(film)) ? film.size : null);
+    if (isOpen(socket)) socket.send(new TextEncoder().encode(head));
+    if (range) await sendPart(socket, film, range.start, range.end);
+    isAnswering = false;
+    if (staysOpen) await next();
+    else socket.close();
+  }
+  socket.onmessage = ({ data }: MessageEvent<ArrayBuffer | string>) => {
+    const text = typeof data === 'string' ? data : decoder.decode(data);
+    if (!requests.add(text)) socket.close();
+    // The film went away while it was being sent. The box has to ask again.
+    else next().catch(() => socket.close());
+  };
+}
+
+function serve(address: string, film: Blob) {
+  const control = connect(address);
+  let rest = 0;
+  control.onopen = () => postMessage('reached');
+  control.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
+    // A number can arrive in pieces. It only tells that there is a request.
+    rest += data.byteLength;
+    for (; rest >= NUMBER_SIZE; rest -= NUMBER_SIZE) openTunnel(address, film);
+  };
+  control.onclose = () => postMessage('ended');
+}
+
+addEventListener('message', ({ data }: MessageEvent<{ address: string; film: Blob }>) =>
+  serve(data.address, data.film),
+);

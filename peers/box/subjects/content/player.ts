@@ -1,0 +1,221 @@
+import { Receiver, type Channel } from '../../receiver.ts';
+import type { Room } from '../../room.ts';
+import type { Display, Fields } from '../../types.ts';
+import { showPicture } from '../streams/streams.ts';
+import { durationOf, fetchLink, type Film } from './film.ts';
+import { Playhead } from './playhead.ts';
+import type { Queue } from './queue.ts';
+import { Tunnel } from './tunnel.ts';
+
+/** How the box gets a film from the disk of a browser's user. Browsers refuse the tunnel's self-made certificate. */
+export type Way = 'webrtc' | 'websockets';
+
+/** What one display plays, and how far it is. */
+export class Player {
+  /** Reads the current film, unless it comes as a stream. */
+  film?: Film;
+  subtitles?: string;
+
+  #isReady = false;
+  #duration?: number;
+  #channel?: Channel;
+  #head = new Playhead(() => this.#ended());
+  /** Ends what the current item needs. */
+  #endings: (() => void)[] = [];
+  /** Another record for each item. What was begun for an earlier one changes nothing any more. */
+  #turn = {};
+
+  constructor(
+    private room: Room,
+    private display: Display,
+    readonly queue: Queue,
+    private way: () => Way,
+  ) {
+    // Whatever the reason for which the displays are pushed, the position is that of this moment.
+    Object.defineProperty(display.data, 'position', { enumerable: true, get: () => this.position });
+    this.#begin();
+  }
+
+  get position() {
+    return this.#head.seconds;
+  }
+
+  get current() {
+    return this.queue.current;
+  }
+
+  close() {
+    this.#turn = {};
+    this.#head.move(0, false);
+    for (const end of this.#endings.splice(0)) end();
+  }
+
+  describe(): Fields {
+    const { current } = this;
+    const isPicture = current.type === 'image';
+    const isReady = isPicture ? Boolean(current.url) : this.#isReady;
+    return {
+      ...this.queue.describe(),
+      buffering: !isReady,
+      duration: this.#duration ?? 0,
+      has_audio: !isPicture,
+      has_subtitles: this.subtitles !== undefined,
+      local_video_type: current.type === 'local' ? this.#wayOf(this.display.client.id) : undefined,
+      playing: this.#head.isMoving,
+      ready: isReady,
+      seekable: !isPicture,
+      // The display page shows a stream in another element.
+      streams: this.#channel !== undefined,
+    };
+  }
+
+  refresh() {
+    this.room.change(this.display, this.describe());
+  }
+
+  // Steering
+
+  /** Puts the item at this place on the display. Call `load` when the client has got its reply. */
+  turnTo(position: number) {
+    this.queue.select(position);
+    this.#begin();
+    this.refresh();
+  }
+
+  play(isPlaying: boolean) {
+    const isOver = this.#duration !== undefined && this.position >= this.#duration;
+    this.#channel?.send({ type: isPlaying ? 'video_play' : 'video_pause' });
+    this.#move(isPlaying && isOver ? 0 : this.position, isPlaying);
+  }
+
+  seek(position: number) {
+    this.#channel?.send({ type: 'video_seek', position });
+    this.#move(position, this.#head.isMoving);
+  }
+
+  // The current item
+
+  #begin() {
+    this.close();
+    this.film = undefined;
+    this.subtitles = undefined;
+    this.#channel = undefined;
+    this.#duration = undefined;
+    this.#isReady = false;
+  }
+
+  async load() {
+    const turn = this.#turn;
+    const { current } = this;
+    if (current.type === 'image') return;
+    try {
+      const film = current.type === 'url' ? this.#link() : await this.#local();
+      if (!film || turn !== this.#turn) return;
+      const [duration, subtitles] = await Promise.all([durationOf(film), this.#findSubtitles()]);
+      if (turn !== this.#turn) return;
+      Object.assign(this, { film, subtitles });
+      this.#duration = duration;
+      this.#isReady = true;
+      this.#move(0, true);
+    } catch (error) {
+      if (turn !== this.#turn) return;
+      console.warn(`${this.room.name} can't play "${current.title}": ${(error as Error).message}`);
+      this.#fail();
+    }
+  }
+
+  /** The next item plays. After the last one the display is free. */
+  #fail() {
+    const { display, queue, room } = this;
+    room.tell(display.client.id, 'notice', { topic: 'video_error' });
+    if (queue.hasNext) return this.#ended();
+    room.remove(display);
+    room.pushDisplays();
+  }
+
+  #link(): Film {
+    const { headers, url } = this.current;
+    return (range) => fetchLink(url, headers, range);
+  }
+
+  /** Subtitles lie beside a film, under the same name. */
+  async #findSubtitles() {
+    const { headers, type, url } = this.current;
+    const address = url.replace(/\.\w+$/, '.vtt');
+    if (type !== 'url' || address === url) return undefined;
+    const { body, headers: found, status } = await fetchLink(address, headers);
+    if (status !== 200 || !found['content-type']?.startsWith('text/vtt')) return void body.destroy();
+    return (await body.toArray()).join('');
+  }
+
+  #wayOf(deviceId: string) {
+    return this.room.devices.get(deviceId)?.features.includes('local_video_tcp') ? 'tcp' : this.way();
+  }
+
+  /** Asks the client for the film. As a stream it comes by itself, and there is nothing to read. */
+  async #local() {
+    const turn = this.#turn;
+    const { client, id } = this.display;
+    const { room } = this;
+    const ask = (more?: object) =>
+      room.tell(client.id, 'start_stream', { overridden_stream: 'local', display_id: id, ...more });
+    const way = this.#wayOf(client.id);
+    if (way === 'webrtc') {
+      this.#receive();
+      ask();
+      return undefined;
+    }
+    const { isReached, tunnel } = await Tunnel.open(new URL(room.url).hostname, way === 'websockets');
+    if (turn !== this.#turn) return void tunnel.close();
+    this.#endings.push(() => tunnel.close());
+    ask({ video_proxy_port: tunnel.port });
+    await isReached;
+    return tunnel.film;
+  }
+
+  #receive() {
+    const { display, room } = this;
+    const receiver = new Receiver({
+      send: (message) => room.tell(display.client.id, 'webrtc_receive_message', message),
+      frame: (frame) => {
+        if (!this.#isReady && this.#channel) {
+          this.#isReady = true;
+          this.#move(this.position, true);
+        }
+        showPicture(room, display, frame);
+      },
+      second: () => {},
+      lost: () => this.#fail(),
+      channel: (channel) => {
+        this.#channel = channel;
+        channel.onMessage = (message) => this.#hear(message);
+      },
+    });
+    room.receivers.set(display.id, receiver);
+    this.#endings.push(() => {
+      receiver.close();
+      room.receivers.delete(display.id);
+      room.pictures.delete(display.id);
+    });
+  }
+
+  /** What a client tells of the film that it streams. */
+  #hear({ duration, position, type }: Fields) {
+    if (type === 'eos') return this.#ended();
+    if (type !== 'meta') return;
+    if (typeof duration === 'number') this.#duration = duration;
+    if (typeof position === 'number') this.#move(position, this.#head.isMoving);
+  }
+
+  #ended() {
+    if (!this.queue.hasNext) return this.#move(this.#duration ?? 0, false);
+    this.turnTo(this.queue.position + 1);
+    void this.load();
+  }
+
+  #move(position: number, isMoving: boolean) {
+    // The client tells when its stream has ended.
+    this.#head.move(position, isMoving, this.#channel ? undefined : this.#duration);
+    this.refresh();
+  }
+}

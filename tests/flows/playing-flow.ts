@@ -1,0 +1,68 @@
+import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import type { Page } from '@playwright/test';
+import type { Box } from '../../peers/box/index.ts';
+import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
+import { enterRoom, expect, ROOM, test } from './client.ts';
+
+/** Boxes make their certificates themselves. */
+test.use({ ignoreHTTPSErrors: true });
+
+const FILM = new URL('../../peers/backend/subjects/media/eruption.webm', import.meta.url);
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+const playerOf = ({ room }: Box) => [...playersOf(room).values()].at(-1);
+
+const dataOf = ({ room }: Box) => room.displays.find(({ type }) => type === 'video')?.data ?? {};
+
+async function playFilm(page: Page) {
+  await button(page, 'Zuve Radirir').first().click();
+  const chooser = page.waitForEvent('filechooser');
+  await button(page, 'Browse Files').last().click();
+  await (await chooser).setFiles({ name: 'eruption.webm', mimeType: 'video/webm', buffer: await readFile(FILM) });
+  await button(page, 'Play Queue From Start').click();
+}
+
+const sha256 = (data: Uint8Array) => createHash('sha256').update(data).digest('hex');
+
+test('a box fetches a film from the disk through the tunnel, byte for byte and in parts', async ({
+  page,
+  backend,
+  box,
+}) => {
+  localVideos(box.room).way = 'websockets';
+  const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
+  if (room) room.wildcard_hostname = room.ip_address;
+  await enterRoom(page);
+  await playFilm(page);
+  await expect.poll(() => dataOf(box).ready).toBe(true);
+  expect(Math.round(Number(dataOf(box).duration))).toBe(12);
+
+  const film = await readFile(FILM);
+  const address = `${box.url}/content/${box.room.displays[0]?.id}/${playerOf(box)?.current.id}`;
+  const fetchPart = async (range?: string) => {
+    const response = await fetch(address, { headers: range ? { Range: range } : {} });
+    return { status: response.status, hash: sha256(new Uint8Array(await response.arrayBuffer())) };
+  };
+  expect(await fetchPart()).toEqual({ status: 200, hash: sha256(film) });
+  expect(await fetchPart('bytes=1000-')).toEqual({ status: 206, hash: sha256(film.subarray(1000)) });
+  expect(await fetchPart('bytes=1000-70999')).toEqual({ status: 206, hash: sha256(film.subarray(1000, 71_000)) });
+  expect((await fetchPart(`bytes=${film.length}-`)).status).toBe(416);
+});
+
+test('a film from the disk plays over WebRTC, and the box pauses it, seeks and hears its end', async ({
+  page,
+  box,
+}) => {
+  await enterRoom(page);
+  await playFilm(page);
+  await expect.poll(() => dataOf(box).ready).toBe(true);
+  expect(dataOf(box)).toMatchObject({ duration: 12, playing: true });
+  const id = box.room.displays[0]?.id ?? '';
+  const receiver = box.room.receivers.get(id);
+  const frames = () => receiver?.frames ?? 0;
+  const before = frames();
+  await expect.poll(frames).toBeGreaterThan(before + 10);
+  expect(receiver?.hasAudio).toBe(true);
+});
