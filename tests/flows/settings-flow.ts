@@ -35,7 +35,8 @@ const choose = (page: Page, heading: string, option: string) =>
   page.getByRole('radiogroup', { name: heading }).getByText(option, { exact: true }).click();
 
 test('a choice for the picture reaches the box once, and holds for the next share', async ({ page, backend, box }) => {
-  box.room.streamOrder = {};
+  // An older one, which splits its screen only when somebody wants that.
+  box.reset({ versions: { set_quadrants: [1, 1] } });
   await backend.change('organisations', '1', {
     video_config: { resolution: { default: '1080', max: '1080' }, quality: { default: 'standard', max: 'high' } },
   });
@@ -56,6 +57,11 @@ test('a choice for the picture reaches the box once, and holds for the next shar
   await button(page, 'Close Settings').click();
   await shareButton(page).click();
   await expect.poll(() => [...box.room.receivers.values()][0]?.lastFrame?.height).toBe(720);
+
+  await openSettings(page, 'Room Settings');
+  await button(page, 'Split Screen').click();
+  await button(page, 'Apply Settings').click();
+  await expect.poll(() => sent(box, 'set_quadrants')).toMatchObject([{ quadrants: true, timeout: 60 }]);
 });
 
 test('the room keeps its settings for a while', async ({ page, backend, addBox }) => {
