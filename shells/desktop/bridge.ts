@@ -1,14 +1,14 @@
 /** Puts the host object into the client's page and answers what the page asks of it. */
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import type { AlertFace, HostEvents, HostFace, HostInfo } from './face.ts';
+import type { HostEvents } from './face.ts';
 import type { Message, Pipe } from './pipe.ts';
 
 const SCRIPT = readFileSync(new URL('page.js', import.meta.url), 'utf8');
 
 type Wish = (...args: any[]) => unknown;
 
-export class Bridge {
+export class Bridge<Events extends object = HostEvents> {
   #channel = `duru-${randomUUID()}`;
   #page: number | undefined; // the execution context of the client's page, the only one that may call
   #pipe: Pipe;
@@ -25,7 +25,8 @@ export class Bridge {
     this.#origin = origin;
   }
 
-  async open(face: HostFace | AlertFace, info: HostInfo) {
+  /** `face` holds the groups of wishes that the page can send. */
+  async open(face: object, info: object, shell = 'electron') {
     const wishes = new Map<string, Wish>(
       Object.entries(face).flatMap(([group, members]) =>
         Object.entries(members).map(([name, wish]): [string, Wish] => [`${group}.${name}`, wish as Wish]),
@@ -44,6 +45,7 @@ export class Bridge {
       channel: this.#channel,
       origin: this.#origin,
       info,
+      shell,
       wishes: [...wishes.keys()].filter((wish) => wish.includes('.')),
     };
     // All at once: a new window answers only after it was let go, and then its first script runs.
@@ -57,7 +59,7 @@ export class Bridge {
     ]);
   }
 
-  raise<Name extends keyof HostEvents>(name: Name, data: HostEvents[Name]) {
+  raise<Name extends keyof Events>(name: Name, data: Events[Name]) {
     return this.#inPage(`raise(${JSON.stringify(name)}, ${JSON.stringify(data)})`);
   }
 

@@ -48,7 +48,15 @@ function setPreferences(profile: string) {
   writeFileSync(file, JSON.stringify({ ...known, ...PREFERENCES }));
 }
 
-export function startBrowser({ origin, port, profile }: { origin: string; port: number; profile: string }) {
+interface Options {
+  origin: string;
+  port: number;
+  profile: string;
+  /** The last of a kind counts, so these count before those of every application. */
+  flags?: string[];
+}
+
+export function startBrowser({ origin, port, profile, flags = [] }: Options) {
   setPreferences(profile);
   const browser = spawn(
     findBrowser(),
@@ -74,6 +82,7 @@ export function startBrowser({ origin, port, profile }: { origin: string; port: 
       // The whole screen and a window chosen in the client need no question; other wishes open the browser's list.
       '--auto-select-screen-capture-source',
       `--auto-select-window-capture-source-by-title=${MARK}`,
+      ...flags,
       ...(env.DURU_BROWSER_FLAGS?.split(' ') ?? []),
     ],
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },

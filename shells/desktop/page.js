@@ -2,7 +2,7 @@
  * Runs in every document before its first script, and gives the client's own page its host object.
  * Plain JavaScript, because it is sent to the browser as it stands here.
  */
-function giveHost({ channel, origin, info, wishes }) {
+function giveHost({ channel, origin, info, shell, wishes }) {
   const send = globalThis[channel];
   delete globalThis[channel];
   if (globalThis !== top || location.origin !== origin) return;
@@ -21,7 +21,7 @@ function giveHost({ channel, origin, info, wishes }) {
   }
 
   const host = {
-    shell: 'electron',
+    shell,
     info,
     async pathOf(file) {
       const id = ++lastId;
@@ -55,7 +55,7 @@ function giveHost({ channel, origin, info, wishes }) {
     },
   });
 
-  if (!host.window) return;
+  if (shell !== 'electron' || !host.window) return;
   // Closing the client's window only hides it, so the page asks to stay, unless it is going elsewhere by itself.
   let leaving = false;
   navigation.addEventListener('navigate', ({ destination }) => {

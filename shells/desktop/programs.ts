@@ -13,13 +13,22 @@ interface Program {
   allows?: (args: string[]) => boolean;
 }
 
+const NETWORK_ORDERS = ['-setairportpower', '-removepreferredwirelessnetwork'];
+const NMCLI_ORDERS = /^(--\S+ (no |SSID )?)*(device wifi (list|connect)|connection delete id) /;
+
 /** A page that was taken over must not run what it likes, so the client can only name what stands here. */
 const PROGRAMS = new Map<string, Program>([
+  ['explorer', { command: 'explorer.exe', allows: ([page]) => page === 'ms-availablenetworks:' }],
+  ['ipconfig', { command: 'ipconfig', allows: ([order]) => order === 'getsummary' }],
+  ['netsh', { command: 'netsh', allows: ([area]) => area === 'wlan' }],
+  ['networksetup', { command: 'networksetup', allows: ([order = '']) => NETWORK_ORDERS.includes(order) }],
+  ['nmcli', { command: 'nmcli', allows: (args) => NMCLI_ORDERS.test(args.join(' ')) }],
   ['ioreg', { command: 'ioreg' }],
   ['reg', { command: 'reg', allows: ([order]) => order === 'QUERY' }],
   ['sw_vers', { command: 'sw_vers' }],
   ['streamer', {}],
   ['usb', {}],
+  ['wifi', {}],
 ]);
 
 /** Programs that come with the application. From the sources, a stand-in plays each of them. */

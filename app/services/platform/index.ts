@@ -44,6 +44,7 @@ import {
 } from './screenshots.ts';
 import { listenForShortcuts } from './shortcuts.ts';
 import { requestWakeLock } from './wake-lock.ts';
+import { currentNetwork, forgetNetwork, joinNetwork, scanNetworks } from './wifi.ts';
 import { changeFullscreen, fullscreenChanged, orientationChanged, toolbarCoords } from './window.ts';
 
 export * from './files.ts';
@@ -393,6 +394,24 @@ export default class PlatformService extends Capabilities {
 
   setVersion(source: string | RegExpMatchArray | null | undefined, separator: string, defaults: number[]) {
     this.osVersion = parseVersion(source, separator, defaults);
+  }
+
+  // Wi-Fi, for the set-up of new boxes. `iface` is one of several adapters.
+
+  scanWifiNetworks(iface: string | null = null) {
+    return scanNetworks(this, iface);
+  }
+
+  connectToWifiNetwork(ssid: string, password: string, iface: string | null = null) {
+    return joinNetwork(this, ssid, password, iface);
+  }
+
+  getCurrentWifiNetwork() {
+    return currentNetwork(this);
+  }
+
+  forgetWifiNetwork(ssid: string, password: string, iface: string | null = null) {
+    return forgetNetwork(this, ssid, password, iface);
   }
 
   // Window

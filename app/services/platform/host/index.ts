@@ -4,6 +4,7 @@ import type { ToolbarPosition } from '../../../lib/enums/index.ts';
 import type { PathFacility } from '../../../lib/util/parseFilePath.ts';
 import type { EmergencySyncPayload } from '../../sync/messages.ts';
 import type PlatformService from '../index.ts';
+import type { Wifi } from '../wifi.ts';
 import type { ContentCache, FileKind, ImageCache, OpaqueFile, Transfers } from '../files.ts';
 import { createBrowserHost } from './browser/index.ts';
 import type { PhoneFace } from './shells/capacitor.ts';
@@ -35,6 +36,8 @@ export interface Host {
   films: Films;
   /** Null outside the desktop shell. */
   tray: TrayIcon | null;
+  /** Null where the client can't choose the network. */
+  wifi: Wifi | null;
 }
 
 /** The icon in the system's tray, with its menu. */

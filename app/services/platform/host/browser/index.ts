@@ -19,4 +19,5 @@ export const createBrowserHost: CreateHost = (platform) => ({
   programs: null,
   films,
   tray: null,
+  wifi: null,
 });

@@ -9,6 +9,7 @@ import { identify } from './electron/identity.ts';
 import { followLife } from './electron/life.ts';
 import { createPrograms } from './electron/programs.ts';
 import { CredentialStore } from './electron/secrets.ts';
+import { createWifi } from './electron/wifi.ts';
 import { createWindow } from './electron/window.ts';
 
 export const createSecretStore = () => new CredentialStore(globalThis.duruHost as DesktopFace);
@@ -43,6 +44,7 @@ export const createHost: CreateHost = (platform) => {
     files: createFileOperations(shell, browser.files),
     window: createWindow(shell, platform),
     alertWindow: createAlertWindow(shell, platform),
+    wifi: createWifi(info.system, programs),
     system: {
       ...browser.system,
       openAuthPage: (request) => {
