@@ -1,0 +1,44 @@
+import { registerDestructor } from '@ember/destroyable';
+import type Owner from '@ember/owner';
+import { next } from '@ember/runloop';
+import { tracked } from '@glimmer/tracking';
+import DuruComponent from './duru-component.ts';
+
+/** Behind a button whose dialog is no part of the first screen, and loaded only later. */
+export default abstract class LateDialog<Signature, Dialog> extends DuruComponent<Signature> {
+  /** Set while it is open. */
+  @tracked Dialog?: Dialog;
+
+  constructor(owner: Owner, args: object) {
+    super(owner, args);
+    // A dialog can lead away from the button's page, as signing out does.
+    registerDestructor(this, () => {
+      if (this.Dialog) next(this.header.dialogClosed);
+    });
+  }
+
+  abstract load: () => Promise<Dialog>;
+
+  get isOpen() {
+    return this.Dialog !== undefined;
+  }
+
+  toggle = () => (this.Dialog ? this.close() : this.open());
+
+  private async open() {
+    try {
+      const Dialog = await this.load();
+      if (this.isDestroying || this.Dialog) return;
+      this.Dialog = Dialog;
+      this.header.dialogOpened();
+    } catch (error) {
+      this.logger.warn('a dialog could not be loaded', { error });
+      this.notifications.sorry();
+    }
+  }
+
+  close = () => {
+    if (this.Dialog) this.header.dialogClosed();
+    this.Dialog = undefined;
+  };
+}
