@@ -72,6 +72,19 @@ export interface HostFace {
     /** Returns the status of the answer. */
     upload(request: Upload): Promise<number>;
   };
+  /** The folder of the logs. Files are named, and a name never leads out of it. */
+  logs: {
+    /** Begins the names of all files of this run. */
+    run(): Promise<string>;
+    list(): Promise<{ name: string; size: number }[]>;
+    /** Where the page can read the file. */
+    address(name: string): Promise<string>;
+    /** The page puts what it adds to the file to this address, once. */
+    appending(name: string): Promise<string>;
+    /** Resolves when the whole archive is on the disk. After a failure there is none. */
+    pack(archive: string, names: string[]): Promise<void>;
+    remove(name: string): Promise<void>;
+  };
   films: {
     /** Lets a box play a file of this computer. Resolves when the box is reached; the event `film.ended` tells the end. */
     serve(film: { host: string; port: number; path: string }): Promise<void>;

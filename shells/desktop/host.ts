@@ -7,6 +7,7 @@ import { capture } from './capture.ts';
 import type { HostFace } from './face.ts';
 import { createFiles } from './files.ts';
 import { keepInside, openOutside } from './links.ts';
+import { createLogs } from './logs.ts';
 import type { Pipe } from './pipe.ts';
 import { createPrograms } from './programs.ts';
 import { secrets } from './secrets.ts';
@@ -59,6 +60,8 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
   });
   const { files, allowed, remember } = await createFiles(profile, site);
   bridge.chosen = remember;
+  const { logs, note } = await createLogs(profile, site);
+  note('started', { release: info.release, system: info.system });
   const tray = createTray({
     open: () => void face.window.show().catch((error: Error) => console.warn(error.message)),
     quit: () => void quit(),
@@ -86,6 +89,7 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
     alert: alert.wishes,
     capture,
     files,
+    logs,
     films: {
       serve: ({ host, port, path }) =>
         serveFilm({ host, port, path: allowed(path) }, () => void bridge.raise('film.ended', path)),
@@ -105,6 +109,7 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
 
   async function end(shutdown: boolean) {
     const done = new Promise<void>((resolve) => (cleanedUp = resolve));
+    note('quitting', { shutdown });
     void bridge.raise('quitting', { shutdown });
     await Promise.race([done, exited, wait(PATIENCE.cleanUp, undefined, { ref: false })]);
     pipe.tell('Browser.close');
@@ -127,7 +132,10 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
     // A page asks to stay only after the user has touched it, so the host counts as a first touch.
     if (method === 'Page.loadEventFired')
       pipe.tell('Runtime.evaluate', { expression: '0', userGesture: true }, session);
-    if (method === 'Inspector.targetCrashed') pipe.tell('Page.reload', {}, session);
+    if (method === 'Inspector.targetCrashed') {
+      note('the page has crashed');
+      pipe.tell('Page.reload', {}, session);
+    }
   });
 
   await pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN });

@@ -33,7 +33,7 @@ export type Site = Awaited<ReturnType<typeof serveSite>>;
 
 export async function serveSite({ dist, configure = (page) => page, origin, ready }: Options) {
   const opened = new Map<string, string>();
-  const writable = new Map<string, string>();
+  const writable = new Map<string, { file: string; flags: 'w' | 'a' }>();
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     // Other pages could reach this port under a name of their own; they get nothing.
@@ -43,7 +43,7 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
     const target = writable.get(path);
     if (target && request.method === 'PUT') {
       writable.delete(path);
-      await pipeline(request, createWriteStream(target, { mode: 0o600 }));
+      await pipeline(request, createWriteStream(target.file, { flags: target.flags, mode: 0o600 }));
       return void response.writeHead(204).end();
     }
     const file = opened.get(path);
@@ -71,10 +71,10 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
       opened.set(path, file);
       return origin + path;
     },
-    /** The page can write this file once. */
-    writable(file: string) {
+    /** The page can write this file once, or add to it (`a`). */
+    writable(file: string, flags: 'w' | 'a' = 'w') {
       const path = `/new/${randomUUID()}`;
-      writable.set(path, file);
+      writable.set(path, { file, flags });
       return origin + path;
     },
     close() {

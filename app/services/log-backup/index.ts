@@ -1,8 +1,33 @@
+import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
+import type CloudService from '../cloud/index.ts';
+import type CurrentUserService from '../current-user/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type LogRuns from './runs.ts';
 
-/** Writes the logs to the disk. Only the desktop shell can. */
+/** Writes the logs to the disk, packs and uploads them. Only the desktop shell has a folder for them. */
 export default class LogBackupService extends DuruService {
-  backupAndRotateLogs(_doRotate: boolean, _first = false, _userRequested = false) {
-    return Promise.resolve();
+  @service declare cloud: CloudService;
+  @service declare currentUser: CurrentUserService;
+  @service declare platform: PlatformService;
+
+  #runs?: Promise<LogRuns>;
+
+  /** Runs wait for each other. */
+  async backupAndRotateLogs(doRotate: boolean, first = false, userRequested = false) {
+    const { logs } = this.platform.host;
+    if (!logs) return;
+    const isStart = !this.#runs;
+    this.#runs ??= loadPart(() => import('./runs.ts')).then(({ default: LogRuns }) => LogRuns.start(this, logs));
+    const runs = await this.#runs;
+    // Without a first rotation there is no file to write to.
+    if (isStart && !doRotate) void runs.backupAndRotateLogs({ doRotate: true, first: true });
+    await runs.backupAndRotateLogs({ doRotate, first, userRequested });
+  }
+
+  willDestroy() {
+    super.willDestroy();
+    void this.#runs?.then((runs) => runs.stop());
   }
 }

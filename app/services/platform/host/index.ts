@@ -3,6 +3,7 @@ import { replaceSecretStore, type SecretStore } from '../../../lib/device-storag
 import type { ToolbarPosition } from '../../../lib/enums/index.ts';
 import type { PathFacility } from '../../../lib/util/parseFilePath.ts';
 import type { EmergencySyncPayload } from '../../sync/messages.ts';
+import type { LogFolder } from '../../log-backup/runs.ts';
 import type PlatformService from '../index.ts';
 import type { Wifi } from '../wifi.ts';
 import type { ContentCache, FileKind, ImageCache, OpaqueFile, Transfers } from '../files.ts';
@@ -34,6 +35,8 @@ export interface Host {
   /** Null outside the desktop shell. */
   programs: Programs | null;
   films: Films;
+  /** Null outside the desktop shell. */
+  logs: LogFolder | null;
   /** Null outside the desktop shell. */
   tray: TrayIcon | null;
   /** Null where the client can't choose the network. */

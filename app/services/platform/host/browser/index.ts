@@ -17,6 +17,7 @@ export const createBrowserHost: CreateHost = (platform) => ({
   system,
   alertWindow: null,
   programs: null,
+  logs: null,
   films,
   tray: null,
   wifi: null,

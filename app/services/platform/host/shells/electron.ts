@@ -7,6 +7,7 @@ import { createAlertWindow } from './electron/alert-window.ts';
 import { createFileOperations } from './electron/files.ts';
 import { identify } from './electron/identity.ts';
 import { followLife } from './electron/life.ts';
+import { createLogFolder } from './electron/logs.ts';
 import { createPrograms } from './electron/programs.ts';
 import { CredentialStore } from './electron/secrets.ts';
 import { createWifi } from './electron/wifi.ts';
@@ -26,6 +27,7 @@ export const createHost: CreateHost = (platform) => {
     packaged: info.packaged,
     computer: info,
     programs,
+    logs: createLogFolder(shell),
     tray: {
       set: (tray) => void shell.tray.set(tray).catch(() => platform.logger.info('there is no tray')),
       onChosen: (handle) => void shell.on('tray', handle),

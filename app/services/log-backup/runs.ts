@@ -1,0 +1,196 @@
+import Logger, { type LogRecord } from '../../lib/logger/index.ts';
+import type LogBackupService from './index.ts';
+
+/** The files of the logs, by their names in their folder. */
+export interface LogFolder {
+  /** Begins the names of all files of this run of the application. */
+  run: () => Promise<string>;
+  list: () => Promise<{ name: string; size: number }[]>;
+  /** Creates the file when it is missing. */
+  append: (name: string, text: string) => Promise<void>;
+  read: (name: string) => Promise<Blob>;
+  /** Resolves when the whole archive is on the disk. After a failure there is none. */
+  pack: (archive: string, names: string[]) => Promise<void>;
+  remove: (name: string) => Promise<void>;
+}
+
+interface Run {
+  doRotate: boolean;
+  first?: boolean;
+  userRequested?: boolean;
+}
+
+/** In ms. */
+const BACKUP_EVERY = 7_200_000;
+const ROTATE_EVERY = 86_400_000;
+const OLDEST = 604_800_000;
+/** In bytes, of all archives together. */
+const LARGEST = 50_000_000;
+const NOBODY = '00000000-0000-0000-0000-000000000000';
+const ARCHIVE = '.tar.gz';
+
+const descending = (names: string[]) => names.sort().reverse();
+
+function lineOf(record: LogRecord) {
+  try {
+    return `${JSON.stringify(record)}\n`;
+  } catch (error) {
+    const { data, ...rest } = record;
+    return `${JSON.stringify({ ...rest, data: { error, original_data: String(data) } })}\n`;
+  }
+}
+
+/** The logs lie in numbered files. From time to time these are packed into an archive, which the backend may want. */
+export default class LogRuns {
+  logFileNumber = 0;
+  /** Null until the first rotation. */
+  logFileName: string | null = null;
+  logBackupTimeout?: ReturnType<typeof setTimeout>;
+  logRotateTimeout?: ReturnType<typeof setTimeout>;
+  #last: Promise<void> = Promise.resolve();
+
+  constructor(
+    private readonly service: LogBackupService,
+    private readonly folder: LogFolder,
+    readonly logUniqueId: string,
+  ) {}
+
+  static async start(service: LogBackupService, folder: LogFolder) {
+    const runs = new LogRuns(service, folder, await folder.run());
+    // From now on the disk keeps them, so none has to be dropped before it is written.
+    Logger.mostLogs = Infinity;
+    return runs;
+  }
+
+  stop() {
+    clearTimeout(this.logBackupTimeout);
+    clearTimeout(this.logRotateTimeout);
+  }
+
+  backupAndRotateLogs(run: Run) {
+    this.#last = this.#last
+      .then(() => this.backupAndRotate(run))
+      .catch((error: unknown) => this.logger.error('backing up logs failed', { error }));
+    return this.#last;
+  }
+
+  private get logger() {
+    return this.service.logger;
+  }
+
+  private async backupAndRotate({ doRotate, first = false, userRequested = false }: Run) {
+    clearTimeout(this.logBackupTimeout);
+    this.logBackupTimeout = setTimeout(() => void this.backupAndRotateLogs({ doRotate: false }), BACKUP_EVERY);
+    await this.backupLogs();
+    if (!doRotate) return;
+    clearTimeout(this.logRotateTimeout);
+    this.logRotateTimeout = setTimeout(() => void this.backupAndRotateLogs({ doRotate: true }), ROTATE_EVERY);
+    await this.rotateLogFile(first, userRequested);
+  }
+
+  private async backupLogs() {
+    if (this.logFileName === null) return;
+    const { recent } = Logger.logBackup();
+    // After a failure they are still in memory, and in the log that a user sends.
+    await this.folder.append(this.logFileName, recent.map(lineOf).join('')).catch(() => {});
+    this.logger.info('finished backing up logs', { numSaved: recent.length });
+  }
+
+  private async rotateLogFile(first: boolean, userRequested: boolean) {
+    this.logFileName = `${this.logUniqueId}_${String(this.logFileNumber).padStart(6, '0')}.render`;
+    this.logFileNumber += 1;
+
+    const { context, logFiles } = await this.listLogDir();
+    const { userId } = this.service.currentUser;
+    // Files of earlier runs wait until it is known whose they are.
+    if (logFiles.length > 0 && (userId || !first)) {
+      const owner = context?.split('.')[0] || userId || NOBODY;
+      await this.archive(`${Date.now()}_${owner}${ARCHIVE}`, logFiles, context);
+    }
+    await this.uploadLogs(userRequested);
+    if (userId) await this.saveContext(`${userId}.context`, context);
+    await this.prune();
+  }
+
+  private async archive(name: string, logFiles: string[], context: string | undefined) {
+    const toBeArchived = context ? [...logFiles, context] : logFiles;
+    try {
+      await this.folder.pack(name, toBeArchived);
+    } catch (error) {
+      this.logger.error('archiving log files failed', { error, toBeArchived });
+      return;
+    }
+    for (const file of logFiles) {
+      await this.folder
+        .remove(file)
+        .catch((error: unknown) => this.logger.error('deleting archived log file failed', { error, file }));
+    }
+  }
+
+  private async saveContext(name: string, old: string | undefined) {
+    try {
+      if (old) await this.folder.remove(old);
+      await this.folder.append(name, JSON.stringify(Logger.getContext()));
+    } catch (error) {
+      this.logger.error('saving context to disk failed', { error });
+    }
+  }
+
+  private async listLogDir() {
+    let files: { name: string; size: number }[] = [];
+    try {
+      files = await this.folder.list();
+    } catch (error) {
+      this.logger.error('failed to enumerate log archives', { error });
+    }
+    const names = files.map(({ name }) => name);
+    const logFiles = descending(names.filter((name) => /\.(render|main)$/.test(name)));
+    // The host is still writing to this one.
+    const open = logFiles.find((name) => name.startsWith(this.logUniqueId) && name.endsWith('.main'));
+    return {
+      archives: files.filter(({ name }) => name.endsWith(ARCHIVE)),
+      context: names.find((name) => name.endsWith('.context')),
+      logFiles: logFiles.filter((name) => name !== open),
+    };
+  }
+
+  private async uploadLogs(requested: boolean) {
+    const { cloud, platform } = this.service;
+    if (!platform.host.packaged) return;
+    for (const { name: filename } of (await this.listLogDir()).archives) {
+      const prefix = /^\d+_([\da-f-]+)\.tar\.gz$/.exec(filename)?.[1] ?? NOBODY;
+      const wish = { prefix, extension: 'tar.gz', requested, platform: platform.platform };
+      const form = await cloud
+        .getLogsPresignedUrl(wish)
+        .catch((error: unknown) => this.logger.warn('no place to upload logs to', { error }));
+      if (!form) {
+        this.logger.info('not automatically uploading client logs because backend says no');
+        return;
+      }
+      try {
+        const bytes = await this.folder.read(filename);
+        await cloud.uploadLogsToS3(new Blob([bytes], { type: 'application/octet-stream' }), form);
+        await this.folder.remove(filename);
+      } catch (error) {
+        this.logger.warn('uploading log archive failed', { error, filename });
+      }
+    }
+  }
+
+  /** The newest archives stay, as long as they are neither old nor too large together. */
+  private async prune() {
+    const { archives } = await this.listLogDir();
+    let sum = 0;
+    for (const { name: filename, size } of archives.sort((a, b) => (a.name < b.name ? 1 : -1))) {
+      sum += size;
+      const age = Date.now() - Number(/^(\d+)_/.exec(filename)?.[1] ?? Infinity);
+      if (age > 0 && age <= OLDEST && sum <= LARGEST) continue;
+      this.logger.info('deleting log file', { filename });
+      await this.folder
+        .remove(filename)
+        .catch((error: unknown) =>
+          this.logger.warn('assessing log file to see if we should delete it failed', { error, filename }),
+        );
+    }
+  }
+}
