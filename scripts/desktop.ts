@@ -1,5 +1,7 @@
 import { PASSWORD } from '../peers/backend/index.ts';
 import { runDesktop } from '../shells/desktop/run.ts';
+import { startPhone } from '../shells/phone/host.ts';
+import { runScriptedApplication } from '../shells/scripted/run.ts';
 import { startSchool } from './school.ts';
 
 const { DURU_BACKEND, DURU_CONFIG, DURU_DIST } = process.env;
@@ -21,5 +23,10 @@ Duru opens in its own window. Pick Harbourview School and sign in:
 Closing the window hides it. Ctrl+C ends it.`);
 }
 
-await runDesktop({ dist: DURU_DIST ?? 'dist', launch: process.argv.slice(2), prepare: findSchool });
+const [kind, ...args] = process.argv.slice(2);
+const dist = DURU_DIST ?? 'dist';
+/** The native halves of these two aren't part of Duru. A host plays them. */
+const scripted = kind === '--phone' && { name: 'phone', start: startPhone };
+if (scripted) await runScriptedApplication({ ...scripted, dist, launch: args, prepare: findSchool });
+else await runDesktop({ dist, launch: process.argv.slice(2), prepare: findSchool });
 process.exit();

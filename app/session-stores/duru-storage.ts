@@ -1,7 +1,7 @@
 import { service } from '@ember/service';
 import type Owner from '@ember/owner';
 import BaseStore from 'ember-simple-auth/session-stores/base';
-import { localStorageStore } from '../lib/device-storage/key-value-store.ts';
+import { textStore } from '../lib/device-storage/key-value-store.ts';
 import type { KeyValueStore } from '../lib/device-storage/key-value-store.ts';
 import { valueAt, withValue } from '../lib/device-storage/paths.ts';
 import type { Entries } from '../lib/device-storage/paths.ts';
@@ -19,7 +19,7 @@ export default abstract class DuruStorage extends BaseStore {
   abstract secretPaths: string[];
 
   logger = Logger.create(this);
-  texts: KeyValueStore = localStorageStore;
+  texts: KeyValueStore = textStore();
   secrets = secretStore();
 
   /** Settles with false when the device refused what was written last. */

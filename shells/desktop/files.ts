@@ -9,18 +9,19 @@ import { pipeline } from 'node:stream/promises';
 import type { HostFace } from './face.ts';
 import type { Site } from './site.ts';
 
-const FOLDERS = ['BackgroundImages', 'PlayContentCache'] as const;
+const FOLDERS = ['BackgroundImages', 'PlayContentCache'];
 
-export async function createFiles(profile: string, site: Site) {
+/** `folders` are the client's own, in the profile. */
+export async function createFiles(profile: string, site: Site, folders = FOLDERS) {
   const list = join(profile, 'opened-files.json');
   /** The page can't make up a path: it is known from the browser, which got it from its user. */
   const opened = new Set<string>(JSON.parse(await readFile(list, 'utf8').catch(() => '[]')));
 
   const folderOf = (name: string) => {
-    if (!FOLDERS.some((known) => known === name)) throw new Error(`there is no folder ${name}`);
+    if (!folders.includes(name)) throw new Error(`there is no folder ${name}`);
     return join(profile, name);
   };
-  const isOwn = (path: string) => FOLDERS.some((name) => dirname(path) === join(profile, name));
+  const isOwn = (path: string) => folders.some((name) => dirname(path) === join(profile, name));
 
   const isAllowed = (path: string) => opened.has(path) || isOwn(path);
 

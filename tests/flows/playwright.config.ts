@@ -7,7 +7,7 @@ const browser = process.env.CHROMIUM ?? 'chromium';
 export default defineConfig({
   testDir: '.',
   testMatch: '*-flow.ts',
-  testIgnore: hasDisplayServer() ? [] : 'desktop*-flow.ts',
+  testIgnore: hasDisplayServer() ? [] : '{desktop,phone,packaged}*-flow.ts',
   outputDir: '../../test-results',
   fullyParallel: true,
   // One worker can need more than one core: its browser encodes video, and its box decodes it.

@@ -59,7 +59,7 @@ export default class RouteRooms extends DuruComponent<RoomsSignature> {
 
   get nearbyRooms() {
     const heard = this.bluetooth.nearbyBeacons.flatMap(
-      ({ short }) => this.cache.rooms.find((room) => room.short === short) ?? [],
+      ({ shortId }) => this.cache.rooms.find((room) => room.short === shortId) ?? [],
     );
     return heard.sort((a, b) => a.name.localeCompare(b.name));
   }

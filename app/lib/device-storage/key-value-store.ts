@@ -12,3 +12,12 @@ export const localStorageStore: KeyValueStore = {
   write: (key, text) => localStorage.setItem(key, text),
   remove: (key) => localStorage.removeItem(key),
 };
+
+let store = localStorageStore;
+
+/** For shells that have a better place. Without one, the browser's counts again. */
+export function replaceTextStore(other: KeyValueStore = localStorageStore) {
+  store = other;
+}
+
+export const textStore = () => store;

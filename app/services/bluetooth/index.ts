@@ -1,13 +1,105 @@
+import { next } from '@ember/runloop';
+import { service } from '@ember/service';
+import type Owner from '@ember/owner';
+import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
+import type PlatformService from '../platform/index.ts';
+import { parsePayload, type RoomBeacon } from './payload.ts';
+import type { Heard } from './scanner.ts';
 
-/** Finds rooms nearby by their Bluetooth beacons. A browser page can't receive them. */
+/** In ms. A box that was silent for longer has gone, or the user has. */
+const FORGET_AFTER = 120_000;
+const SYSTEMS = ['windows', 'mac', 'ios', 'android'];
+
+interface HeardBeacon extends RoomBeacon {
+  lastAdvertisedTime: number;
+  rssi: number;
+}
+
+/** Finds rooms nearby: each box sends a Bluetooth beacon with its room's short id. */
 export default class BluetoothService extends DuruService {
-  isSupported = false;
-  bluetoothAvailable = false;
-  /** `short` is the short id of a room. */
-  nearbyBeacons: { short: string }[] = [];
+  @service declare platform: PlatformService;
 
-  startScanning() {}
+  @tracked bluetoothAvailable = false;
+  /** Each room once, the strongest signal first. */
+  @tracked nearbyBeacons: RoomBeacon[] = [];
 
-  stopScanning() {}
+  beacons = new Map<string, HeardBeacon>();
+  isScanning = false;
+
+  /** Windows slows down its Wi-Fi while it scans, so there it scans only for a while. In ms. */
+  scanIntervalsPeriodMs = 300_000;
+  scanIntervalsDurationMs = 15_000;
+
+  #period?: number;
+  #pause?: number;
+  #scanner?: { start: () => void; stop: () => void };
+
+  constructor(owner: Owner) {
+    super(owner);
+    // Not before `PlatformService` is complete, which may be creating this one.
+    next(() => {
+      if (this.isDestroying) return;
+      this.#scanner = this.platform.beacons?.({
+        available: (now) => void (this.bluetoothAvailable = now),
+        heard: this.handleBeaconFound,
+        refused: (what, error) => this.logger.warn(what, { error }),
+      });
+      if (this.isScanning) this.#begin();
+    });
+  }
+
+  willDestroy() {
+    super.willDestroy();
+    this.stopScanning();
+  }
+
+  get isSupported() {
+    return SYSTEMS.includes(this.platform.platform);
+  }
+
+  startScanning() {
+    if (this.isScanning) return;
+    this.logger.info('start scanning');
+    this.isScanning = true;
+    this.#begin();
+  }
+
+  stopScanning() {
+    clearInterval(this.#period);
+    clearTimeout(this.#pause);
+    if (!this.isScanning) return;
+    this.logger.info('stop scanning');
+    this.isScanning = false;
+    this.#scanner?.stop();
+    this.beacons.clear();
+    this.nearbyBeacons = [];
+  }
+
+  #begin() {
+    if (this.platform.platform !== 'windows') return this.#scanner?.start();
+    this.#scanForAWhile();
+    this.#period = window.setInterval(() => this.#scanForAWhile(), this.scanIntervalsPeriodMs);
+  }
+
+  #scanForAWhile() {
+    this.#scanner?.start();
+    this.#pause = window.setTimeout(() => this.#scanner?.stop(), this.scanIntervalsDurationMs);
+  }
+
+  private handleBeaconFound = ({ key, payload, rssi }: Heard) => {
+    const beacon = payload && parsePayload(payload);
+    if (!beacon || !this.isScanning) return;
+    const now = performance.now();
+    this.beacons.set(key, { ...beacon, lastAdvertisedTime: now, rssi });
+
+    const strongest = new Map<string, HeardBeacon>();
+    for (const heard of this.beacons.values()) {
+      if (now - heard.lastAdvertisedTime > FORGET_AFTER) continue;
+      const known = strongest.get(heard.shortId);
+      if (!known || heard.rssi > known.rssi) strongest.set(heard.shortId, heard);
+    }
+    const sorted = [...strongest.values()].sort((one, other) => other.rssi - one.rssi);
+    this.nearbyBeacons = sorted.map(({ roomCode, shortId }) => ({ roomCode, shortId }));
+  };
 }

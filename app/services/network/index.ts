@@ -3,6 +3,7 @@ import type Owner from '@ember/owner';
 import { service } from '@ember/service';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import type CloudService from '../cloud/index.ts';
+import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 
 type Change = 'online' | 'offline' | 'connection_change';
@@ -16,6 +17,7 @@ interface WithConnection {
 /** Tells when the network changes, and which address this device has in it. */
 export default class NetworkService extends createTypedEvented<{ network_change: [change: Change] }>() {
   @service declare cloud: CloudService;
+  @service declare platform: PlatformService;
   @service declare socket: SocketService;
 
   /** A change noticed while offline is announced this long after the device is online again. */
@@ -52,9 +54,11 @@ export default class NetworkService extends createTypedEvented<{ network_change:
     this.handleConnectionChange();
   }
 
-  /** This device's address on the local network. A page can't read it, so a box tells which address it sees. */
+  /** This device's address on the local network. Where the shell can't read it, a box tells which address it sees. */
   async getLocalIpAddress(): Promise<string | undefined> {
     if (this.socket.room?.containerised) return undefined;
+    const own = await this.platform.getLocalAddress?.().catch(() => null);
+    if (own) return own;
     try {
       const { box_ips } = await this.cloud.getReflectInfo();
       this.logger.info('reflectClientIp box_ips', { box_ips });

@@ -1,3 +1,4 @@
+import type Logger from '../../lib/logger/index.ts';
 import { blobToArrayBuffer } from '../../lib/util/blobToArrayBuffer.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import { uuid } from '../../lib/util/uuid.ts';
@@ -84,6 +85,26 @@ export async function hashBlob(blob: Blob) {
 export async function readFile({ host }: PlatformService, file: OpaqueFile, byteCount?: number) {
   const blob = await host.files.read(file, byteCount);
   return { blob, buffer: new Uint8Array(await blobToArrayBuffer(blob)) };
+}
+
+/** In ms. */
+const PROGRESS_PAUSE = 2000;
+
+/** Logs the first fraction at once, and from then on the latest after each pause. */
+export function createProgressLog(logger: Logger) {
+  let latest: number | undefined;
+  let timer: number | undefined;
+  const log = () => {
+    timer = undefined;
+    if (latest === undefined) return;
+    logger.info('file transfer progress', { progress: `${(latest * 100).toFixed(2)}%` });
+    latest = undefined;
+    timer = window.setTimeout(log, PROGRESS_PAUSE);
+  };
+  return (fraction: number) => {
+    latest = fraction;
+    if (timer === undefined) log();
+  };
 }
 
 export async function downloadFile({ host, logger }: PlatformService, url: string) {

@@ -12,6 +12,7 @@ import Capabilities from './capabilities.ts';
 import { setConfig } from './configuration.ts';
 import type { ConfigOptions } from './configuration.ts';
 import {
+  createProgressLog,
   downloadFile,
   hashBlob,
   imageCacheOf,
@@ -228,6 +229,10 @@ export default class PlatformService extends Capabilities {
   }
 
   alertWindow = this.host.alertWindow;
+  beacons = this.host.beacons;
+  getLocalAddress = this.host.getLocalAddress;
+  screenshare = this.host.screenPlugins?.screenshare;
+  screensharewebrtc = this.host.screenPlugins?.screensharewebrtc;
   programs = this.host.programs;
   films = this.host.films;
   tray = this.host.tray;
@@ -349,6 +354,8 @@ export default class PlatformService extends Capabilities {
   getFileData(file: OpaqueFile, byteCount?: number) {
     return readFile(this, file, byteCount);
   }
+
+  logFileTransferProgress = createProgressLog(this.logger);
 
   downloadFileToTempStorage(url: string) {
     return downloadFile(this, url);

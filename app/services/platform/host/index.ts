@@ -1,15 +1,18 @@
 import type { DesktopFace, Tray } from '../../../../shells/desktop/face.ts';
+import type { PackagedAppFace } from '../../../../shells/packaged/face.ts';
+import type { PhoneFace } from '../../../../shells/phone/face.ts';
+import type { Plugins } from '../../../../shells/phone/plugins.ts';
+import { replaceTextStore, type KeyValueStore } from '../../../lib/device-storage/key-value-store.ts';
 import { replaceSecretStore, type SecretStore } from '../../../lib/device-storage/secret-store.ts';
 import type { ToolbarPosition } from '../../../lib/enums/index.ts';
 import type { PathFacility } from '../../../lib/util/parseFilePath.ts';
 import type { EmergencySyncPayload } from '../../sync/messages.ts';
 import type { LogFolder } from '../../log-backup/runs.ts';
+import type { BeaconScanner } from '../../bluetooth/scanner.ts';
 import type PlatformService from '../index.ts';
 import type { Wifi } from '../wifi.ts';
 import type { ContentCache, FileKind, ImageCache, OpaqueFile, Transfers } from '../files.ts';
 import { createBrowserHost } from './browser/index.ts';
-import type { PhoneFace } from './shells/capacitor.ts';
-import type { PackagedAppFace } from './shells/chrome.ts';
 
 /** The phone shell, the desktop shell, the packaged browser app and a plain browser page. */
 export type Wrapper = 'capacitor' | 'electron' | 'chrome' | 'browser';
@@ -41,6 +44,12 @@ export interface Host {
   tray: TrayIcon | null;
   /** Null where the client can't choose the network. */
   wifi: Wifi | null;
+  /** Null where the client hears no beacons. */
+  beacons: BeaconScanner | null;
+  /** This device's address in its network. Null where only a box can tell it. */
+  getLocalAddress: (() => Promise<string | null>) | null;
+  /** What shares the screen of a phone. Null in shells whose pages can do it. */
+  screenPlugins: Partial<Pick<Plugins, 'screenshare' | 'screensharewebrtc'>> | null;
 }
 
 /** The icon in the system's tray, with its menu. */
@@ -177,7 +186,7 @@ export interface SystemOperations {
   /** Tells other programs of the computer that a room is in use. */
   markActive: (active: boolean) => void;
   /** The menu of the application's icon on phones. */
-  setRoomShortcuts: (rooms: { id: string | null; name: string }[]) => void;
+  setRoomShortcuts: (rooms: { short: string | null; name: string }[]) => void;
   /** `areListed`: the browser lists cameras. On some systems nothing else shows that they may be used. */
   mayUseCameras: (areListed: boolean) => Promise<boolean>;
 }
@@ -215,6 +224,7 @@ declare global {
 interface Shell {
   createHost: CreateHost;
   createSecretStore?: () => SecretStore;
+  createTextStore?: () => KeyValueStore;
 }
 
 /** By the shell's name. A plain browser loads none of these files. */
@@ -228,6 +238,7 @@ export async function loadShell() {
   const shell = await load?.();
   createHost = shell?.createHost ?? createBrowserHost;
   replaceSecretStore(shell?.createSecretStore?.());
+  replaceTextStore(shell?.createTextStore?.());
 }
 
 /** Only a plain browser can show the client in two tabs at once. */

@@ -93,7 +93,7 @@ export function room(id: number, organisation_id: string, [name, group, differen
     id: String(id),
     organisation_id,
     name,
-    short: String(10_000 + id),
+    short: String(10_000_000 + id),
     room_group_id: group,
     box_id: String(500 + id),
     ip_address: `127.0.0.${((id - 1) % 250) + 1}`,

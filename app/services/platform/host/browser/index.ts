@@ -21,4 +21,7 @@ export const createBrowserHost: CreateHost = (platform) => ({
   films,
   tray: null,
   wifi: null,
+  beacons: null,
+  getLocalAddress: null,
+  screenPlugins: null,
 });

@@ -1,26 +1,81 @@
+import type { PhoneFace } from '../../../../../shells/phone/face.ts';
+import type { KeyValueStore } from '../../../../lib/device-storage/key-value-store.ts';
+import { phoneFile } from '../../files.ts';
 import { createBrowserHost } from '../browser/index.ts';
 import type { CreateHost } from '../index.ts';
+import { inAppBrowser } from './capacitor/auth-page.ts';
+import { createBeacons } from './capacitor/beacons.ts';
+import { createFileOperations } from './capacitor/files.ts';
+import { identify } from './capacitor/identity.ts';
+import { followLife } from './capacitor/life.ts';
+import { createPictures } from './capacitor/pictures.ts';
+import { connectPlugins } from './capacitor/plugins.ts';
+import { createWifi } from './capacitor/wifi.ts';
 
-/** What the application on phones and tablets puts into the page. */
-export interface PhoneFace {
-  shell: 'capacitor';
-  info: { system: 'ios' | 'android' };
+const ICONS = 4;
+
+export function createTextStore(): KeyValueStore {
+  const { texts } = globalThis.duruHost as PhoneFace;
+  return { name: 'phone', ...texts };
 }
 
+/** The application on phones and tablets. */
 export const createHost: CreateHost = (platform) => {
   const browser = createBrowserHost(platform);
-  const { info } = globalThis.duruHost as PhoneFace;
+  const shell = globalThis.duruHost as PhoneFace;
+  const { app, films, info, screen, sharing } = shell;
+  /** For wishes whose end nobody waits for. */
+  const wish = (wanted: Promise<unknown>) =>
+    void wanted.catch((error: unknown) => platform.logger.warn('the phone refused', { error }));
+
   return {
     ...browser,
     wrapper: 'capacitor',
     packaged: true,
+    beacons: createBeacons(shell),
+    files: createFileOperations(shell, browser.files),
+    films: {
+      serve: async (file, box, ended) => {
+        const { path } = phoneFile(file);
+        const stop = shell.on('film.ended', (film) => {
+          if (film !== path) return;
+          stop();
+          ended();
+        });
+        await films.serve({ ...box, path });
+      },
+    },
+    getLocalAddress: () => shell.wifi.address(),
+    pictures: createPictures(shell, platform, browser.pictures),
+    screenPlugins: connectPlugins(shell),
     system: {
       ...browser.system,
+      copyText: sharing.copyText,
+      hideSplash: () => wish(app.hideSplash()),
+      insomnia: { start: () => wish(screen.keepAwake(true)), stop: () => wish(screen.keepAwake(false)) },
       mayUseCameras: (areListed) => Promise.resolve(info.system === 'ios' && areListed),
+      open: (address) => wish(sharing.openOutside(address)),
+      openAuthPage: inAppBrowser(shell, platform),
+      setRoomShortcuts: (rooms) => {
+        const shortcuts = rooms.slice(0, ICONS);
+        wish(
+          app.setShortcuts(shortcuts.map(({ short, name }) => ({ id: short, title: name, description: 'Join room' }))),
+        );
+      },
+      share: sharing.openSheet,
+    },
+    wifi: info.system === 'android' ? createWifi(shell) : null,
+    window: {
+      ...browser.window,
+      isFullscreen: () => false,
+      setFullscreen: () => Promise.resolve(),
+      lockOrientation: (orientation) => wish(screen.lock(orientation)),
+      unlockOrientation: () => wish(screen.unlock()),
     },
     start: () => {
-      browser.start();
-      platform.platform = info.system;
+      platform.logger.info('running as capacitor app');
+      identify(shell, platform);
+      followLife(shell, platform);
     },
   };
 };

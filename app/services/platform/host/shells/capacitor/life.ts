@@ -1,0 +1,50 @@
+import { next } from '@ember/runloop';
+import type { PhoneEvents, PhoneFace } from '../../../../../../shells/phone/face.ts';
+import { firstScreen } from '../../../../../lib/util/firstScreen.ts';
+import type PlatformService from '../../../index.ts';
+import { parseLink } from '../../../links/link.ts';
+
+/** In ms. A start that hangs must not hide behind the splash screen. */
+const SPLASH_PATIENCE = 2000;
+
+/** Follows the application from its start: it is put aside, brought back, and opened by links and shortcuts. */
+export function followLife(shell: PhoneFace, platform: PlatformService) {
+  const { logger, signal } = platform;
+  const listen = <Name extends keyof PhoneEvents>(name: Name, handler: (data: PhoneEvents[Name]) => void) =>
+    signal.addEventListener('abort', shell.on(name, handler));
+
+  setTimeout(() => platform.hidePhoneSplash(), SPLASH_PATIENCE);
+  if (shell.info.system === 'ios') queueMicrotask(() => void platform.cleanLocalVideoFiles());
+  // This service isn't complete yet.
+  queueMicrotask(() => {
+    if (platform.isPhone) platform.lockOrientation();
+  });
+
+  listen('pause', () => {
+    logger.info('capacitor pause');
+    next(() => platform.trigger('suspend'));
+  });
+  listen('resume', () => {
+    logger.info('capacitor resume');
+    next(() => {
+      platform.trigger('resume');
+      platform.trigger('window_focus');
+    });
+  });
+  listen('back', () => document.dispatchEvent(new Event('backButton')));
+
+  /** A link that came with the start waits for the first screen: the router is still at work there. */
+  async function follow(text: string | null) {
+    const link = text === null ? null : parseLink(text);
+    await firstScreen;
+    if (link) await platform.handleLink(link);
+  }
+  const report = (error: unknown) => logger.error('a link was not followed', { error });
+  listen('link', (text) => void follow(text).catch(report));
+  listen('shortcut', (id) => void follow(`https://duru/${id}?notify=false`).catch(report));
+  shell.app.launch().then(follow).catch(report);
+
+  listen('transfer', ({ loaded, total }) => {
+    if (total) platform.logFileTransferProgress(loaded / total);
+  });
+}

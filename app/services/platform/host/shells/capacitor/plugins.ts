@@ -1,0 +1,25 @@
+import type { PhoneFace } from '../../../../../../shells/phone/face.ts';
+import { createPlugins, type Answer, type Plugins } from '../../../../../../shells/phone/plugins.ts';
+
+const connected = new WeakMap<PhoneFace, Plugins>();
+
+/** The makers' plugins, whose answers come as events: some answer many times. */
+export function connectPlugins(shell: PhoneFace): Plugins {
+  const known = connected.get(shell);
+  if (known) return known;
+
+  const callbacks = new Map<number, { says: Answer; fails: Answer }>();
+  let lastId = 0;
+  shell.on('plugin', (event) => {
+    const { says, fails } = callbacks.get(event.id) ?? {};
+    if ('says' in event) says?.(event.says);
+    else fails?.(event.fails);
+  });
+  const plugins = createPlugins((says, fails, service, action, args) => {
+    const id = ++lastId;
+    callbacks.set(id, { says, fails });
+    shell.plugins.run(id, service, action, args).catch(fails);
+  });
+  connected.set(shell, plugins);
+  return plugins;
+}

@@ -1,0 +1,46 @@
+/** Plays the plugin that sends the phone's screen over WebRTC: another page of the browser captures and sends it. */
+import { fileURLToPath } from 'node:url';
+import type { Pipe } from '../desktop/pipe.ts';
+import type { Site } from '../desktop/site.ts';
+import { openPage, type OpenPage } from '../scripted/pages.ts';
+
+const PAGE = fileURLToPath(new URL('encoder.html', import.meta.url));
+
+type Tell = (value: unknown) => void;
+
+export function createEncoder(pipe: Pipe, site: Site) {
+  let page: Promise<OpenPage> | undefined;
+
+  async function start(args: unknown[], says: Tell) {
+    let isLoaded = () => {};
+    const loaded = new Promise<void>((resolve) => (isLoaded = resolve));
+    const opened = await openPage(pipe, site.address(PAGE), {
+      begins: () => {},
+      loaded: () => isLoaded(),
+      closed: () => says({ type: 'stopped' }),
+      told: (text) => says(JSON.parse(text)),
+    });
+    await loaded;
+    await opened.run(`start(${args.map((value) => JSON.stringify(value)).join()})`);
+    return opened;
+  }
+
+  async function follow(action: string, args: unknown[], says: Tell) {
+    if (action === 'startScreenShare') {
+      page = start(args, says);
+      await page;
+    } else if (action === 'stopScreenShare') {
+      const running = await page;
+      page = undefined;
+      running?.close();
+    } else {
+      await (await page)?.run(`${action}(${args.map((value) => JSON.stringify(value)).join()})`);
+      says(null);
+    }
+  }
+
+  return {
+    run: (action: string, args: unknown[], says: Tell, fails: Tell) =>
+      void follow(action, args, says).catch((error: Error) => fails(error.message)),
+  };
+}

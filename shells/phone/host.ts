@@ -1,0 +1,143 @@
+/** Plays a phone or a tablet around the client: a browser in its size, and everything that the native half would do. */
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
+import { createFiles } from '../desktop/files.ts';
+import { openOutside } from '../desktop/links.ts';
+import { serveFilm } from '../desktop/tunnel.ts';
+import { startScripted, type Device, type Start } from '../scripted/host.ts';
+import { openPage, type OpenPage } from '../scripted/pages.ts';
+import { createEncoder } from './encoder.ts';
+import type { PhoneEvents, PhoneFile, PhoneInfo, PhoneWishes } from './face.ts';
+import { pickFiles } from './picker.ts';
+
+const DEVICES = {
+  iphone: { system: 'ios', model: 'iPhone14,5', version: '19.1', width: 390, height: 844 },
+  ipad: { system: 'ios', model: 'iPad13,1', version: '19.1', width: 820, height: 1180 },
+  android: { system: 'android', model: 'Pixel 8', version: '14.0', width: 412, height: 915 },
+  tablet: { system: 'android', model: 'SM-T510', version: '13.0', width: 800, height: 1280 },
+} as const;
+
+const FOLDERS = ['BackgroundImages', 'Picked'];
+const TYPES: Record<string, string> = {
+  '.jpg': 'image/jpeg',
+  '.mp4': 'video/mp4',
+  '.pdf': 'application/pdf',
+  '.png': 'image/png',
+  '.webm': 'video/webm',
+};
+/** What a device does unseen. The calls are noted, which is all that anybody can look at here. */
+const nothing = () => Promise.resolve();
+const answer =
+  <Value>(value: Value) =>
+  () =>
+    Promise.resolve(value);
+
+export function startPhone(start: Start) {
+  const name = (process.env.DURU_DEVICE ?? 'android') as keyof typeof DEVICES;
+  const { width, height, ...device } = DEVICES[name];
+  const info: PhoneInfo = { ...device, id: `stand-in-${name}` };
+  const link = start.launch[0] ?? null;
+
+  async function create({ pipe, raise, session, site, target }: Device<PhoneEvents>) {
+    await pipe.send(
+      'Emulation.setDeviceMetricsOverride',
+      { width, height, screenWidth: width, screenHeight: height, deviceScaleFactor: 2, mobile: true },
+      session,
+    );
+    const { allowed, files, remember } = await createFiles(start.profile, site, FOLDERS);
+    const texts = await openTexts(join(start.profile, 'texts.json'));
+    const encoder = createEncoder(pipe, site);
+    let page: OpenPage | undefined;
+
+    async function take(path: string): Promise<PhoneFile> {
+      await remember(path);
+      const mime = TYPES[extname(path)] ?? '';
+      return { mime, name: basename(path), path: await files.copy(path, 'Picked') };
+    }
+
+    const wishes: PhoneWishes = {
+      app: { launch: answer(link), hideSplash: nothing, setShortcuts: nothing },
+      screen: { lock: nothing, unlock: nothing, keepAwake: nothing, darkStatusBar: nothing },
+      texts,
+      files: {
+        ...files,
+        async pick(kind, multiple) {
+          const chosen = await pickFiles(pipe, { session, target }, kind, multiple);
+          return chosen && Promise.all(chosen.map(take));
+        },
+      },
+      photos: { albums: answer([]), createAlbum: nothing, save: nothing },
+      sharing: { copyText: nothing, openSheet: nothing, openOutside },
+      browser: {
+        async open(address) {
+          page = await openPage(pipe, address, {
+            begins: (at) => void raise('browser.begins', at),
+            loaded: (at) => void raise('browser.loaded', at),
+            closed: () => {
+              page = undefined;
+              void raise('browser.closed', null);
+            },
+          });
+        },
+        run: async (script) => page?.run(script),
+        close: () => Promise.resolve(page?.close()),
+      },
+      wifi: {
+        address: answer(null),
+        request: answer(true),
+        scan: answer([]),
+        suggest: nothing,
+        connect: answer(true),
+        current: answer('School'),
+        removeSuggestion: nothing,
+      },
+      beacons: { start: nothing, stop: nothing },
+      films: {
+        serve: ({ host, port, path }) =>
+          serveFilm({ host, port, path: allowed(path) }, () => void raise('film.ended', path)),
+      },
+      mirroring: { announce: nothing, clear: nothing },
+      plugins: {
+        run(id, service, action, args) {
+          const says = (value: unknown) => void raise('plugin', { id, says: value });
+          const fails = (error: unknown) => void raise('plugin', { id, fails: error });
+          if (service === 'DetectChromeOS') says(false);
+          else if (service === 'ScreenShareWebRTC') encoder.run(action, args, says, fails);
+          else fails(`${service} is not on this device`);
+          return Promise.resolve();
+        },
+      },
+    };
+    /** On phones, only a link starts an application that runs. */
+    const launched = ([address]: string[]) => void (address && raise('link', address));
+    return { launched, wishes };
+  }
+
+  return startScripted<PhoneEvents>({
+    ...start,
+    shell: 'capacitor',
+    info,
+    flags: [`--window-size=${width},${height}`],
+    create,
+  });
+}
+
+/** The phone's key-value storage, as a file. */
+async function openTexts(file: string): Promise<PhoneWishes['texts']> {
+  const texts: Record<string, string> = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'));
+  /** One after the other, so that the newest state is the last. */
+  let written = Promise.resolve();
+  const store = () => (written = written.then(() => writeFile(file, JSON.stringify(texts), { mode: 0o600 })));
+  await mkdir(join(file, '..'), { recursive: true });
+  return {
+    read: (key) => Promise.resolve(texts[key] ?? null),
+    write(key, text) {
+      texts[key] = text;
+      return store();
+    },
+    remove(key) {
+      delete texts[key];
+      return store();
+    },
+  };
+}

@@ -1,0 +1,89 @@
+/** What the phone's and the packaged application's hosts share: a browser with the client's page, and nothing of its own. */
+import { setTimeout as wait } from 'node:timers/promises';
+import { Bridge } from '../desktop/bridge.ts';
+import { startBrowser } from '../desktop/browser.ts';
+import type { Pipe } from '../desktop/pipe.ts';
+import { serveSite, type Site } from '../desktop/site.ts';
+import { followOrders, scripted } from './script.ts';
+
+const ORIGIN = 'http://duru.localhost';
+const PERMISSIONS = ['audioCapture', 'videoCapture', 'notifications', 'clipboardReadWrite', 'clipboardSanitizedWrite'];
+/** In ms. */
+const PATIENCE = 3000;
+
+export interface Start {
+  /** The built client. */
+  dist: string;
+  /** The build configuration that its page gets, in place of the one it was built with. */
+  configure?: (page: string) => string;
+  profile: string;
+  /** The arguments of this start, such as a link. */
+  launch: string[];
+}
+
+/** What an application's own half works with. */
+export interface Device<Events extends object> {
+  pipe: Pipe;
+  /** Of the client's page. */
+  session: string;
+  target: string;
+  site: Site;
+  origin: string;
+  raise: Bridge<Events>['raise'];
+}
+
+interface Application<Events extends object> extends Start {
+  shell: 'capacitor' | 'chrome';
+  info: object;
+  flags: string[];
+  /** Gives the groups of wishes that the page can send. */
+  create: (device: Device<Events>) => Promise<{
+    wishes: object;
+    /** The user has started the application again, with these arguments. */
+    launched: (args: string[]) => void;
+  }>;
+}
+
+export async function startScripted<Events extends object>(application: Application<Events>) {
+  const { configure, create, dist, flags, info, profile, shell } = application;
+  let letIn = () => {};
+  const ready = new Promise<void>((resolve) => (letIn = resolve));
+  const site = await serveSite({ dist, configure, origin: ORIGIN, ready });
+  const { pipe, exited, kill } = startBrowser({ origin: ORIGIN, port: site.port, profile, flags });
+  const target = await firstPage(pipe);
+  const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
+  const bridge = new Bridge<Events>(pipe, { session, target, origin: ORIGIN });
+  const raise: typeof bridge.raise = (name, data) => bridge.raise(name, data);
+
+  const { launched, wishes } = await create({ pipe, session, target, site, origin: ORIGIN, raise });
+  const stop = followOrders((order) => {
+    if (order.launch) launched(order.launch);
+    if (order.raise) void raise(order.raise as keyof Events, (order.data ?? null) as Events[keyof Events]);
+  });
+  void exited.then(() => {
+    stop();
+    site.close();
+  });
+
+  await pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN });
+  await bridge.open(scripted(wishes), info, shell);
+  letIn();
+  return {
+    exited,
+    launched,
+    async quit() {
+      pipe.tell('Browser.close');
+      await Promise.race([exited, wait(PATIENCE, undefined, { ref: false })]);
+      kill();
+    },
+  };
+}
+
+export async function firstPage(pipe: Pipe): Promise<string> {
+  for (;;) {
+    const { targetInfos } = await pipe.send('Target.getTargets');
+    const page = targetInfos.find(({ type }: { type: string }) => type === 'page');
+    if (page) return page.targetId;
+    await wait(20);
+  }
+}

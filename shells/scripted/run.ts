@@ -1,0 +1,24 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import environment, { configure } from '../../config/environment.mjs';
+import { claim } from '../desktop/single.ts';
+import type { startScripted, Start } from './host.ts';
+
+interface Application extends Pick<Start, 'dist' | 'launch'> {
+  name: string;
+  start: (start: Start) => ReturnType<typeof startScripted>;
+  /** Runs before the window opens, unless the application runs already. */
+  prepare?: () => Promise<unknown>;
+}
+
+/** Runs the application until its window is closed. If it runs already, that one hears of this start. */
+export async function runScriptedApplication({ dist, launch, name, prepare, start }: Application) {
+  const profile = process.env.DURU_PROFILE ?? join(homedir(), `.duru-${name}`);
+  const running: { host?: Awaited<ReturnType<typeof start>> } = {};
+  if (!(await claim(profile, launch, (later) => running.host?.launched(later)))) return;
+  await prepare?.();
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void running.host?.quit());
+  const configured = (page: string) => configure(page, environment('production'));
+  running.host = await start({ dist, configure: configured, profile, launch });
+  await running.host.exited;
+}

@@ -1,0 +1,69 @@
+/**
+ * What the person at the device does, and where the device fails: a test or a developer writes it down.
+ * `$DURU_SCRIPTS/host.json` holds rules by wish, such as `{ "wifi.scan": { "refuse": "no radio" } }`; they are read anew
+ * for each call. Lines added to `host.orders` are events for the page (`{ "raise": "back" }`) or steps of the host itself
+ * (`{ "launch": ["duru:/12"] }`). Each call is noted in `host.calls`.
+ */
+import { appendFileSync, existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+
+export interface Rule {
+  /** In ms. */
+  delay?: number;
+  /** The call fails with this text. */
+  refuse?: string;
+  /** The call never ends. */
+  silent?: boolean;
+  /** In place of what the host would answer. */
+  answer?: unknown;
+}
+
+export interface Order {
+  raise?: string;
+  data?: unknown;
+  launch?: string[];
+}
+
+type Wish = (...args: any[]) => unknown;
+type Face = Record<string, Record<string, Wish>>;
+
+const folder = process.env.DURU_SCRIPTS;
+const read = (name: string) => {
+  const path = folder && join(folder, `host.${name}`);
+  return path && existsSync(path) ? readFileSync(path, 'utf8') : '';
+};
+
+/** The same wishes, which now follow the script. */
+export function scripted<Wishes extends object>(face: Wishes): Wishes {
+  const direct =
+    (name: string, wish: Wish) =>
+    async (...args: unknown[]) => {
+      if (folder) appendFileSync(join(folder, 'host.calls'), `${JSON.stringify({ wish: name, args })}\n`);
+      const rules = JSON.parse(read('json') || '{}') as Record<string, Rule>;
+      const { answer, delay = 0, refuse, silent } = rules[name] ?? {};
+      if (silent) return new Promise(() => {});
+      await wait(delay);
+      if (refuse !== undefined) throw new Error(refuse);
+      return answer === undefined ? wish(...args) : answer;
+    };
+  return Object.fromEntries(
+    Object.entries(face as Face).map(([group, wishes]) => [
+      group,
+      Object.fromEntries(Object.entries(wishes).map(([name, wish]) => [name, direct(`${group}.${name}`, wish)])),
+    ]),
+  ) as Wishes;
+}
+
+/** Hands on each order once, from now on. Returns what ends that. */
+export function followOrders(follow: (order: Order) => void) {
+  if (!folder) return () => {};
+  const lines = () => read('orders').split('\n').slice(0, -1);
+  let done = lines().length; // earlier orders were for earlier starts
+  const timer = setInterval(() => {
+    const all = lines();
+    for (const line of all.slice(done)) follow(JSON.parse(line) as Order);
+    done = all.length;
+  }, 50);
+  return () => clearInterval(timer);
+}

@@ -1,0 +1,84 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { AMIRA, enterRoom, expect, logIn, shareButton, test } from './phone.ts';
+
+/** An advertisement as Android hands it over: flags, the boxes' service with the room's id, and the end. */
+const beacon = (shortId: string) => [2, 1, 6, 12, 0x16, 0x0a, 0x18, 0, ...Buffer.from(shortId), 0];
+
+test('a phone shares its screen, is put aside and brought back, and follows links', async ({ backend, box, phone }) => {
+  const page = await phone.start('android');
+  await enterRoom(page);
+  expect(await phone.calls('screen.lock')).toEqual([['portrait-primary']]);
+
+  await shareButton(page).click();
+  const frames = () => [...box.room.receivers.values()][0]?.video.perSecond ?? 0;
+  await expect.poll(frames).toBeGreaterThanOrEqual(5);
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect.poll(() => box.room.receivers.size).toBe(0);
+
+  // Whatever may have happened in the meantime is asked for again.
+  const answers = () => backend.log.entries.filter(({ path }) => path.includes('emergencies')).length;
+  const before = answers();
+  await phone.raise('pause', null);
+  await phone.raise('resume', null);
+  await expect.poll(answers).toBeGreaterThan(before);
+
+  await phone.raise('back', null);
+  await expect(page.getByText('All Rooms', { exact: true })).toBeVisible();
+  const shortOf = (wanted: string) => backend.state.data.rooms.find(({ name }) => name === wanted)?.short;
+  await phone.raise('shortcut', shortOf('Chemistry Lab') ?? '');
+  await expect(shareButton(page)).toBeVisible();
+  await phone.raise('back', null);
+  await phone.order({ launch: [`https://duru.example/${shortOf('Chemistry Lab')}?notify=false`] });
+  await expect(shareButton(page)).toBeVisible();
+});
+
+test('beacons show their rooms within four seconds, sorted by name', async ({ backend, phone }) => {
+  const page = await phone.start('iphone');
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await logIn(page, AMIRA);
+  await expect.poll(() => phone.calls('beacons.start')).toHaveLength(1);
+  const { rooms } = backend.state.data;
+  const names = ['Physics Lab', 'Biology Lab'];
+  for (const [index, name] of names.entries()) {
+    const short = rooms.find((room) => room.name === name)?.short ?? '';
+    await phone.raise('beacon', { id: name, name: 'Duru', rssi: -60 - index, advertising: beacon(short) });
+  }
+  await page.getByText('Nearby', { exact: true }).click();
+  const shown = page.getByText(/(Physics|Biology) Lab/);
+  await expect(shown).toHaveText(['Biology Lab', 'Physics Lab'], { timeout: 4000 });
+});
+
+test('other services open in the in-app browser, whose answer signs the user in', async ({ phone }) => {
+  const page = await phone.start('android');
+  await page.getByRole('button', { name: 'Ashdown Primary School' }).click();
+  const [provider] = await Promise.all([
+    page.context().waitForEvent('page'),
+    page.getByRole('button', { name: 'Log In', exact: true }).click(),
+  ]);
+  await provider.getByRole('button', { name: 'Aldo Finch' }).click();
+  await expect(page.getByText('All Rooms', { exact: true })).toBeVisible();
+  expect(provider.isClosed()).toBe(true);
+  const [[, options]] = (await phone.calls('browser.open')) as [[string, string]];
+  expect(options).toContain('clearsessioncache=yes');
+});
+
+test('pictures come from the phone’s picker and go to its share sheet', async ({ desktop, phone }) => {
+  const page = await phone.start('ipad');
+  await enterRoom(page);
+  const picked = join(desktop.folder, 'profile', 'Picked');
+  await mkdir(picked, { recursive: true });
+  await writeFile(join(picked, 'a'), '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>');
+  await phone.rule({ 'files.pick': { answer: [{ mime: 'image/svg+xml', name: 'map.svg', path: join(picked, 'a') }] } });
+
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
+  await press('Whiteboard');
+  await press('Whiteboard Set Background');
+  await press('Add Image');
+  await expect(page.getByRole('button', { name: 'Added Image' })).toHaveCount(1);
+  expect(await phone.calls('files.pick')).toEqual([['picture', false]]);
+  await press('Apply to Board');
+  await press('Whiteboard Options');
+  await press('Share');
+  await expect.poll(() => phone.calls('sharing.openSheet')).toEqual([[expect.stringMatching(/^data:image\/jpeg/)]]);
+});

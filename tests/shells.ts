@@ -1,0 +1,27 @@
+import type { DesktopFace, HostInfo } from '../shells/desktop/face.ts';
+import type { PhoneFace, PhoneInfo } from '../shells/phone/face.ts';
+
+/** A host object whose host never answers, except for what it holds itself. */
+function silentHost<Face>(known: object) {
+  const silent: object = new Proxy(() => {}, { get: () => silent, apply: () => new Promise(() => {}) });
+  return new Proxy(
+    { on: () => () => {}, ...known },
+    {
+      get: (own, name) => (Reflect.get(own, name) as unknown) ?? silent,
+    },
+  ) as Face;
+}
+
+export const desktopShell = (info: Partial<HostInfo> = {}, answers: Partial<DesktopFace> = {}) =>
+  silentHost<DesktopFace>({
+    shell: 'electron',
+    info: { system: 'linux', release: '', architecture: 'x64', environment: {}, packaged: true, ...info },
+    ...answers,
+  });
+
+export const phoneShell = (info: Partial<PhoneInfo> = {}, answers: Partial<PhoneFace> = {}) =>
+  silentHost<PhoneFace>({
+    shell: 'capacitor',
+    info: { system: 'android', model: 'Pixel 8', id: 'a phone', version: '14.0', ...info },
+    ...answers,
+  });
