@@ -4,6 +4,7 @@ import type { Server } from 'node:http';
 export interface Socket {
   id: string;
   connected: boolean;
+  handshake: { query: Record<string, string | undefined> };
   conn: { close(atOnce: boolean): void };
   disconnect(atOnce: boolean): void;
   on(name: string, handler: (...values: unknown[]) => void): this;

@@ -46,6 +46,8 @@ export class Receiver {
   frames = 0;
   firstFrameAt?: number;
   lastFrame?: Frame;
+  /** The picture as it arrives, to be passed on. */
+  picture?: MediaStreamTrack;
   offer?: string;
   hasAudio = false;
   video = new Rhythm();
@@ -111,6 +113,7 @@ export class Receiver {
       sink.ondata = () => this.audio.beat();
       return;
     }
+    this.picture = track;
     const sink = new nonstandard.RTCVideoSink(track);
     this.#sinks.push(sink);
     sink.onframe = ({ frame }: { frame: Frame }) => {

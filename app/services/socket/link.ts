@@ -231,10 +231,15 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     await this.reloadRoom();
     try {
       const { openSocket } = await loadPart(() => import('./open-socket.ts'));
+      const relay = this.room?.containerised && (await loadPart(() => import('./relay.ts')));
       const { room } = this;
       if (attempt !== this.#attempt || !room || this.socket) return;
       const query = { features: JSON.stringify(this.supportedFeatures) };
-      this.setUpSocket(openSocket(this.getSocketAddress(room), { ...commonClientOptions, query }));
+      this.setUpSocket(
+        relay
+          ? new relay.default(openSocket, this, room.id ?? '')
+          : openSocket(this.getSocketAddress(room), { ...commonClientOptions, query }),
+      );
     } catch (error) {
       // The library is loaded over the network, which can fail.
       this.logger.warn('failed to open a socket', { error });
@@ -246,10 +251,10 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.retry('scheduling connection retry', () => void this.createConnection());
   }
 
-  /** A box that has restarted may have another address. */
+  /** A box that has restarted may have another address. The relay finds its boxes by itself. */
   private async reloadRoom() {
     const { room } = this;
-    if (!room || !(this.roomNeedsReload || (this.isGraceful && !room.ip_address))) return;
+    if (!room || room.containerised || !(this.roomNeedsReload || (this.isGraceful && !room.ip_address))) return;
     try {
       await room.reload();
       this.roomNeedsReload = false;
@@ -296,8 +301,11 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
       this.logger.info('socket disconnect');
       this.roomNeedsReload = true;
       this.clearState();
-      // The library connects again by itself, except when the box has closed the connection on purpose.
-      if (reason === 'io server disconnect') this.connectAgain();
+      if (this.room?.containerised) {
+        this.cleanUp();
+        void this.createConnection();
+        // The library connects again by itself, except when the box has closed the connection on purpose.
+      } else if (reason === 'io server disconnect') this.connectAgain();
     } else if (this.isConnecting) {
       this.logger.info('socket disconnect while handshaking');
       this.connectAgain();
