@@ -51,18 +51,46 @@ test('a box fetches a film from the disk through the tunnel, byte for byte and i
   expect((await fetchPart(`bytes=${film.length}-`)).status).toBe(416);
 });
 
-test('a film from the disk plays over WebRTC, and the box pauses it, seeks and hears its end', async ({
-  page,
-  box,
-}) => {
+test('a film from the disk plays over WebRTC: the box pauses it, moves it and hears its end', async ({ page, box }) => {
   await enterRoom(page);
   await playFilm(page);
   await expect.poll(() => dataOf(box).ready).toBe(true);
   expect(dataOf(box)).toMatchObject({ duration: 12, playing: true });
-  const id = box.room.displays[0]?.id ?? '';
-  const receiver = box.room.receivers.get(id);
+  const receiver = box.room.receivers.get(box.room.displays[0]?.id ?? '');
   const frames = () => receiver?.frames ?? 0;
   const before = frames();
   await expect.poll(frames).toBeGreaterThan(before + 10);
   expect(receiver?.hasAudio).toBe(true);
+
+  await button(page, 'Pause').click();
+  await expect(button(page, 'Play')).toBeVisible();
+  // The client has told where the film stands.
+  await expect.poll(() => Number.isInteger(dataOf(box).position)).toBe(true);
+  await button(page, 'Play').click();
+  const slider = page.getByLabel('VideoSlider');
+  await slider.press('End');
+  await expect.poll(() => dataOf(box).playing).toBe(false);
+  await expect(slider).toHaveValue('12');
+  await page.screenshot({ path: '/tmp/duru/pl1.png' });
+});
+
+test('teachers steer what plays, and everybody sees what the box says', async ({
+  page,
+  backend,
+  baseURL,
+  box,
+  browser,
+}) => {
+  await enterRoom(page);
+  await button(page, 'Zuve Radirir').first().click();
+  const input = page.getByLabel('Media Link Input');
+  for (const name of ['one', 'two', 'three']) {
+    await input.fill(`${backend.url}/media/eruption.webm?${name}`);
+    await input.press('Enter');
+  }
+  await button(page, 'Add Media Links').click();
+  await button(page, 'Play Queue From Start').click();
+  await expect(page.getByLabel('Now Playing')).toHaveText('Playing 1 / 3');
+  await expect(button(page, 'Pause')).toBeEnabled();
+  await page.screenshot({ path: '/tmp/duru/pl2.png' });
 });

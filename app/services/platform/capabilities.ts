@@ -110,6 +110,11 @@ export default class Capabilities extends StreamingChoices {
     return !this.isPhoneShell && (this.platform !== 'browser' || 'documentPictureInPicture' in window);
   }
 
+  /** The application's own window can shrink to a small player. */
+  get hasMiniPlayer() {
+    return this.isDesktopShell || this.wrapper === 'chrome';
+  }
+
   /** The toolbar after sharing is a picture-in-picture window of the browser. It has a setting of its own. */
   get hasBrowserToolbar() {
     return this.platform === 'browser';

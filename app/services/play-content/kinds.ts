@@ -21,7 +21,7 @@ export const isMedia = (mime: string) => isAudioOrVideo(mime) || mime === UNKNOW
 export const downloadedAs = (mime: string) =>
   mime === 'application/vnd.google-apps.presentation' ? `${OFFICE}.presentation` : mime;
 
-export function iconNameOf(type: VideoType, mime = '') {
+export function iconNameOf(type: string, mime = '') {
   if (type === VideoTypes.URL) return 'link';
   if (type === VideoTypes.LOCAL) return mime.startsWith('audio') ? 'audio' : 'play';
   if (type !== VideoTypes.IMAGE) return 'file';

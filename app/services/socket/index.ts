@@ -16,7 +16,7 @@ import type { SubjectEvents } from './subjects/index.ts';
 export type { BoxSocket, Reply } from './framing.ts';
 export type { RoomCodeAnswer } from './link.ts';
 export type { DeviceRecord } from './subjects/devices.ts';
-export type { DisplayRecord } from './subjects/displays.ts';
+export type { DisplayRecord, PlayedItem } from './subjects/displays.ts';
 export type {
   AnswerLabel,
   InstantPoll,

@@ -1,0 +1,139 @@
+import type Owner from '@ember/owner';
+import { registerDestructor } from '@ember/destroyable';
+import { tracked } from '@glimmer/tracking';
+import type { DisplayRecord } from '../../services/socket/index.ts';
+import { VideoTypes } from '../enums/index.ts';
+import { formatSeconds } from '../util/formatSeconds.ts';
+import { setIntervalInRunLoop } from '../util/setIntervalInRunLoop.ts';
+import DuruComponent from './duru-component.ts';
+
+/** In ms. */
+const TICK = 500;
+
+/**
+ * What every player asks and does. The box plays, and reports its position only when something changes: between two
+ * reports the shown position moves by itself. The buttons follow the box, not the press.
+ */
+export default abstract class PlayControls<Signature = unknown> extends DuruComponent<Signature> {
+  abstract get display(): DisplayRecord | null;
+
+  /** The time since the box's last report, in ms. */
+  @tracked localPositionOffset = 0;
+  /** Where the user wants to be, on which display. Shown until the box reports while it plays. */
+  @tracked private wish: { displayId: string; seconds: number } | null = null;
+  isSeeking = false;
+
+  constructor(owner: Owner, args: Signature extends { Args: infer Args } ? Args : never) {
+    super(owner, args as never);
+    const { socket } = this;
+    const tick = setIntervalInRunLoop(this.movePosition, TICK);
+    socket.on('display_list', this.followBox);
+    registerDestructor(this, () => {
+      clearInterval(tick);
+      socket.off('display_list', this.followBox);
+    });
+  }
+
+  private movePosition = () => {
+    if (!this.played.playing) return;
+    this.localPositionOffset = performance.now() - this.socket.displayListLastReceivedAt;
+  };
+
+  private followBox = () => {
+    this.localPositionOffset = 0;
+    if (!this.isSeeking && this.played.playing) this.wish = null;
+  };
+
+  /** What the box says of the display. */
+  get played(): DisplayRecord['data'] {
+    return this.display?.data ?? {};
+  }
+
+  get canControl() {
+    return this.display !== null && this.socket.canControlDisplay(this.display);
+  }
+
+  private get isReady() {
+    return this.canControl && this.played.ready === true;
+  }
+
+  get canGoPrevious() {
+    return this.isReady && this.played.can_go_previous === true;
+  }
+
+  get canGoNext() {
+    return this.isReady && this.played.can_go_next === true;
+  }
+
+  get canTogglePause() {
+    return this.isReady && !this.isPlayingStaticContent && !this.played.buffering;
+  }
+
+  get canSetSubtitles() {
+    return this.canControl && this.played.has_subtitles === true;
+  }
+
+  get isSeekable() {
+    return this.played.seekable ?? true;
+  }
+
+  get isPlayingStaticContent() {
+    return this.played.video?.type === VideoTypes.IMAGE;
+  }
+
+  get subtitlesIcon() {
+    return this.played.subtitles ? 'thic-captions-on' : 'thic-captions-off';
+  }
+
+  get privacyIcon() {
+    return this.played.privacy_mode ? 'privacy-on' : 'privacy-off';
+  }
+
+  // The position, in seconds
+
+  get seekPosition() {
+    return this.wish && this.wish.displayId === this.display?.id ? this.wish.seconds : null;
+  }
+
+  get position() {
+    if (this.isPlayingStaticContent) return 0;
+    const { playing, position } = this.played;
+    // The offset may be that of a display that was shown before.
+    const offset = playing ? this.localPositionOffset : 0;
+    return this.seekPosition ?? Math.round((position ?? 0) + offset / 1000);
+  }
+
+  get duration() {
+    return this.played.duration ?? 0;
+  }
+
+  get time() {
+    return [this.position, this.duration].map((value) => formatSeconds([value], { hideHoursIfZero: true })).join(' / ');
+  }
+
+  handleBeginSeek = () => {
+    this.isSeeking = true;
+  };
+
+  handleSeek = (seconds: number) => {
+    this.wish = this.display && { displayId: this.display.id, seconds };
+  };
+
+  handleEndSeek = () => {
+    this.isSeeking = false;
+    const { display, seekPosition } = this;
+    if (!display || seekPosition === null) return;
+    this.socket.seekVideo(seekPosition, display.id).catch((error: unknown) => {
+      this.logger.info('the box did not move the position', { error });
+    });
+  };
+
+  // The buttons are busy until the box has answered.
+
+  previous = () => this.display && this.socket.previousVideo(this.display.id);
+  play = () => this.display && this.socket.resumeVideo(this.display.id);
+  pause = () => this.display && this.socket.pauseVideo(this.display.id);
+  next = () => this.display && this.socket.nextVideo(this.display.id);
+  toggleSubtitles = () => this.display && this.socket.subtitlesVideo(!this.played.subtitles, this.display.id);
+  togglePrivacyMode = () => this.display && this.socket.togglePrivacyMode(this.display);
+}
