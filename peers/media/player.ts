@@ -31,7 +31,7 @@ function describeTrack(
   const codec = codecs[0]!;
   const { channels, clockRate, mimeType, parameters = {}, payloadType, rtcpFeedback = [] } = codec;
   const name = [mimeType.split('/')[1], clockRate, ...(channels ? [channels] : [])].join('/');
-  const settings = Object.entries(parameters).map(([key, value]) => `${key}=${value}`);
+  const settings = Object.entries(parameters).map(([key, value]) => `${key}=${String(value)}`);
   return [
     `m=${kind} 9 UDP/TLS/RTP/SAVPF ${payloadType}`,
     'c=IN IP4 127.0.0.1',

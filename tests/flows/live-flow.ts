@@ -8,12 +8,12 @@ import { anotherPage, BEN, enterRoom, expect, ROOM, shareButton, test } from './
 const pickScreen = (page: Page, colour: string) =>
   page.addInitScript((fill) => {
     const canvas = Object.assign(document.createElement('canvas'), { height: 480, width: 852 });
-    navigator.mediaDevices.getDisplayMedia = async () => {
+    navigator.mediaDevices.getDisplayMedia = () => {
       setInterval(() => {
         const context = canvas.getContext('2d');
         if (context) Object.assign(context, { fillStyle: fill }).fillRect(0, 0, canvas.width, canvas.height);
       }, 33);
-      return canvas.captureStream(30);
+      return Promise.resolve(canvas.captureStream(30));
     };
   }, colour);
 
@@ -46,7 +46,7 @@ test('a room behind the relay is entered, shared to and entered again after a lo
     const frame = [...box.room.receivers.values()][0]?.lastFrame;
     return frame ? colourOf(frame) : [];
   };
-  await expect.poll(async () => near(colour(), [200, 40, 90])).toBe(true);
+  await expect.poll(() => near(colour(), [200, 40, 90])).toBe(true);
   await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
 
   const handshakes = () => box.requests.filter((name) => name === 'handshake').length;

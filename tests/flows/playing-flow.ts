@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
-import { enterRoom, expect, ROOM, test } from './client.ts';
+import { anotherPage, BEN, enterRoom, expect, ROOM, test } from './client.ts';
 
 /** Boxes make their certificates themselves. */
 test.use({ ignoreHTTPSErrors: true });
@@ -71,7 +71,6 @@ test('a film from the disk plays over WebRTC: the box pauses it, moves it and he
   await slider.press('End');
   await expect.poll(() => dataOf(box).playing).toBe(false);
   await expect(slider).toHaveValue('12');
-  await page.screenshot({ path: '/tmp/duru/pl1.png' });
 });
 
 test('teachers steer what plays, and everybody sees what the box says', async ({
@@ -91,6 +90,34 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   await button(page, 'Add Media Links').click();
   await button(page, 'Play Queue From Start').click();
   await expect(page.getByLabel('Now Playing')).toHaveText('Playing 1 / 3');
-  await expect(button(page, 'Pause')).toBeEnabled();
-  await page.screenshot({ path: '/tmp/duru/pl2.png' });
+  await expect(button(page, 'Previous')).toBeDisabled();
+
+  // A student who started nothing gets no player, another teacher does.
+  const student = await anotherPage(browser, baseURL);
+  await enterRoom(student, BEN);
+  const colleague = await anotherPage(browser, baseURL);
+  await enterRoom(colleague);
+  await button(colleague, 'Zuve Radirir').first().click();
+  await button(colleague, 'Next').click();
+  await expect(page.getByLabel('Now Playing')).toHaveText('Playing 2 / 3');
+  await expect(student.getByLabel('Now Playing')).toHaveCount(0);
+
+  await button(page, 'Pause').click();
+  await expect(button(colleague, 'Play')).toBeEnabled();
+  const seeks = () => box.log.filter(({ name }) => name === 'video_seek').length;
+  await page.getByLabel('VideoSlider').press('End');
+  await expect.poll(() => dataOf(box).position).toBe(12);
+  expect(seeks()).toBe(1);
+
+  const display = box.room.displays[0]?.id ?? '';
+  // The small player is a window of its own in some shells, and a screen with an address in all.
+  const address = page.url().replace(/direct-video.*/, `play-content-toolbar/${display}`);
+  await page.evaluate((to) => {
+    history.pushState(null, '', to);
+    dispatchEvent(new PopStateEvent('popstate'));
+  }, address);
+  await button(page, 'Previous').click();
+  await expect(colleague.getByLabel('Now Playing')).toHaveText('Playing 1 / 3');
+  await button(page, 'Stop').click();
+  await expect.poll(() => box.room.displays).toEqual([]);
 });

@@ -24,7 +24,7 @@ export default abstract class PlayControls<Signature = unknown> extends DuruComp
   isSeeking = false;
 
   constructor(owner: Owner, args: Signature extends { Args: infer Args } ? Args : never) {
-    super(owner, args as never);
+    super(owner, args);
     const { socket } = this;
     const tick = setIntervalInRunLoop(this.movePosition, TICK);
     socket.on('display_list', this.followBox);

@@ -1,4 +1,4 @@
-import { VideoTypes, type VideoType } from '../../lib/enums/index.ts';
+import { VideoTypes } from '../../lib/enums/index.ts';
 
 export const UNKNOWN = 'application/octet-stream';
 const OFFICE = 'application/vnd.openxmlformats-officedocument.presentationml';
