@@ -21,6 +21,8 @@ module('Logs on the disk', function (hooks) {
   hooks.beforeEach(async function () {
     files = new Map();
     faults = {};
+    // Other tests have logged, too.
+    Object.assign(Logger, { logs: [], oldLogs: [], numLogged: 0 });
     const folder: LogFolder = {
       run: () => Promise.resolve('run'),
       list: () => Promise.resolve([...files].map(([name, { size }]) => ({ name, size }))),
@@ -38,7 +40,8 @@ module('Logs on the disk', function (hooks) {
     Logger.mostLogs = 20_000;
   });
 
-  const signIn = (userId: string) => Object.defineProperty(service.currentUser, 'userId', { get: () => userId });
+  const signIn = (userId: string) =>
+    Object.defineProperty(service.currentUser, 'userId', { configurable: true, get: () => userId });
 
   test('files of earlier runs wait for their owner, and go only when their archive stands', async function (assert) {
     put('old_000000.render');
