@@ -184,7 +184,7 @@ export default class LogRuns {
     for (const { name: filename, size } of archives.sort((a, b) => (a.name < b.name ? 1 : -1))) {
       sum += size;
       const age = Date.now() - Number(/^(\d+)_/.exec(filename)?.[1] ?? Infinity);
-      if (age > 0 && age <= OLDEST && sum <= LARGEST) continue;
+      if (age >= 0 && age <= OLDEST && sum <= LARGEST) continue;
       this.logger.info('deleting log file', { filename });
       await this.folder
         .remove(filename)
