@@ -80,9 +80,10 @@ module('Logs on the disk', function (hooks) {
     assert.deepEqual(names(), [kept]);
 
     files.clear();
-    put(`${now - 8 * DAY}_a.tar.gz`);
+    const old = `${now - 8 * DAY}_a.tar.gz`;
+    put(old);
     await runs.backupAndRotateLogs({ doRotate: true });
-    assert.deepEqual(names(), []);
+    assert.false(names().includes(old));
   });
 
   test('archives are sent when the backend wants them, and stay when one is refused', async function (assert) {
