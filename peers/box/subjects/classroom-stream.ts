@@ -30,10 +30,11 @@ class Livestream {
 
   constructor(private room: Room) {}
 
-  /** The displays have changed: follows the first stream on them. */
+  /** The displays have changed, or who may watch: follows the first stream on them, as long as anybody may. */
   async follow() {
     const { room } = this;
-    const display = room.visibleDisplays.find(({ data, type }) => type === 'stream' && data.ready && !data.hibernating);
+    const displays = this.allowsAll ? room.visibleDisplays : [];
+    const display = displays.find(({ data, type }) => type === 'stream' && data.ready && !data.hibernating);
     const receiver = display && room.receivers.get(display.id);
     if (receiver !== this.#source) {
       this.#source = receiver;
@@ -43,7 +44,7 @@ class Livestream {
       const peer = new wrtc.RTCPeerConnection({ iceServers: [] });
       this.#peer = peer;
       const producer = await produceTrack(peer, receiver.picture);
-      if (this.#source !== receiver) return;
+      if (this.#source !== receiver) return producer.close();
       this.producer = producer;
       this.isFrozen = display.data.frozen === true;
       this.#tell('start_consumer');
@@ -97,10 +98,20 @@ class Livestream {
     else this.room.tell(device.id, 'livestream_permitted', { permitted: this.allowsAll });
   }
 
+  /** The power was cut. */
+  empty() {
+    this.#source = undefined;
+    this.#end();
+    for (const { transport } of this.viewers.values()) transport.close();
+    this.viewers.clear();
+  }
+
   #end() {
     if (this.producer) this.#tell('stop_consumer');
+    this.producer?.close();
     this.producer = undefined;
     this.#peer?.close();
+    this.#peer = undefined;
   }
 
   #tell(name: string, data?: object) {
@@ -151,6 +162,7 @@ export default {
           stream.greet(device);
           if (!stream.mayWatch(device)) stream.stop(device);
         }
+        void stream.follow();
       },
     },
   },
@@ -158,5 +170,6 @@ export default {
   onJoin: (room, device) => livestreamOf(room).greet(device),
   onLeave: (room, device) => livestreamOf(room).stop(device),
   onDisplays: (room) => void livestreamOf(room).follow(),
+  onEmpty: (room) => livestreamOf(room).empty(),
   onReset: (room) => Object.assign(livestreamOf(room), { allowsAll: false, capacity: Infinity }),
 } satisfies Subject;
