@@ -123,16 +123,16 @@ test('a wellbeing item plays, and the mode of the video library starts and ends'
   await enterRoom(page);
   await button(page, 'Wellness').click();
   await expect(page.getByText('Breathing > 3 min')).toBeVisible();
-  await page.screenshot({ path: '/tmp/pq/wellness.png' });
   await button(page, 'Wellness Video').first().click();
   await expect.poll(() => playedBy(box)?.entries.map(({ title }) => title)).toEqual(['Breathe out']);
   expect(box.room.displays[0]?.data.wellness).toEqual({ id: '1', type: 'headspace' });
 
+  // Whatever plays has its player above everything else that could be chosen.
   await button(page, 'Zuve Radirir').last().click();
+  await button(page, 'Stop').click();
   await button(page, 'ClickView').click();
   await expect(page.getByText('Use the controls below')).toBeVisible();
   expect(box.room.displays.map(({ data }) => 'clickview_name' in data)).toEqual([true]);
-  await page.screenshot({ path: '/tmp/pq/clickview.png' });
   const site = page.waitForEvent('popup');
   await button(page, 'ClickView Integration').click();
   expect((await site).url()).toBe(`${backend.url}/catalogue`);

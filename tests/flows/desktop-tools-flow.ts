@@ -2,7 +2,7 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { filesOf } from '../../peers/backend/subjects/storage.ts';
-import { AMIRA, enterRoom, expect, PASSWORD, test } from './desktop.ts';
+import { AMIRA, enterRoom, expect, PASSWORD, shareButton, test } from './desktop.ts';
 
 test('logs of earlier runs are sent, later ones are on the disk, and none holds a secret', async ({
   backend,
@@ -13,6 +13,7 @@ test('logs of earlier runs are sent, later ones are on the disk, and none holds 
   await writeFile(join(folder, '1_000000.render'), 'the lesson before\n');
   const page = await desktop.start({ env: { DURU_PACKAGED: 'true' } });
   await enterRoom(page);
+  await expect(shareButton(page)).toBeVisible();
 
   const sent = () => [...filesOf(backend.state)].filter(([key]) => key.startsWith('logs/')).map(([, file]) => file);
   await expect.poll(sent).toHaveLength(1);

@@ -80,6 +80,11 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   box,
   browser,
 }) => {
+  // All are here before the first film could end.
+  const student = await anotherPage(browser, baseURL);
+  await enterRoom(student, BEN);
+  const colleague = await anotherPage(browser, baseURL);
+  await enterRoom(colleague);
   await enterRoom(page);
   await button(page, 'Zuve Radirir').first().click();
   const input = page.getByLabel('Media Link Input');
@@ -93,10 +98,6 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   await expect(button(page, 'Previous')).toBeDisabled();
 
   // A student who started nothing gets no player, another teacher does.
-  const student = await anotherPage(browser, baseURL);
-  await enterRoom(student, BEN);
-  const colleague = await anotherPage(browser, baseURL);
-  await enterRoom(colleague);
   await button(colleague, 'Zuve Radirir').first().click();
   await button(colleague, 'Next').click();
   await expect(page.getByLabel('Now Playing')).toHaveText('Playing 2 / 3');

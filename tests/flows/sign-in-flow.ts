@@ -345,6 +345,7 @@ test('a tab that has waited shows what belongs to whoever is signed in by then',
   await second.goto('/');
   await expect(second.getByText('can only be run in a single tab')).toBeVisible();
   await handOver(first);
+  await expect.poll(() => stored(first)).toContain('room_groups');
   backend.faults.set({ path: 'GET room', status: 503 });
   await first.close();
   await expect(second.getByText('Fourth Floor')).toBeVisible();
