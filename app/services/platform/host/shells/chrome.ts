@@ -1,11 +1,6 @@
 import { createBrowserHost } from '../browser/index.ts';
 import type { CreateHost } from '../index.ts';
 
-/** What the packaged browser application puts into the page. */
-export interface PackagedAppFace {
-  shell: 'chrome';
-}
-
 export const createHost: CreateHost = (platform) => {
   const browser = createBrowserHost(platform);
   return {
