@@ -25,8 +25,8 @@ Closing the window hides it. Ctrl+C ends it.`);
 
 const [kind, ...args] = process.argv.slice(2);
 const dist = DURU_DIST ?? 'dist';
-/** The native halves of these two aren't part of Duru. A host plays them. */
-const scripted = kind === '--phone' && { name: 'phone', start: startPhone };
-if (scripted) await runScriptedApplication({ ...scripted, dist, launch: args, prepare: findSchool });
-else await runDesktop({ dist, launch: process.argv.slice(2), prepare: findSchool });
+if (kind === '--phone') {
+  // A phone's native half isn't part of Duru. A host plays it.
+  await runScriptedApplication({ name: 'phone', start: startPhone, dist, launch: args, prepare: findSchool });
+} else await runDesktop({ dist, launch: process.argv.slice(2), prepare: findSchool });
 process.exit();

@@ -3,8 +3,12 @@ import { spawn } from 'node:child_process';
 import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
 import { MARK } from './capture.ts';
 import { Pipe } from './pipe.ts';
+
+/** Where every shell serves the client's page. */
+export const ORIGIN = 'http://duru.localhost';
 
 const { env, platform } = process;
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
@@ -95,4 +99,13 @@ export function startBrowser({ origin, port, profile, flags = [] }: Options) {
     pid: browser.pid,
     kill: () => browser.kill('SIGKILL'),
   };
+}
+
+export async function firstPage(pipe: Pipe): Promise<string> {
+  for (;;) {
+    const { targetInfos } = await pipe.send('Target.getTargets');
+    const page = targetInfos.find(({ type }: { type: string }) => type === 'page');
+    if (page) return page.targetId;
+    await wait(20);
+  }
 }

@@ -2,7 +2,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { createAlert } from './alert.ts';
 import { Bridge } from './bridge.ts';
-import { startBrowser } from './browser.ts';
+import { firstPage, ORIGIN, startBrowser } from './browser.ts';
 import { capture } from './capture.ts';
 import type { HostFace } from './face.ts';
 import { createFiles } from './files.ts';
@@ -17,7 +17,6 @@ import { createTray } from './tray.ts';
 import { serveFilm } from './tunnel.ts';
 import { displaysOf, windowOf } from './window.ts';
 
-const ORIGIN = 'http://duru.localhost';
 /** One call must name them all: it refuses whatever it does not name. */
 const PERMISSIONS = [
   'audioCapture',
@@ -144,13 +143,4 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
   await bridge.open(face, info);
   letIn();
   return { face, bridge, exited, quit };
-}
-
-async function firstPage(pipe: Pipe): Promise<string> {
-  for (;;) {
-    const { targetInfos } = await pipe.send('Target.getTargets');
-    const page = targetInfos.find(({ type }: { type: string }) => type === 'page');
-    if (page) return page.targetId;
-    await wait(20);
-  }
 }

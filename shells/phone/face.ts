@@ -35,7 +35,6 @@ export interface PhoneWishes {
     lock(orientation: string): Promise<void>;
     unlock(): Promise<void>;
     keepAwake(on: boolean): Promise<void>;
-    darkStatusBar(): Promise<void>;
   };
   /** Texts that outlive the page. */
   texts: {
@@ -89,24 +88,10 @@ export interface PhoneWishes {
     /** Lets a box play a file of this device. Resolves when the box is reached; the event `film.ended` tells the end. */
     serve(film: { host: string; port: number; path: string }): Promise<void>;
   };
-  /** Announces this device's screen under a room's name to the system's own mirroring. */
-  mirroring: {
-    announce(record: Mirrored): Promise<void>;
-    clear(): Promise<void>;
-  };
   plugins: {
     /** Starts an action of a plugin. What it says arrives as events `plugin` with this id, as often as it likes. */
     run(id: number, service: string, action: string, args: unknown[]): Promise<void>;
   };
-}
-
-export interface Mirrored {
-  name: string;
-  address: string;
-  hardwareAddress: string;
-  publicKey: string;
-  boxId: string;
-  port: number;
 }
 
 export interface PhoneEvents {

@@ -1,6 +1,7 @@
 /** Plays a phone or a tablet around the client: a browser in its size, and everything that the native half would do. */
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
-import { basename, extname, join } from 'node:path';
+import { basename, join } from 'node:path';
+import { lookup } from 'mrmime';
 import { createFiles } from '../desktop/files.ts';
 import { openOutside } from '../desktop/links.ts';
 import { serveFilm } from '../desktop/tunnel.ts';
@@ -18,13 +19,6 @@ const DEVICES = {
 } as const;
 
 const FOLDERS = ['BackgroundImages', 'Picked'];
-const TYPES: Record<string, string> = {
-  '.jpg': 'image/jpeg',
-  '.mp4': 'video/mp4',
-  '.pdf': 'application/pdf',
-  '.png': 'image/png',
-  '.webm': 'video/webm',
-};
 /** What a device does unseen. The calls are noted, which is all that anybody can look at here. */
 const nothing = () => Promise.resolve();
 const answer =
@@ -38,7 +32,7 @@ export function startPhone(start: Start) {
   const info: PhoneInfo = { ...device, id: `stand-in-${name}` };
   const link = start.launch[0] ?? null;
 
-  async function create({ pipe, raise, session, site, target }: Device<PhoneEvents>) {
+  async function create({ pipe, raise, session, site }: Device<PhoneEvents>) {
     await pipe.send(
       'Emulation.setDeviceMetricsOverride',
       { width, height, screenWidth: width, screenHeight: height, deviceScaleFactor: 2, mobile: true },
@@ -51,18 +45,18 @@ export function startPhone(start: Start) {
 
     async function take(path: string): Promise<PhoneFile> {
       await remember(path);
-      const mime = TYPES[extname(path)] ?? '';
+      const mime = lookup(path) ?? '';
       return { mime, name: basename(path), path: await files.copy(path, 'Picked') };
     }
 
     const wishes: PhoneWishes = {
       app: { launch: answer(link), hideSplash: nothing, setShortcuts: nothing },
-      screen: { lock: nothing, unlock: nothing, keepAwake: nothing, darkStatusBar: nothing },
+      screen: { lock: nothing, unlock: nothing, keepAwake: nothing },
       texts,
       files: {
         ...files,
         async pick(kind, multiple) {
-          const chosen = await pickFiles(pipe, { session, target }, kind, multiple);
+          const chosen = await pickFiles(pipe, session, kind, multiple);
           return chosen && Promise.all(chosen.map(take));
         },
       },
@@ -96,7 +90,6 @@ export function startPhone(start: Start) {
         serve: ({ host, port, path }) =>
           serveFilm({ host, port, path: allowed(path) }, () => void raise('film.ended', path)),
       },
-      mirroring: { announce: nothing, clear: nothing },
       plugins: {
         run(id, service, action, args) {
           const says = (value: unknown) => void raise('plugin', { id, says: value });

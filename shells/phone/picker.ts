@@ -16,7 +16,7 @@ function choose(accept: string, multiple: boolean) {
 /** Null when the user cancels. */
 export async function pickFiles(
   pipe: Pipe,
-  { session }: { session: string; target: string },
+  session: string,
   kind: string,
   multiple: boolean,
 ): Promise<string[] | null> {

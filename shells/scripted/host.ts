@@ -1,12 +1,11 @@
 /** What the phone's and the packaged application's hosts share: a browser with the client's page, and nothing of its own. */
 import { setTimeout as wait } from 'node:timers/promises';
 import { Bridge } from '../desktop/bridge.ts';
-import { startBrowser } from '../desktop/browser.ts';
+import { firstPage, ORIGIN, startBrowser } from '../desktop/browser.ts';
 import type { Pipe } from '../desktop/pipe.ts';
 import { serveSite, type Site } from '../desktop/site.ts';
 import { followOrders, scripted } from './script.ts';
 
-const ORIGIN = 'http://duru.localhost';
 const PERMISSIONS = ['audioCapture', 'videoCapture', 'notifications', 'clipboardReadWrite', 'clipboardSanitizedWrite'];
 /** In ms. */
 const PATIENCE = 3000;
@@ -77,13 +76,4 @@ export async function startScripted<Events extends object>(application: Applicat
       kill();
     },
   };
-}
-
-export async function firstPage(pipe: Pipe): Promise<string> {
-  for (;;) {
-    const { targetInfos } = await pipe.send('Target.getTargets');
-    const page = targetInfos.find(({ type }: { type: string }) => type === 'page');
-    if (page) return page.targetId;
-    await wait(20);
-  }
 }

@@ -94,7 +94,6 @@ test('links, a video, a picture, a document and slides become cards, and play in
     ...[1, 2, 3].map((number) => `worksheet.pdf (${number})`),
     ...[1, 2, 3].map((number) => `volcanoes.pptx (${number})`),
   ]);
-  await page.screenshot({ path: process.env.SHOT ?? '/tmp/pq/queue.png' });
 
   await button(page, 'Play Queue From Start').click();
   await expect.poll(() => playedBy(box)?.remaining).toBe(0);

@@ -304,8 +304,10 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
       if (this.room?.containerised) {
         this.cleanUp();
         void this.createConnection();
-        // The library connects again by itself, except when the box has closed the connection on purpose.
-      } else if (reason === 'io server disconnect') this.connectAgain();
+      } else if (reason === 'io server disconnect') {
+        // After any other drop the library connects again by itself.
+        this.connectAgain();
+      }
     } else if (this.isConnecting) {
       this.logger.info('socket disconnect while handshaking');
       this.connectAgain();

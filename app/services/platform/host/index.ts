@@ -49,7 +49,7 @@ export interface Host {
   /** This device's address in its network. Null where only a box can tell it. */
   getLocalAddress: (() => Promise<string | null>) | null;
   /** What shares the screen of a phone. Null in shells whose pages can do it. */
-  screenPlugins: Partial<Pick<Plugins, 'screenshare' | 'screensharewebrtc'>> | null;
+  screenPlugins: Pick<Plugins, 'screenshare' | 'screensharewebrtc'> | null;
 }
 
 /** The icon in the system's tray, with its menu. */

@@ -2,6 +2,7 @@ import type { PhoneFace } from '../../../../../shells/phone/face.ts';
 import type { KeyValueStore } from '../../../../lib/device-storage/key-value-store.ts';
 import { phoneFile } from '../../files.ts';
 import { createBrowserHost } from '../browser/index.ts';
+import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
 import { inAppBrowser } from './capacitor/auth-page.ts';
 import { createBeacons } from './capacitor/beacons.ts';
@@ -12,7 +13,8 @@ import { createPictures } from './capacitor/pictures.ts';
 import { connectPlugins } from './capacitor/plugins.ts';
 import { createWifi } from './capacitor/wifi.ts';
 
-const ICONS = 4;
+/** The menu of an application's icon has room for so many. */
+const MOST_SHORTCUTS = 4;
 
 export function createTextStore(): KeyValueStore {
   const { texts } = globalThis.duruHost as PhoneFace;
@@ -23,7 +25,7 @@ export function createTextStore(): KeyValueStore {
 export const createHost: CreateHost = (platform) => {
   const browser = createBrowserHost(platform);
   const shell = globalThis.duruHost as PhoneFace;
-  const { app, films, info, screen, sharing } = shell;
+  const { app, info, screen, sharing } = shell;
   /** For wishes whose end nobody waits for. */
   const wish = (wanted: Promise<unknown>) =>
     void wanted.catch((error: unknown) => platform.logger.warn('the phone refused', { error }));
@@ -34,17 +36,7 @@ export const createHost: CreateHost = (platform) => {
     packaged: true,
     beacons: createBeacons(shell),
     files: createFileOperations(shell, browser.files),
-    films: {
-      serve: async (file, box, ended) => {
-        const { path } = phoneFile(file);
-        const stop = shell.on('film.ended', (film) => {
-          if (film !== path) return;
-          stop();
-          ended();
-        });
-        await films.serve({ ...box, path });
-      },
-    },
+    films: createFilms(shell, (file) => phoneFile(file).path),
     getLocalAddress: () => shell.wifi.address(),
     pictures: createPictures(shell, platform, browser.pictures),
     screenPlugins: connectPlugins(shell),
@@ -57,10 +49,10 @@ export const createHost: CreateHost = (platform) => {
       open: (address) => wish(sharing.openOutside(address)),
       openAuthPage: inAppBrowser(shell, platform),
       setRoomShortcuts: (rooms) => {
-        const shortcuts = rooms.slice(0, ICONS);
-        wish(
-          app.setShortcuts(shortcuts.map(({ short, name }) => ({ id: short, title: name, description: 'Join room' }))),
-        );
+        const shortcuts = rooms
+          .slice(0, MOST_SHORTCUTS)
+          .map(({ short, name }) => ({ id: short, title: name, description: 'Join room' }));
+        wish(app.setShortcuts(shortcuts));
       },
       share: sharing.openSheet,
     },

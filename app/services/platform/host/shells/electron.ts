@@ -2,6 +2,7 @@ import type { DesktopFace } from '../../../../../shells/desktop/face.ts';
 import { desktopFile } from '../../files.ts';
 import { listenToPage } from '../browser/device.ts';
 import { createBrowserHost } from '../browser/index.ts';
+import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
 import { createAlertWindow } from './electron/alert-window.ts';
 import { createFileOperations } from './electron/files.ts';
@@ -32,17 +33,7 @@ export const createHost: CreateHost = (platform) => {
       set: (tray) => void shell.tray.set(tray).catch(() => platform.logger.info('there is no tray')),
       onChosen: (handle) => void shell.on('tray', handle),
     },
-    films: {
-      serve: async (file, box, ended) => {
-        const path = desktopFile(file);
-        const stop = shell.on('film.ended', (film) => {
-          if (film !== path) return;
-          stop();
-          ended();
-        });
-        await shell.films.serve({ ...box, path });
-      },
-    },
+    films: createFilms(shell, desktopFile),
     files: createFileOperations(shell, browser.files),
     window: createWindow(shell, platform),
     alertWindow: createAlertWindow(shell, platform),

@@ -3,6 +3,7 @@ import type { PhoneFace } from '../../../../../../shells/phone/face.ts';
 import { blobToDataUrl } from '../../../../../lib/util/blobToDataUrl.ts';
 import { opaqueFile, phoneFile, type ImageCache, type PhoneFile } from '../../../files.ts';
 import type { FileOperations } from '../../index.ts';
+import { createServedFiles } from '../../served-files.ts';
 
 const IMAGES = 'BackgroundImages';
 /** Pictures that were picked lie here until the next start. */
@@ -17,18 +18,9 @@ function fileAt(path: string, mime?: string): PhoneFile {
 
 /** On phones a file is a record. The host serves its bytes, so no film has to fit into the page. */
 export function createFileOperations({ files }: PhoneFace, browser: FileOperations): FileOperations {
-  async function fetchWhole({ mime, path }: PhoneFile, byteCount?: number) {
-    const headers = byteCount === undefined ? undefined : { Range: `bytes=0-${byteCount - 1}` };
-    const response = await fetch(await files.address(path), { headers });
-    if (!response.ok) throw new Error(`the file can't be read: ${response.status}`);
-    return new Blob([await response.blob()], { type: mime });
-  }
-
-  async function factsOf({ path }: PhoneFile) {
-    const facts = await files.stat(path);
-    if (!facts) throw new Error('the file is gone');
-    return facts;
-  }
+  const { factsOf, read, write } = createServedFiles(files);
+  const readTyped = async ({ mime, path }: PhoneFile, byteCount?: number) =>
+    new Blob([await read(path, byteCount)], { type: mime });
 
   const imageCache: ImageCache = {
     list: async () => (await files.list(IMAGES)).map((path) => opaqueFile(fileAt(path))),
@@ -36,12 +28,7 @@ export function createFileOperations({ files }: PhoneFace, browser: FileOperatio
       const { mime, path } = phoneFile(file);
       return opaqueFile(fileAt(await files.copy(path, IMAGES), mime));
     },
-    addBlob: async (blob) => {
-      const { path, address } = await files.create(IMAGES);
-      const { ok, status } = await fetch(address, { method: 'PUT', body: blob });
-      if (!ok) throw new Error(`the file was not written: ${status}`);
-      return opaqueFile(fileAt(path));
-    },
+    addBlob: async (blob) => opaqueFile(fileAt(await write(IMAGES, blob))),
     remove: (file) => files.remove(phoneFile(file).path),
   };
 
@@ -51,13 +38,13 @@ export function createFileOperations({ files }: PhoneFace, browser: FileOperatio
     // A film is too long for a data URL. Its address lets the page read it piece by piece.
     getSrc: async (file) => {
       const { mime, path } = phoneFile(file);
-      return mime.startsWith('video/') ? files.address(path) : blobToDataUrl(await fetchWhole(phoneFile(file)));
+      return mime.startsWith('video/') ? files.address(path) : blobToDataUrl(await readTyped(phoneFile(file)));
     },
     getName: (file) => Promise.resolve(phoneFile(file).name),
     getHash: (file) => files.hash(phoneFile(file).path),
-    read: (file, byteCount) => fetchWhole(phoneFile(file), byteCount),
-    getSize: async (file) => (await factsOf(phoneFile(file))).size,
-    getModifiedAt: async (file) => (await factsOf(phoneFile(file))).createdAt,
+    read: (file, byteCount) => readTyped(phoneFile(file), byteCount),
+    getSize: async (file) => (await factsOf(phoneFile(file).path)).size,
+    getModifiedAt: async (file) => (await factsOf(phoneFile(file).path)).createdAt,
     serialize: (file) => {
       const { mime, path } = phoneFile(file);
       return `${path},${mime}`;

@@ -1,34 +1,16 @@
 import type { DesktopFace } from '../../../../../../shells/desktop/face.ts';
 import { browserFile, desktopFile, opaqueFile, type ContentCache, type ImageCache } from '../../../files.ts';
 import type { FileOperations } from '../../index.ts';
+import { createServedFiles } from '../../served-files.ts';
 
 const IMAGES = 'BackgroundImages';
 const CONTENT = 'PlayContentCache';
-
-async function fetchWhole(address: string, byteCount?: number) {
-  const headers = byteCount === undefined ? undefined : { Range: `bytes=0-${byteCount - 1}` };
-  const response = await fetch(address, { headers });
-  if (!response.ok) throw new Error(`the file can't be read: ${response.status}`);
-  return response.blob();
-}
 
 /** On the desktop a file is its path. The host serves its bytes, piece by piece, so no film fills the memory. */
 export function createFileOperations({ files, info, pathOf }: DesktopFace, browser: FileOperations): FileOperations {
   const isWindows = info.system === 'windows';
   const separator = isWindows ? /[\\/]/ : /\//;
-
-  async function write(folder: string, body: BodyInit) {
-    const { path, address } = await files.create(folder);
-    const { ok, status } = await fetch(address, { method: 'PUT', body });
-    if (!ok) throw new Error(`the file was not written: ${status}`);
-    return path;
-  }
-
-  async function factsOf(path: string) {
-    const facts = await files.stat(path);
-    if (!facts) throw new Error('the file is gone');
-    return facts;
-  }
+  const { factsOf, read, write } = createServedFiles(files);
 
   const imageCache: ImageCache = {
     list: async () => (await files.list(IMAGES)).map(opaqueFile),
@@ -39,7 +21,7 @@ export function createFileOperations({ files, info, pathOf }: DesktopFace, brows
   const contentCache: ContentCache = {
     add: (bytes) => write(CONTENT, bytes as BodyInit),
     has: async (path) => (await files.stat(path)) !== null,
-    read: async (path) => fetchWhole(await files.address(path)),
+    read: (path) => read(path),
     remove: async (path) => {
       const isThere = (await files.stat(path)) !== null;
       await files.remove(path);
@@ -56,7 +38,7 @@ export function createFileOperations({ files, info, pathOf }: DesktopFace, brows
     getSrc: (file) => files.address(desktopFile(file)),
     getName: (file) => Promise.resolve(desktopFile(file).split(separator).at(-1) ?? ''),
     getHash: (file) => files.hash(desktopFile(file)),
-    read: async (file, byteCount) => fetchWhole(await files.address(desktopFile(file)), byteCount),
+    read: (file, byteCount) => read(desktopFile(file), byteCount),
     getSize: async (file) => (await factsOf(desktopFile(file))).size,
     getModifiedAt: async (file) => (await factsOf(desktopFile(file))).createdAt,
     serialize: (file) => desktopFile(file),
