@@ -8,7 +8,6 @@ import type { HostFace } from './face.ts';
 import { createFiles } from './files.ts';
 import { keepInside, openOutside } from './links.ts';
 import { createLogs } from './logs.ts';
-import type { Pipe } from './pipe.ts';
 import { createPrograms } from './programs.ts';
 import { secrets } from './secrets.ts';
 import { serveSite } from './site.ts';

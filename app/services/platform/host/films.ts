@@ -1,10 +1,15 @@
 import type { DesktopFace } from '../../../../shells/desktop/face.ts';
-import type { PhoneFace } from '../../../../shells/phone/face.ts';
 import type { OpaqueFile } from '../files.ts';
 import type { Films } from './index.ts';
 
+/** What every shell that plays films has in common. */
+interface Shell {
+  films: DesktopFace['films'];
+  on(name: 'film.ended', handler: (path: string) => void): () => void;
+}
+
 /** Lets boxes play the files of this device. The shell connects to them, since a page can't. */
-export function createFilms(shell: DesktopFace | PhoneFace, pathOf: (file: OpaqueFile) => string): Films {
+export function createFilms(shell: Shell, pathOf: (file: OpaqueFile) => string): Films {
   return {
     serve: async (file, box, ended) => {
       const path = pathOf(file);
