@@ -35,6 +35,11 @@ export default function environment(mode) {
     videoLibrarySite: `${developmentBackend}/catalogue/videos`,
     videoLibraryOnlineSite: `${developmentBackend}/catalogue/online-videos`,
     wellbeingSite: `${developmentBackend}/catalogue/wellbeing`,
+    // The ids under which the browser's extension is published, for Chrome and for Edge.
+    extensionOrigins: [
+      'chrome-extension://kpdjmbiefanhgolckpdjmbiefanhgolc',
+      'chrome-extension://ebnlaogcmjhfdikpebnlaogcmjhfdikp',
+    ],
     onboardingVersion: 1,
     playContentOnboardingVersion: 1,
     ...JSON.parse(process.env.DURU_CONFIG ?? '{}'),

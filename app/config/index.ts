@@ -37,6 +37,8 @@ export interface BuildConfiguration {
   videoLibraryOnlineSite: string;
   /** What the outside wellbeing service offers to teachers. */
   wellbeingSite: string;
+  /** The browser extensions that may steer the desktop application, as browsers name their origins. */
+  extensionOrigins: string[];
   defaultWebconsolePassword?: string;
   /** Host and port of a server that tells a client its public address; without one only local addresses are tried. */
   stunServer?: string;
@@ -80,5 +82,8 @@ Logger.addContext('initialBackend', config.initialBackend);
 
 /** Where people get the application for their device. */
 export const DOWNLOAD_PAGE = `https://${config.primaryDomain}/download`;
+
+/** Where people get the browser's extension. */
+export const EXTENSION_PAGE = `https://${config.primaryDomain}/extension`;
 
 export default config;

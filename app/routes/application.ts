@@ -17,6 +17,7 @@ import type CloudService from '../services/cloud/index.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
 import type DeviceAlertsService from '../services/device-alerts/index.ts';
 import type EmergencyService from '../services/emergency/index.ts';
+import type ExtensionService from '../services/extension/index.ts';
 import type IntlService from '../services/intl/index.ts';
 import type MediaDevicesService from '../services/media-devices/index.ts';
 import type PlatformService from '../services/platform/index.ts';
@@ -49,6 +50,7 @@ export default class Application extends Route {
   @service declare currentUser: CurrentUserService;
   @service declare deviceAlerts: DeviceAlertsService;
   @service declare emergency: EmergencyService;
+  @service declare extension: ExtensionService;
   @service declare intl: IntlService;
   @service declare mediaDevices: MediaDevicesService;
   @service declare platform: PlatformService;
@@ -104,6 +106,11 @@ export default class Application extends Route {
     this.platform
       .setDebugLogging()
       .catch((error: unknown) => this.logger.warn('the choice of debug logging has no effect', { error }));
+    if (this.platform.isDesktopShell) {
+      this.extension
+        .open()
+        .catch((error: unknown) => this.logger.warn('the browser’s extension can’t connect', { error }));
+    }
     if (this.platform.hasServiceWorker) this.serviceWorker.listenForEvents();
     this.mediaDevices.registerDeviceListener();
     this.cache.restoreFromStorage();

@@ -85,6 +85,15 @@ export interface HostFace {
     pack(archive: string, names: string[]): Promise<void>;
     remove(name: string): Promise<void>;
   };
+  /** The browser's extension, which steers the client through a port that only programs of this computer reach. */
+  extension: {
+    /** Begins anew, without earlier connections. False while another program has the port. */
+    open(origins: ExtensionOrigins): Promise<boolean>;
+    /** Holds for the next connections. */
+    allow(origins: ExtensionOrigins): Promise<void>;
+    /** Without `id`, to every connection. */
+    send(text: string, id?: string): Promise<void>;
+  };
   films: {
     /** Lets a box play a file of this computer. Resolves when the box is reached; the event `film.ended` tells the end. */
     serve(film: { host: string; port: number; path: string }): Promise<void>;
@@ -138,6 +147,7 @@ export interface HostEvents {
   /** The host ends soon, at the latest when its patience does. Answer with `system.cleanedUp`. */
   quitting: { shutdown: boolean };
   program: ProgramEvent;
+  extension: ExtensionEvent;
 }
 
 export interface Tray {
@@ -162,6 +172,22 @@ export type ProgramEvent =
   | { id: number; line: string; from: 'output' | 'errors' }
   /** `error` tells why a program could not start. */
   | { id: number; ended: { code: number | null; signal: string | null; error?: string } };
+
+export interface ExtensionOrigins {
+  allowed: string[];
+  /** Every extension of a browser may connect, but still no web page. */
+  anyExtension: boolean;
+}
+
+export type ExtensionEvent =
+  | { id: string; connected: { origin?: string; address?: string; port?: number } }
+  | { id: string; text: string }
+  | { id: string; closed: { code: number; reason: string } }
+  /** What went wrong on a connection. It closes next. */
+  | { id: string; error: string }
+  /** The origin that may not connect, empty for a program that names none. */
+  | { refused: string }
+  | { failed: string };
 
 export interface Bounds {
   left: number;

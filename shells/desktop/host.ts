@@ -4,6 +4,7 @@ import { createAlert } from './alert.ts';
 import { Bridge } from './bridge.ts';
 import { firstPage, ORIGIN, startBrowser } from './browser.ts';
 import { capture } from './capture.ts';
+import { createExtension } from './extension.ts';
 import type { HostFace } from './face.ts';
 import { createFiles } from './files.ts';
 import { keepInside, openOutside } from './links.ts';
@@ -66,8 +67,10 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
     choose: () => void bridge.raise('tray', null),
   });
   const { programs, stopAll } = createPrograms((event) => void bridge.raise('program', event));
+  const { extension, close: closeExtension } = createExtension((event) => void bridge.raise('extension', event));
   void exited.then(() => {
     site.close();
+    void closeExtension();
     stopAll();
     alert.hide();
   });
@@ -86,6 +89,7 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
     displays: displaysOf(pipe, session),
     alert: alert.wishes,
     capture,
+    extension,
     files,
     logs,
     films: {

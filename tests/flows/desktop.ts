@@ -19,6 +19,8 @@ interface StartOptions {
   /** More arguments of the start, such as a link. */
   args?: string[];
   env?: Record<string, string>;
+  /** Values in place of those of the build configuration. */
+  config?: object;
 }
 
 export class Desktop {
@@ -38,9 +40,15 @@ export class Desktop {
   }
 
   /** Starts the application as its user does. Another start with the same profile hands over to the first. */
-  launch({ system, args = [], env = {} }: StartOptions = {}) {
+  launch({ system, args = [], env = {}, config }: StartOptions = {}) {
+    const known = JSON.parse(this.#env.DURU_CONFIG ?? '{}') as object;
     const child = spawn(process.execPath, ['--import', 'tsx', 'scripts/desktop.ts', ...args], {
-      env: { ...this.#env, ...(system && { DURU_SYSTEM: system }), ...env },
+      env: {
+        ...this.#env,
+        ...(system && { DURU_SYSTEM: system }),
+        DURU_CONFIG: JSON.stringify({ ...known, ...config }),
+        ...env,
+      },
       stdio: ['ignore', 'inherit', 'inherit'],
     });
     this.#processes.push(child);

@@ -15,6 +15,7 @@ import type CurrentUserService from '../../services/current-user/index.ts';
 import type DeviceAlertsService from '../../services/device-alerts/index.ts';
 import type DialogService from '../../services/dialog/index.ts';
 import type EmergencyService from '../../services/emergency/index.ts';
+import type ExtensionService from '../../services/extension/index.ts';
 import type FeaturesService from '../../services/features/index.ts';
 import type HeaderService from '../../services/header/index.ts';
 import type InfinityService from '../../services/infinity/index.ts';
@@ -57,6 +58,7 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   @service declare deviceAlerts: DeviceAlertsService;
   @service declare dialog: DialogService;
   @service declare emergency: EmergencyService;
+  @service declare extension: ExtensionService;
   @service declare features: FeaturesService;
   @service declare header: HeaderService;
   @service declare infinity: InfinityService;

@@ -236,6 +236,7 @@ export default class PlatformService extends Capabilities {
   programs = this.host.programs;
   films = this.host.films;
   tray = this.host.tray;
+  extensionServer = this.host.extensionServer;
   openAuthPage = this.host.system.openAuthPage;
   copyTextToClipboard = this.host.system.copyText;
   insomnia = this.host.system.insomnia;

@@ -1,4 +1,4 @@
-import type { DesktopFace, Tray } from '../../../../shells/desktop/face.ts';
+import type { DesktopFace, ExtensionEvent, Tray } from '../../../../shells/desktop/face.ts';
 import type { PackagedAppFace } from '../../../../shells/packaged/face.ts';
 import type { PhoneFace } from '../../../../shells/phone/face.ts';
 import type { Plugins } from '../../../../shells/phone/plugins.ts';
@@ -42,6 +42,8 @@ export interface Host {
   logs: LogFolder | null;
   /** Null outside the desktop shell. */
   tray: TrayIcon | null;
+  /** Null outside the desktop shell. */
+  extensionServer: ExtensionServer | null;
   /** Null where the client can't choose the network. */
   wifi: Wifi | null;
   /** Null where the client hears no beacons. */
@@ -58,6 +60,12 @@ export interface TrayIcon {
   /** The user has chosen the leading item. */
   onChosen: (handle: () => void) => void;
 }
+
+/** Where the browser's extension reaches the client. */
+export type ExtensionServer = DesktopFace['extension'] & {
+  /** Returns what ends the listening. */
+  listen: (handle: (event: ExtensionEvent) => void) => () => void;
+};
 
 /** Lets a box fetch a film of this computer, as long as it wants. */
 export interface Films {

@@ -20,6 +20,7 @@ export const createBrowserHost: CreateHost = (platform) => ({
   logs: null,
   films,
   tray: null,
+  extensionServer: null,
   wifi: null,
   beacons: null,
   getLocalAddress: null,

@@ -33,6 +33,7 @@ export const createHost: CreateHost = (platform) => {
       set: (tray) => void shell.tray.set(tray).catch(() => platform.logger.info('there is no tray')),
       onChosen: (handle) => void shell.on('tray', handle),
     },
+    extensionServer: { ...shell.extension, listen: (handle) => shell.on('extension', handle) },
     films: createFilms(shell, desktopFile),
     files: createFileOperations(shell, browser.files),
     window: createWindow(shell, platform),

@@ -1,0 +1,65 @@
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
+import { EXTENSION_PAGE } from '../../config/index.ts';
+import DuruService from '../../lib/bases/duru-service.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
+import type CurrentUserService from '../current-user/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type SessionService from '../session/index.ts';
+import type SocketService from '../socket/index.ts';
+import type StorageService from '../storage/index.ts';
+import type ExtensionLink from './link.ts';
+
+/** The browser's extension: an offer to install it, and on the desktop a link by which it steers the client. */
+export default class ExtensionService extends DuruService {
+  @service declare currentUser: CurrentUserService;
+  @service declare platform: PlatformService;
+  @service declare session: SessionService;
+  @service declare socket: SocketService;
+  @service declare storage: StorageService;
+
+  /** Null while nothing listens for the extension. */
+  @tracked link: ExtensionLink | null = null;
+
+  get showNotification() {
+    const { isDesktopShell, wrapper } = this.platform;
+    return (isDesktopShell || wrapper === 'chrome') && !this.storage.get('dismiss_extension_notification');
+  }
+
+  install() {
+    this.platform.openInBrowser(EXTENSION_PAGE);
+  }
+
+  dismissPermanently() {
+    return this.storage.setUnknownProperty('dismiss_extension_notification', true);
+  }
+
+  /** Begins to listen, or begins anew. */
+  async open() {
+    const { extensionServer } = this.platform;
+    if (!extensionServer) return this.logger.warn('tried to open server but ws was not available');
+    if (!this.link) {
+      const { default: Link } = await loadPart(() => import('./link.ts'));
+      this.link ??= new Link(this, extensionServer);
+    }
+    await this.link.open.perform();
+  }
+
+  /** What the extension can ask for at the moment. */
+  get state() {
+    const { currentUser, session, socket } = this;
+    const connected = socket.isConnected;
+    const inControl = connected && !socket.notInControl;
+    return {
+      authenticated: session.isAuthenticated,
+      canLink: inControl && currentUser.enableShareLink,
+      canMessage: inControl && currentUser.enableShareMessage,
+      canShare: connected && !socket.notStartable,
+      canStop: connected && !socket.notStoppable,
+      canVideo: connected && !socket.notVideoableOrWidgetable && currentUser.enableVideoDirect,
+      connected,
+      hasMessage: socket.hasShareMessageFeature,
+      roomName: socket.room?.name ?? '',
+    };
+  }
+}

@@ -1,0 +1,100 @@
+import { associateDestroyableChild, registerDestructor } from '@ember/destroyable';
+import debug from 'debug';
+import { task, timeout } from 'ember-concurrency';
+import type { ExtensionEvent } from '../../../shells/desktop/face.ts';
+import config from '../../config/index.ts';
+import { and2P, jsonP, numLiteralP, objectP, stringP, unknownP } from '../../lib/validation/index.ts';
+import type { ExtensionServer } from '../platform/host/index.ts';
+import { runCommand } from './commands.ts';
+import type ExtensionService from './index.ts';
+
+const VERSION = 1;
+const RETRY_AFTER = 30_000;
+/** Changes that come one after the other are told together. */
+const CALM = 200;
+
+/** All that the extension says, as it comes. The hidden panel's "Debug Logging" shows it in the console. */
+const output = debug('duru-client:extension');
+
+const messageP = and2P(objectP({ version: numLiteralP(VERSION), command: stringP }), unknownP);
+
+/** The connections of browser extensions on this computer. They hear what is possible, and ask for it. */
+export default class ExtensionLink {
+  constructor(
+    private readonly extension: ExtensionService,
+    private readonly server: ExtensionServer,
+  ) {
+    associateDestroyableChild(extension, this);
+    registerDestructor(this, server.listen(this.handle));
+    const { storage } = extension;
+    storage.on('ignore_extension_origin', this.allowOrigins);
+    registerDestructor(this, () => storage.off('ignore_extension_origin', this.allowOrigins));
+  }
+
+  private get logger() {
+    return this.extension.logger;
+  }
+
+  private get origins() {
+    return { allowed: config.extensionOrigins, anyExtension: this.extension.storage.ignoreExtensionOrigin };
+  }
+
+  private allowOrigins = () => void this.server.allow(this.origins);
+
+  /** Another program may have the port, even another user's client. Then it tries again and again. */
+  open = task({ restartable: true }, async () => {
+    this.logger.info('opening');
+    for (let isFirst = true; !(await this.server.open(this.origins)); isFirst = false) {
+      if (isFirst) this.logger.warn('address already in use, quietly retrying until available');
+      await timeout(RETRY_AFTER);
+    }
+    this.logger.info('server listening');
+  });
+
+  /** Tells every connection what is possible now. */
+  stateDidChange = task({ restartable: true }, async () => {
+    await timeout(CALM);
+    await this.server.send(this.stateText);
+  });
+
+  private get stateText() {
+    return JSON.stringify({ command: 'state', state: this.extension.state, version: VERSION });
+  }
+
+  private handle = (event: ExtensionEvent) => {
+    if ('refused' in event) {
+      this.logger.warn('origin not allowed', { allowed: this.origins, origin: event.refused });
+    } else if ('failed' in event) {
+      this.logger.warn('server error', { error: event.failed });
+    } else if ('connected' in event) {
+      this.logger.info('server connection', event);
+      void this.server.send(this.stateText, event.id);
+      void this.extension.dismissPermanently();
+    } else if ('text' in event) {
+      void this.answer(event.id, event.text);
+    } else if ('error' in event) {
+      this.logger.warn('socket error', event);
+    } else {
+      this.logger.info('socket close', event);
+    }
+  };
+
+  private async answer(socket: string, text: string) {
+    output('socket message', socket, text);
+    const json = jsonP(text);
+    if (!json.success) return this.logger.warn('failed to parse message as JSON', { error: json.error, socket, text });
+    const message = messageP(json.value);
+    if (!message.success || !message.value.command) return;
+    const { command } = message.value;
+    this.logger.info(command, { socket, message: json.value });
+    let success = true;
+    try {
+      await runCommand(this.extension, command, json.value);
+      this.logger.info(`${command} succeeded`);
+    } catch (error) {
+      success = false;
+      this.logger.warn(`${command} failed`, { error });
+    }
+    await this.server.send(JSON.stringify({ command, success, version: VERSION }), socket);
+  }
+}

@@ -1,0 +1,96 @@
+/** Where the browser's extension reaches the client: a port that only programs of this computer can open. */
+import { randomUUID } from 'node:crypto';
+import type { IncomingMessage } from 'node:http';
+import { WebSocketServer, type WebSocket } from 'ws';
+import type { ExtensionEvent, ExtensionOrigins, HostFace } from './face.ts';
+
+/** The extension knows this address by heart. */
+const PATH = '/extension';
+const PORT = Number(process.env.DURU_EXTENSION_PORT ?? 12_804);
+/** In bytes. Enough for long messages to the room. */
+const LARGEST_MESSAGE = 10_000_000;
+
+const EXTENSION = /^(chrome|moz|safari-web)-extension:\/\/[\w-]+$/i;
+
+type Tell = (event: ExtensionEvent) => void;
+
+class ExtensionServer extends WebSocketServer {
+  origins: ExtensionOrigins;
+  #tell: Tell;
+
+  constructor(origins: ExtensionOrigins, tell: Tell) {
+    super({ host: '127.0.0.1', port: PORT, path: PATH, maxPayload: LARGEST_MESSAGE });
+    this.origins = origins;
+    this.#tell = tell;
+  }
+
+  /** Every web page can try this port, and the browser tells the truth about where the attempt comes from. */
+  override shouldHandle(request: IncomingMessage) {
+    if (!super.shouldHandle(request)) return false;
+    const { origin = '' } = request.headers;
+    const { allowed, anyExtension } = this.origins;
+    if (allowed.includes(origin) || (anyExtension && EXTENSION.test(origin))) return true;
+    this.#tell({ refused: origin });
+    return false;
+  }
+}
+
+export function createExtension(tell: Tell) {
+  const sockets = new Map<string, WebSocket>();
+  let server: ExtensionServer | undefined;
+
+  async function close() {
+    const old = server;
+    server = undefined;
+    if (!old) return;
+    // A server that closes leaves its connections open.
+    for (const socket of sockets.values()) socket.terminate();
+    sockets.clear();
+    await new Promise((resolve) => old.close(resolve));
+  }
+
+  function follow(socket: WebSocket, { headers, socket: { remoteAddress, remotePort } }: IncomingMessage) {
+    const id = randomUUID();
+    sockets.set(id, socket);
+    socket.on('message', (data: Buffer) => tell({ id, text: data.toString() }));
+    socket.on('error', ({ message }) => tell({ id, error: message }));
+    socket.on('close', (code, reason) => {
+      sockets.delete(id);
+      tell({ id, closed: { code, reason: reason.toString() } });
+    });
+    tell({ id, connected: { origin: headers.origin, address: remoteAddress, port: remotePort } });
+  }
+
+  async function open(origins: ExtensionOrigins) {
+    await close();
+    const opened = new ExtensionServer(origins, tell);
+    opened.on('connection', follow);
+    try {
+      await new Promise<void>((resolve, reject) => opened.once('listening', resolve).once('error', reject));
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') return false;
+      throw error;
+    }
+    opened.on('error', ({ message }) => tell({ failed: message }));
+    server = opened;
+    return true;
+  }
+
+  // A page that was loaded again opens the server again, maybe while the page before it still waits for the port.
+  let opening: Promise<unknown> = Promise.resolve();
+
+  const extension: HostFace['extension'] = {
+    open(origins) {
+      const next = opening.catch(() => {}).then(() => open(origins));
+      opening = next;
+      return next;
+    },
+    async allow(origins) {
+      if (server) server.origins = origins;
+    },
+    async send(text, id) {
+      for (const socket of id ? [sockets.get(id)] : sockets.values()) socket?.send(text);
+    },
+  };
+  return { extension, close };
+}

@@ -1,0 +1,62 @@
+import { once } from 'node:events';
+import { WebSocket } from 'ws';
+import { enterRoom, expect, test } from './desktop.ts';
+
+const ORIGIN = 'chrome-extension://abcdefghijklmnopabcdefghijklmnop';
+
+/** A browser's extension, with all that it hears. */
+async function connect(port: string, origin?: string) {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}/extension`, { origin });
+  const heard: Record<string, unknown>[] = [];
+  socket.on('message', (data: Buffer) => heard.push(JSON.parse(data.toString())));
+  await once(socket, 'open');
+  return {
+    heard,
+    say: (message: object | string) => socket.send(typeof message === 'string' ? message : JSON.stringify(message)),
+    close: () => socket.terminate(),
+  };
+}
+
+test('the browser’s extension hears what is possible, shares and stops; no web page can', async ({ box, desktop }) => {
+  const port = String(20_000 + Math.floor(Math.random() * 10_000));
+  const page = await desktop.start({ env: { DURU_EXTENSION_PORT: port }, config: { extensionOrigins: [ORIGIN] } });
+
+  let extension: Awaited<ReturnType<typeof connect>> | undefined;
+  await expect(async () => (extension = await connect(port, ORIGIN))).toPass();
+  if (!extension) throw new Error('The extension is not connected.');
+  const { heard, say } = extension;
+  const nothing = { canLink: false, canMessage: false, canShare: false, canStop: false, canVideo: false };
+  await expect.poll(() => heard).toHaveLength(1);
+  expect(heard[0]).toEqual({
+    command: 'state',
+    state: { ...nothing, authenticated: false, connected: false, hasMessage: false, roomName: '' },
+    version: 1,
+  });
+
+  await enterRoom(page);
+  const possible = { authenticated: true, canLink: true, canMessage: true, canShare: true, canVideo: true };
+  await expect
+    .poll(() => heard.at(-1)?.state)
+    .toEqual({ ...possible, canStop: false, connected: true, hasMessage: true, roomName: 'Chemistry Lab' });
+
+  const answers = () => heard.filter(({ command }) => command !== 'state');
+  say('no JSON');
+  say({ version: '1', command: 'share' });
+  say({ version: 1, command: 'constructor' });
+  say({ version: 1, command: 'play', urls: 'everything' });
+  await expect.poll(answers).toEqual([
+    { version: 1, command: 'constructor', success: false },
+    { version: 1, command: 'play', success: false },
+  ]);
+
+  say({ version: 1, command: 'share' });
+  await expect.poll(() => box.room.displays.some(({ data }) => data.ready)).toBe(true);
+  await expect.poll(() => answers().at(-1)).toEqual({ version: 1, command: 'share', success: true });
+  await expect.poll(() => heard.at(-1)?.state).toMatchObject({ canStop: true });
+  say({ version: 1, command: 'stop' });
+  await expect.poll(() => box.room.displays).toEqual([]);
+
+  for (const stranger of [undefined, 'https://duru.example', 'chrome-extension://pppppppppppppppppppppppppppppppp']) {
+    await expect(connect(port, stranger), stranger).rejects.toThrow('400');
+  }
+});
