@@ -94,6 +94,14 @@ export interface HostFace {
     /** Without `id`, to every connection. */
     send(text: string, id?: string): Promise<void>;
   };
+  /** The program that brings a room's USB devices to this computer. What it says arrives as the event `usb`. */
+  usb: {
+    /** Ends an earlier connection first. False when the program doesn't run. */
+    open(): Promise<boolean>;
+    /** A line. */
+    send(request: string): Promise<void>;
+    close(): Promise<void>;
+  };
   films: {
     /** Lets a box play a file of this computer. Resolves when the box is reached; the event `film.ended` tells the end. */
     serve(film: { host: string; port: number; path: string }): Promise<void>;
@@ -148,6 +156,7 @@ export interface HostEvents {
   quitting: { shutdown: boolean };
   program: ProgramEvent;
   extension: ExtensionEvent;
+  usb: UsbEvent;
 }
 
 export interface Tray {
@@ -172,6 +181,8 @@ export type ProgramEvent =
   | { id: number; line: string; from: 'output' | 'errors' }
   /** `error` tells why a program could not start. */
   | { id: number; ended: { code: number | null; signal: string | null; error?: string } };
+
+export type UsbEvent = { reply: string } | { closed: { hadError: boolean } };
 
 export interface ExtensionOrigins {
   allowed: string[];

@@ -15,6 +15,7 @@ import { serveSite } from './site.ts';
 import { info } from './system.ts';
 import { createTray } from './tray.ts';
 import { serveFilm } from './tunnel.ts';
+import { createUsb } from './usb.ts';
 import { displaysOf, windowOf } from './window.ts';
 
 /** One call must name them all: it refuses whatever it does not name. */
@@ -68,8 +69,10 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
   });
   const { programs, stopAll } = createPrograms((event) => void bridge.raise('program', event));
   const { extension, close: closeExtension } = createExtension((event) => void bridge.raise('extension', event));
+  const { usb, close: closeUsb } = createUsb((event) => void bridge.raise('usb', event));
   void exited.then(() => {
     site.close();
+    closeUsb();
     void closeExtension();
     stopAll();
     alert.hide();
@@ -99,6 +102,7 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
     secrets,
     programs,
     tray,
+    usb,
     system: {
       launch: async () => launch.splice(0),
       openOutside,

@@ -27,7 +27,6 @@ const PROGRAMS = new Map<string, Program>([
   ['reg', { command: 'reg', allows: ([order]) => order === 'QUERY' }],
   ['sw_vers', { command: 'sw_vers' }],
   ['streamer', {}],
-  ['usb', {}],
   ['wifi', {}],
 ]);
 

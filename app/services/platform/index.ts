@@ -237,6 +237,7 @@ export default class PlatformService extends Capabilities {
   films = this.host.films;
   tray = this.host.tray;
   extensionServer = this.host.extensionServer;
+  usb = this.host.usb;
   openAuthPage = this.host.system.openAuthPage;
   copyTextToClipboard = this.host.system.copyText;
   insomnia = this.host.system.insomnia;

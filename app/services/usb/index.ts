@@ -1,10 +1,57 @@
+import type Owner from '@ember/owner';
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
+import type CurrentUserService from '../current-user/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type SocketService from '../socket/index.ts';
+import type UsbProgram from './program.ts';
 
-/** Lets this computer use the USB devices of the room. That takes a native program, which browser pages don't have. */
+/** Lets this computer use the USB devices of the room. A program that is installed beside the client brings them here. */
 export default class UsbService extends DuruService {
-  isAvailable = false;
+  @service declare currentUser: CurrentUserService;
+  @service declare platform: PlatformService;
+  @service declare socket: SocketService;
 
-  disconnect() {
-    return Promise.resolve();
+  /** Null where this computer can't have it. */
+  @tracked program: UsbProgram | null = null;
+
+  constructor(owner: Owner) {
+    super(owner);
+    // Not in this turn: the services that this one asks may be coming into being themselves.
+    queueMicrotask(() => {
+      this.start().catch((error: unknown) => this.logger.warn('no USB devices of rooms', { error }));
+    });
+  }
+
+  private async start() {
+    const { usb } = this.platform;
+    if (!usb || !this.isSupported) return;
+    const { default: UsbProgram } = await loadPart(() => import('./program.ts'));
+    this.program = new UsbProgram(this, usb);
+    await this.program.open();
+  }
+
+  get isSupported() {
+    const { isPortable, isWindowsArm, platform } = this.platform;
+    return platform === 'windows' && !isWindowsArm && !isPortable;
+  }
+
+  get isAvailable() {
+    return this.program?.state === 'available';
+  }
+
+  /** One presenter at a time has it. */
+  get hasUsbAccess() {
+    return this.socket.usbAccess?.sessionId === this.currentUser.sessionId;
+  }
+
+  get isConnectedToBox() {
+    return this.hasUsbAccess && this.isAvailable && Boolean(this.program?.connectedToBox);
+  }
+
+  async disconnect() {
+    await this.program?.disconnect();
   }
 }

@@ -1,4 +1,4 @@
-import type { DesktopFace, ExtensionEvent, Tray } from '../../../../shells/desktop/face.ts';
+import type { DesktopFace, ExtensionEvent, Tray, UsbEvent } from '../../../../shells/desktop/face.ts';
 import type { PackagedAppFace } from '../../../../shells/packaged/face.ts';
 import type { PhoneFace } from '../../../../shells/phone/face.ts';
 import type { Plugins } from '../../../../shells/phone/plugins.ts';
@@ -44,6 +44,8 @@ export interface Host {
   tray: TrayIcon | null;
   /** Null outside the desktop shell. */
   extensionServer: ExtensionServer | null;
+  /** Null outside the desktop shell. */
+  usb: UsbPipe | null;
   /** Null where the client can't choose the network. */
   wifi: Wifi | null;
   /** Null where the client hears no beacons. */
@@ -66,6 +68,9 @@ export type ExtensionServer = DesktopFace['extension'] & {
   /** Returns what ends the listening. */
   listen: (handle: (event: ExtensionEvent) => void) => () => void;
 };
+
+/** The way to the program that brings a room's USB devices to this computer. */
+export type UsbPipe = DesktopFace['usb'] & { listen: (handle: (event: UsbEvent) => void) => () => void };
 
 /** Lets a box fetch a film of this computer, as long as it wants. */
 export interface Films {

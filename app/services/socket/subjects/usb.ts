@@ -16,7 +16,9 @@ export const state = {
     empty: null,
     keeps: true,
     take: (room: Room, access: { sessionId: string } | null) => {
-      if (!access && room.usbAccess && room.usbAccess.sessionId === room.id) room.trigger('usb_access_lost');
+      const isOwn = (holder: typeof access) => holder !== null && holder.sessionId === room.id;
+      // Nobody has it now, or another presenter has taken it over.
+      if (isOwn(room.usbAccess) && !isOwn(access)) room.trigger('usb_access_lost');
       room.usbAccess = access;
     },
   },

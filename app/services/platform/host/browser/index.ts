@@ -21,6 +21,7 @@ export const createBrowserHost: CreateHost = (platform) => ({
   films,
   tray: null,
   extensionServer: null,
+  usb: null,
   wifi: null,
   beacons: null,
   getLocalAddress: null,

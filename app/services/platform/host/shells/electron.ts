@@ -34,6 +34,7 @@ export const createHost: CreateHost = (platform) => {
       onChosen: (handle) => void shell.on('tray', handle),
     },
     extensionServer: { ...shell.extension, listen: (handle) => shell.on('extension', handle) },
+    usb: { ...shell.usb, listen: (handle) => shell.on('usb', handle) },
     films: createFilms(shell, desktopFile),
     files: createFileOperations(shell, browser.files),
     window: createWindow(shell, platform),

@@ -1,0 +1,172 @@
+import { associateDestroyableChild, registerDestructor } from '@ember/destroyable';
+import { tracked } from '@glimmer/tracking';
+import { task, timeout } from 'ember-concurrency';
+import type { UsbEvent } from '../../../shells/desktop/face.ts';
+import type Room from '../../models/room.ts';
+import type { UsbPipe } from '../platform/host/index.ts';
+import { isAttachedElsewhere, readDevices, type UsbDevice } from './devices.ts';
+import type UsbService from './index.ts';
+
+const REOPEN_AFTER = 5000;
+/** In ms. How long the program may take for a reply. */
+const PATIENCE = 10_000;
+
+interface Request {
+  text: string;
+  resolve: (reply: string) => void;
+  reject: (reason: Error) => void;
+}
+
+/** Tells the program what to do: one request after the other, and each piece that arrives is a whole reply. */
+export default class UsbProgram {
+  @tracked state: 'disconnected' | 'connecting' | 'available' = 'disconnected';
+  /** The program knows the devices of this room's box. */
+  @tracked connectedToBox = false;
+  /** As they were at the last look. */
+  @tracked devices: UsbDevice[] = [];
+
+  private pending?: Request;
+  private queue: Request[] = [];
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor(
+    private readonly usb: UsbService,
+    private readonly pipe: UsbPipe,
+  ) {
+    associateDestroyableChild(usb, this);
+    registerDestructor(this, pipe.listen(this.handle));
+    usb.socket.on('usb_access_lost', this.leaveBox);
+    registerDestructor(this, () => usb.socket.off('usb_access_lost', this.leaveBox));
+  }
+
+  private get logger() {
+    return this.usb.logger;
+  }
+
+  // The link to the program
+
+  /** Does nothing while it stands. */
+  async open() {
+    if (this.state !== 'disconnected') return;
+    this.logger.info('connecting');
+    this.state = 'connecting';
+    let isRunning;
+    try {
+      isRunning = await this.pipe.open();
+    } catch (error) {
+      this.logger.warn('error', { error });
+      this.end();
+      throw error;
+    }
+    if (!isRunning) {
+      this.state = 'disconnected';
+      this.logger.warn("USB passthrough pipe missing (is DuruUSB.exe running?), don't retry until told to");
+      return;
+    }
+    this.logger.info('connected');
+    this.state = 'available';
+  }
+
+  private reopen = task({ restartable: true }, async () => {
+    this.logger.info('reconnecting after delay');
+    await timeout(REOPEN_AFTER);
+    await this.open().catch(() => {}); // it is logged, and the next try follows
+  });
+
+  private handle = (event: UsbEvent) => {
+    if ('reply' in event) return this.handleReply(event.reply);
+    this.logger.warn('disconnected', event.closed);
+    this.end();
+  };
+
+  private end() {
+    clearTimeout(this.timer);
+    this.pending?.reject(new Error('lost connection'));
+    for (const { reject } of this.queue.splice(0)) reject(new Error('not connected'));
+    this.pending = undefined;
+    this.state = 'disconnected';
+    this.forgetBox();
+    void this.reopen.perform();
+  }
+
+  // Requests
+
+  private sendMessage(text: string) {
+    if (this.state !== 'available') return Promise.reject(new Error('not connected'));
+    // A line feed in an address would begin another request.
+    if (/\p{Cc}/u.test(text)) return Promise.reject(new Error('not a request'));
+    return new Promise<string>((resolve, reject) => {
+      this.queue.push({ text, resolve, reject });
+      this.sendNext();
+    });
+  }
+
+  private sendNext() {
+    if (this.pending) return;
+    this.pending = this.queue.shift();
+    if (!this.pending) return;
+    const { text } = this.pending;
+    this.logger.debug('sending request', { text });
+    void this.pipe.send(text);
+    this.timer = setTimeout(() => this.giveUp(), PATIENCE);
+  }
+
+  /** Replies have no names, so one that comes too late would answer the next request. */
+  private giveUp() {
+    this.logger.warn('no reply');
+    void this.pipe.close();
+    this.end();
+  }
+
+  private handleReply(reply: string) {
+    const { pending } = this;
+    if (!pending) return this.logger.error('response without pending message');
+    this.logger.debug('received response', { reply });
+    clearTimeout(this.timer);
+    this.pending = undefined;
+    if (/^(FAILED|ERROR)/.test(reply)) pending.reject(new Error(reply));
+    else pending.resolve(reply);
+    this.sendNext();
+  }
+
+  // The devices of the room
+
+  async connect({ ip_address }: Room) {
+    await this.sendMessage('MANUAL HUB REMOVE ALL');
+    await this.sendMessage(`MANUAL HUB ADD,${ip_address}`);
+    this.connectedToBox = this.state === 'available';
+  }
+
+  async disconnect() {
+    await this.sendMessage('MANUAL HUB REMOVE ALL');
+    this.forgetBox();
+  }
+
+  private forgetBox() {
+    this.connectedToBox = false;
+    this.devices = [];
+  }
+
+  private leaveBox = () => {
+    if (this.state !== 'available') return;
+    this.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
+  };
+
+  /** Looks at the devices, and frees those that another connection has left attached. */
+  async refreshDevices() {
+    const devices = readDevices(await this.sendMessage('GET CLIENT STATE'));
+    if (this.connectedToBox) this.devices = devices;
+    for (const device of devices.filter(isAttachedElsewhere)) {
+      this.detach(device).catch((error: unknown) => this.logger.warn('a device is still in use', { error }));
+    }
+  }
+
+  async attach(device: UsbDevice) {
+    if (isAttachedElsewhere(device)) await this.detach(device);
+    await this.sendMessage(`USE,${device.address}`);
+  }
+
+  async detach({ address }: UsbDevice) {
+    await this.sendMessage(`STOP USING,${address}`);
+  }
+}

@@ -1,0 +1,42 @@
+/** Talks to the program that brings a room's USB devices to this computer. It is installed beside Duru, on Windows. */
+import { connect, type Socket } from 'node:net';
+import { join } from 'node:path';
+import type { HostFace, UsbEvent } from './face.ts';
+import { isScripted } from './system.ts';
+
+/** On another system, a script plays the program at a socket of its own. */
+const PIPE = isScripted ? join(process.env.DURU_SCRIPTS ?? '', 'usb.socket') : String.raw`\\.\pipe\snclient`;
+
+export function createUsb(tell: (event: UsbEvent) => void) {
+  let pipe: Socket | undefined;
+
+  const close = () => {
+    pipe?.removeAllListeners('close').destroy();
+    pipe = undefined;
+  };
+
+  const usb: HostFace['usb'] = {
+    async open() {
+      close();
+      const opened = connect(PIPE);
+      try {
+        await new Promise<void>((resolve, reject) => opened.once('connect', resolve).once('error', reject));
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
+        throw error;
+      }
+      pipe = opened;
+      opened.on('error', () => {}); // `close` follows
+      opened.on('data', (data) => tell({ reply: data.toString() }));
+      opened.on('close', (hadError) => tell({ closed: { hadError } }));
+      return true;
+    },
+    async send(request) {
+      pipe?.write(`${request}\n`);
+    },
+    async close() {
+      close();
+    },
+  };
+  return { usb, close };
+}

@@ -1,0 +1,82 @@
+import { once } from 'node:events';
+import { createServer, type Socket } from 'node:net';
+import { join } from 'node:path';
+import { enterRoom, expect, test, type Desktop } from './desktop.ts';
+
+/** Plays the program that brings a room's USB devices to a computer. */
+async function playProgram(desktop: Desktop) {
+  const devices = new Map([
+    ['1', { product: 'product="Document camera" vendor="Lumen"', user: '' }],
+    ['2', { product: '', user: 'another' }],
+  ]);
+  const heard: string[] = [];
+  const sockets = new Set<Socket>();
+  const describe = () =>
+    [...devices].map(
+      ([address, { product, user }]) =>
+        `<device address="${address}" ${product} state="${user ? 3 : 1}" connectionUUID="own" boundConnectionUUID="${user}"/>`,
+    );
+
+  function answer(request: string) {
+    const [order = '', address = ''] = request.split(',');
+    if (order === 'GET CLIENT STATE') return `<state><connection hostname="hub"/>${describe().join('')}</state>`;
+    heard.push(request);
+    if (order === 'MANUAL HUB REMOVE ALL') for (const device of devices.values()) device.user = '';
+    const device = devices.get(address.replace('hub.', ''));
+    if (device) device.user = order === 'USE' ? 'own' : '';
+    return 'OK';
+  }
+
+  const server = createServer((socket) => {
+    sockets.add(socket);
+    socket.on('data', (data) => {
+      for (const request of data.toString().split('\n').filter(Boolean)) socket.write(answer(request));
+    });
+  });
+  await once(server.listen(join(desktop.folder, 'scripts', 'usb.socket')), 'listening');
+  return {
+    heard,
+    devices,
+    stop: () => {
+      server.close();
+      for (const socket of sockets) socket.destroy();
+    },
+  };
+}
+
+test('a USB device of the room works on the computer of one presenter at a time', async ({ backend, box, desktop }) => {
+  const program = await playProgram(desktop);
+  await backend.change('organisations', '1', { enable_usb_passthrough: true });
+  const page = await desktop.start({ system: 'windows' });
+  await enterRoom(page);
+  const button = page.getByRole('button', { name: 'UsbPassthrough' });
+  const dialog = page.getByRole('dialog', { name: 'Connect USB devices' });
+  const camera = dialog.getByRole('listitem').filter({ hasText: 'Document camera' });
+
+  await button.click();
+  const { hostname } = new URL(box.url);
+  await expect(dialog.getByRole('listitem')).toHaveText([/Document camera/, /Unknown/]);
+  expect(program.heard.slice(0, 2)).toEqual(['MANUAL HUB REMOVE ALL', `MANUAL HUB ADD,${hostname}`]);
+  await camera.getByRole('button', { name: 'Connect', exact: true }).click();
+  await expect(camera.getByRole('button', { name: 'Disconnect' })).toBeVisible();
+  expect(program.devices.get('1')?.user).toBe('own');
+  await dialog.getByRole('button', { name: 'Done' }).click();
+  expect(box.room.state.usb_access).not.toBeNull();
+
+  const removals = () => program.heard.filter((request) => request === 'MANUAL HUB REMOVE ALL').length;
+  expect(removals()).toBe(1);
+  box.room.set({ usb_access: { session_id: 'another presenter' } });
+  await expect.poll(removals).toBe(2);
+  await button.click();
+  await expect(page.getByText('Another presenter is connected to USB devices in this room.')).toBeVisible();
+  await page.getByRole('button', { name: 'Confirm Option' }).click();
+  await camera.getByRole('button', { name: 'Connect', exact: true }).click();
+  await camera.getByRole('button', { name: 'Disconnect' }).click();
+  await expect(camera.getByRole('button', { name: 'Connect', exact: true })).toBeVisible();
+  expect(program.heard.at(-1)).toBe('STOP USING,hub.1');
+
+  program.stop();
+  await expect(dialog).toContainText('USB passthrough is not currently available');
+  await dialog.getByRole('button', { name: 'Done' }).click();
+  await expect.poll(() => box.room.state.usb_access).toBeNull();
+});
