@@ -1,5 +1,6 @@
 import { PASSWORD } from '../peers/backend/index.ts';
 import { runDesktop } from '../shells/desktop/run.ts';
+import { startPackagedApp } from '../shells/packaged/host.ts';
 import { startPhone } from '../shells/phone/host.ts';
 import { runScriptedApplication } from '../shells/scripted/run.ts';
 import { startSchool } from './school.ts';
@@ -23,10 +24,15 @@ Duru opens in its own window. Pick Harbourview School and sign in:
 Closing the window hides it. Ctrl+C ends it.`);
 }
 
-const [kind, ...args] = process.argv.slice(2);
+/** Their native halves aren't part of Duru. Hosts play them. */
+const scripted = new Map([
+  ['--phone', { name: 'phone', start: startPhone }],
+  ['--packaged', { name: 'packaged', start: startPackagedApp }],
+]);
+
+const [kind = '', ...args] = process.argv.slice(2);
 const dist = DURU_DIST ?? 'dist';
-if (kind === '--phone') {
-  // A phone's native half isn't part of Duru. A host plays it.
-  await runScriptedApplication({ name: 'phone', start: startPhone, dist, launch: args, prepare: findSchool });
-} else await runDesktop({ dist, launch: process.argv.slice(2), prepare: findSchool });
+const application = scripted.get(kind);
+if (application) await runScriptedApplication({ ...application, dist, launch: args, prepare: findSchool });
+else await runDesktop({ dist, launch: process.argv.slice(2), prepare: findSchool });
 process.exit();

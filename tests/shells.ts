@@ -1,4 +1,5 @@
 import type { DesktopFace, HostInfo } from '../shells/desktop/face.ts';
+import type { PackagedAppFace } from '../shells/packaged/face.ts';
 import type { PhoneFace, PhoneInfo } from '../shells/phone/face.ts';
 
 /** A host object whose host never answers, except for what it holds itself. */
@@ -25,3 +26,5 @@ export const phoneShell = (info: Partial<PhoneInfo> = {}, answers: Partial<Phone
     info: { system: 'android', model: 'Pixel 8', id: 'a phone', version: '14.0', ...info },
     ...answers,
   });
+
+export const packagedApp = () => silentHost<PackagedAppFace>({ shell: 'chrome' });

@@ -1,18 +1,16 @@
 /* The packaged browser app: it hands alerts over in its storage, and can't keep the user's hands off by itself. */
-const packagedStorage = globalThis.chrome?.storage?.local;
+const packagedStorage = globalThis.duruHost?.texts;
 
 function followPackagedPayload(show) {
-  packagedStorage.get('emergency_payload', ({ emergency_payload }) => emergency_payload && show(emergency_payload));
-  globalThis.chrome.storage.onChanged.addListener(({ emergency_payload }, area) => {
-    if (area === 'local' && emergency_payload?.newValue) show(emergency_payload.newValue);
-  });
+  const take = (text) => text && show(JSON.parse(text));
+  globalThis.duruHost.on('stored', ({ key, text }) => key === 'emergency_payload' && take(text));
+  packagedStorage.read('emergency_payload').then(take);
 }
 
 function acknowledgeInPackagedApp() {
-  packagedStorage.set({ emergency_ack: Date.now() }, () => {
-    const error = globalThis.chrome.runtime?.lastError;
-    if (error) console.error('the acknowledgement was not written', error);
-  });
+  packagedStorage
+    .write('emergency_ack', String(Date.now()))
+    .catch((error) => console.error('the acknowledgement was not written', error));
 }
 
 /** Its content rules forbid remote pictures in the page, but not to fetch them. */

@@ -1,15 +1,11 @@
 /** An emergency in a window of its own. It covers the screen until its user acknowledges it, whatever became of the client's. */
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
 import { Bridge } from './bridge.ts';
+import { coverScreen } from './cover.ts';
 import type { HostFace } from './face.ts';
 import type { Pipe } from './pipe.ts';
 import { info } from './system.ts';
 
-const run = promisify(execFile);
-
 const PAGE = '/device-alerts/emergency.html';
-const TITLE = 'Emergency Alert';
 /** In ms. How often the window is brought back to the front. */
 const REFOCUS = 500;
 
@@ -38,15 +34,7 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
   /** Other windows may have come forward, and the user may have closed this one. */
   async function cover() {
     if (!view) return isOpening ? undefined : open();
-    const { windowId, bounds } = await pipe.send('Browser.getWindowForTarget', { targetId: view.target });
-    if (bounds.windowState === 'minimized') {
-      await pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
-    } else if (bounds.windowState !== 'fullscreen') {
-      await pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } });
-    }
-    await pipe.send('Target.activateTarget', { targetId: view.target });
-    // Full screen alone doesn't keep other windows from being opened over it. Where this tool is missing, it has to do.
-    if (process.platform === 'linux') await run('wmctrl', ['-F', '-r', TITLE, '-b', 'add,above']).catch(() => {});
+    await coverScreen(pipe, view.target);
   }
 
   const tend = () => void cover().catch((error: Error) => console.warn(`the alert is not in front: ${error.message}`));

@@ -1,5 +1,4 @@
 /** Plays a phone or a tablet around the client: a browser in its size, and everything that the native half would do. */
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { lookup } from 'mrmime';
 import { createFiles } from '../desktop/files.ts';
@@ -7,6 +6,7 @@ import { openOutside } from '../desktop/links.ts';
 import { serveFilm } from '../desktop/tunnel.ts';
 import { startScripted, type Device, type Start } from '../scripted/host.ts';
 import { openPage, type OpenPage } from '../scripted/pages.ts';
+import { openTexts } from '../scripted/texts.ts';
 import { createEncoder } from './encoder.ts';
 import type { PhoneEvents, PhoneFile, PhoneInfo, PhoneWishes } from './face.ts';
 import { pickFiles } from './picker.ts';
@@ -113,24 +113,4 @@ export function startPhone(start: Start) {
     flags: [`--window-size=${width},${height}`],
     create,
   });
-}
-
-/** The phone's key-value storage, as a file. */
-async function openTexts(file: string): Promise<PhoneWishes['texts']> {
-  const texts: Record<string, string> = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'));
-  /** One after the other, so that the newest state is the last. */
-  let written = Promise.resolve();
-  const store = () => (written = written.then(() => writeFile(file, JSON.stringify(texts), { mode: 0o600 })));
-  await mkdir(join(file, '..'), { recursive: true });
-  return {
-    read: (key) => Promise.resolve(texts[key] ?? null),
-    write(key, text) {
-      texts[key] = text;
-      return store();
-    },
-    remove(key) {
-      delete texts[key];
-      return store();
-    },
-  };
 }

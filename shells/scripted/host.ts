@@ -23,6 +23,8 @@ export interface Start {
 /** What an application's own half works with. */
 export interface Device<Events extends object> {
   pipe: Pipe;
+  /** Of the browser. */
+  pid: number | undefined;
   /** Of the client's page. */
   session: string;
   target: string;
@@ -40,6 +42,8 @@ interface Application<Events extends object> extends Start {
     wishes: object;
     /** The user has started the application again, with these arguments. */
     launched: (args: string[]) => void;
+    /** Hears of each file that the user has chosen in the page. */
+    chosen?: (path: string) => Promise<void>;
   }>;
 }
 
@@ -48,13 +52,14 @@ export async function startScripted<Events extends object>(application: Applicat
   let letIn = () => {};
   const ready = new Promise<void>((resolve) => (letIn = resolve));
   const site = await serveSite({ dist, configure, origin: ORIGIN, ready });
-  const { pipe, exited, kill } = startBrowser({ origin: ORIGIN, port: site.port, profile, flags });
+  const { pipe, exited, pid, kill } = startBrowser({ origin: ORIGIN, port: site.port, profile, flags });
   const target = await firstPage(pipe);
   const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
   const bridge = new Bridge<Events>(pipe, { session, target, origin: ORIGIN });
   const raise: typeof bridge.raise = (name, data) => bridge.raise(name, data);
 
-  const { launched, wishes } = await create({ pipe, session, target, site, origin: ORIGIN, raise });
+  const { chosen, launched, wishes } = await create({ pipe, pid, session, target, site, origin: ORIGIN, raise });
+  if (chosen) bridge.chosen = chosen;
   const stop = followOrders((order) => {
     if (order.launch) launched(order.launch);
     if (order.raise) void raise(order.raise as keyof Events, (order.data ?? null) as Events[keyof Events]);

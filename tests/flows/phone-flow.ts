@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { AMIRA, enterRoom, expect, logIn, shareButton, test } from './phone.ts';
+import { AMIRA, enterRoom, expect, logIn, shareButton, test } from './devices.ts';
 
 /** An advertisement as Android hands it over: flags, the boxes' service with the room's id, and the end. */
 const beacon = (shortId: string) => [2, 1, 6, 12, 0x16, 0x0a, 0x18, 0, ...Buffer.from(shortId), 0];

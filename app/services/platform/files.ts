@@ -17,16 +17,11 @@ export interface PhoneFile {
   path: string;
 }
 
-/** What the packaged browser app gets from its file chooser. */
-export interface FileEntry {
-  file: (found: (file: File) => void, failed: (error: unknown) => void) => void;
-}
-
 /** In a browser and in the packaged app, a `Blob` made in memory can stand for a file. */
-export const opaqueFile = (file: string | PhoneFile | FileEntry | Blob) => file as unknown as OpaqueFile;
+export const opaqueFile = (file: string | PhoneFile | Blob) => file as unknown as OpaqueFile;
 export const desktopFile = (file: OpaqueFile) => file as unknown as string;
 export const phoneFile = (file: OpaqueFile) => file as unknown as PhoneFile;
-export const packagedAppFile = (file: OpaqueFile) => file as unknown as FileEntry | Blob;
+export const packagedAppFile = (file: OpaqueFile) => file as unknown as string | Blob;
 export const browserFile = (file: OpaqueFile) => file as unknown as File;
 
 /** Other texts mean pictures and videos. */

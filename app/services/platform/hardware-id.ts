@@ -1,4 +1,5 @@
 import config from '../../config/index.ts';
+import { localStorageStore, type KeyValueStore } from '../../lib/device-storage/key-value-store.ts';
 import Logger from '../../lib/logger/index.ts';
 import { firstScreen } from '../../lib/util/firstScreen.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
@@ -13,8 +14,12 @@ async function getFingerprint() {
   return visitorId;
 }
 
-export async function getLocalStorageHardwareId(logger: Logger) {
-  const known = localStorage.getItem(config.hardwareKey);
+/** For shells and systems that have no id of their own. */
+export async function getStoredHardwareId(
+  logger: Logger,
+  texts: Pick<KeyValueStore, 'read' | 'write'> = localStorageStore,
+) {
+  const known = await texts.read(config.hardwareKey);
   if (known) return known;
   const fingerprint = await getFingerprint().catch((error: unknown) => {
     // Content blockers may block the library. A random id works as well, since it is stored.
@@ -22,7 +27,7 @@ export async function getLocalStorageHardwareId(logger: Logger) {
     return uuid();
   });
   const id = `browser-${fingerprint}`;
-  localStorage.setItem(config.hardwareKey, id);
+  await texts.write(config.hardwareKey, id);
   return id;
 }
 

@@ -229,6 +229,7 @@ export default class PlatformService extends Capabilities {
   }
 
   alertWindow = this.host.alertWindow;
+  windowControls = this.host.windowControls;
   beacons = this.host.beacons;
   getLocalAddress = this.host.getLocalAddress;
   screenshare = this.host.screenPlugins?.screenshare;

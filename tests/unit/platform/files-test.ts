@@ -3,7 +3,7 @@ import { module, test } from 'qunit';
 import { loadShell } from 'duru/services/platform/host/index';
 import { opaqueFile } from 'duru/services/platform/index';
 import type PlatformService from 'duru/services/platform/index';
-import { desktopShell, phoneShell } from '../../shells.ts';
+import { desktopShell, packagedApp, phoneShell } from '../../shells.ts';
 
 module('Files of a plain browser', function (hooks) {
   setupTest(hooks);
@@ -81,7 +81,7 @@ module('The shell around the page', function (hooks) {
 
   const shells: [host: typeof globalThis.duruHost, wrapper: string, system: string][] = [
     [undefined, 'browser', 'browser'],
-    [{ shell: 'chrome' }, 'chrome', 'chrome'],
+    [packagedApp(), 'chrome', 'chrome'],
     [phoneShell({ system: 'ios' }), 'capacitor', 'ios'],
     [desktopShell({ system: 'mac' }), 'electron', 'mac'],
   ];

@@ -33,6 +33,8 @@ export interface Host {
   files: FileOperations;
   pictures: PictureOperations;
   system: SystemOperations;
+  /** Null where the system draws the buttons of the window. */
+  windowControls: WindowControls | null;
   /** Null where the page itself shows alerts. */
   alertWindow: AlertWindow | null;
   /** Null outside the desktop shell. */
@@ -136,6 +138,15 @@ export interface WindowOperations {
   getDisplayId: () => number | null;
   /** Moves the window away from the shared display. Returns false when it wasn't on it. */
   leaveSharedDisplay: () => Promise<boolean>;
+}
+
+/** What the client needs to draw the buttons of its own window. */
+export interface WindowControls {
+  isMaximised: () => boolean;
+  /** Returns what ends the listening. */
+  onChanged: (handle: () => void) => () => void;
+  /** Ends the application. */
+  close: () => void;
 }
 
 export interface ToolbarShape {

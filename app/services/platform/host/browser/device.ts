@@ -1,5 +1,5 @@
 import parseUserAgent from 'ua-parser-js';
-import { getLocalStorageHardwareId, hashHardwareId } from '../../hardware-id.ts';
+import { getStoredHardwareId, hashHardwareId } from '../../hardware-id.ts';
 import type PlatformService from '../../index.ts';
 import { followStartLink } from '../../links/start.ts';
 
@@ -42,7 +42,7 @@ export function setUpBrowser(platform: PlatformService) {
   const { friendlyName, ...traits } = readUserAgent(platform.userAgent);
   Object.assign(platform, traits);
   platform.osVersionFriendly = Promise.resolve(friendlyName);
-  platform.hardwareId = hashHardwareId(getLocalStorageHardwareId(platform.logger));
+  platform.hardwareId = hashHardwareId(getStoredHardwareId(platform.logger));
   platform.hardwareId.catch((error: unknown) => platform.logger.warn('no hardware id', { error }));
   platform.isPwa = platform.isHttpsContext || matchMedia('(display-mode: standalone)').matches;
 

@@ -15,6 +15,7 @@ export const createBrowserHost: CreateHost = (platform) => ({
   files: createFileOperations(platform.logger),
   pictures,
   system,
+  windowControls: null,
   alertWindow: null,
   programs: null,
   logs: null,

@@ -1,16 +1,64 @@
+import type { PackagedAppFace } from '../../../../../shells/packaged/face.ts';
+import type { KeyValueStore } from '../../../../lib/device-storage/key-value-store.ts';
+import { packagedAppFile } from '../../files.ts';
+import { listenToPage } from '../browser/device.ts';
 import { createBrowserHost } from '../browser/index.ts';
+import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
+import { createAlertWindow } from './chrome/alert-window.ts';
+import { createFileOperations } from './chrome/files.ts';
+import { identify } from './chrome/identity.ts';
+import { followLife } from './chrome/life.ts';
+import { localAddress } from './chrome/network.ts';
+import { createPictures } from './chrome/pictures.ts';
+import { createWindow } from './chrome/window.ts';
 
+export function createTextStore(): KeyValueStore {
+  const { sharedTexts, texts } = globalThis.duruHost as PackagedAppFace;
+  return {
+    name: 'chrome',
+    ...texts,
+    read: async (key) => {
+      const text = await texts.read(key);
+      const shared = text === null ? await sharedTexts.read(key) : null;
+      if (shared === null) return text;
+      await texts.write(key, shared);
+      await sharedTexts.remove(key);
+      return shared;
+    },
+  };
+}
+
+/** The application for Chromebooks. */
 export const createHost: CreateHost = (platform) => {
   const browser = createBrowserHost(platform);
+  const shell = globalThis.duruHost as PackagedAppFace;
+  const { controls, window } = createWindow(shell, platform);
   return {
     ...browser,
     wrapper: 'chrome',
     packaged: true,
-    system: { ...browser.system, mayUseCameras: () => Promise.resolve(false) },
+    window,
+    windowControls: controls,
+    alertWindow: createAlertWindow(shell, platform),
+    files: createFileOperations(shell, browser.files),
+    films: createFilms(shell, (file) => packagedAppFile(file) as string),
+    getLocalAddress: () => localAddress(shell, platform),
+    pictures: createPictures(shell, browser.pictures),
+    system: {
+      ...browser.system,
+      mayUseCameras: () => Promise.resolve(false),
+      open: (address) => {
+        shell.system
+          .openOutside(address)
+          .catch((error: unknown) => platform.logger.warn('an address did not open', { error }));
+      },
+    },
     start: () => {
-      browser.start();
-      platform.platform = 'chrome';
+      platform.logger.info('running as chrome packaged app');
+      listenToPage(platform);
+      identify(shell, platform);
+      followLife(shell, platform);
     },
   };
 };

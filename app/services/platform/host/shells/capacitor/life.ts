@@ -1,8 +1,7 @@
 import { next } from '@ember/runloop';
 import type { PhoneEvents, PhoneFace } from '../../../../../../shells/phone/face.ts';
-import { firstScreen } from '../../../../../lib/util/firstScreen.ts';
 import type PlatformService from '../../../index.ts';
-import { parseLink } from '../../../links/link.ts';
+import { followLink } from '../../follow-link.ts';
 
 /** In ms. A start that hangs must not hide behind the splash screen. */
 const SPLASH_PATIENCE = 2000;
@@ -33,16 +32,13 @@ export function followLife(shell: PhoneFace, platform: PlatformService) {
   });
   listen('back', () => document.dispatchEvent(new Event('backButton')));
 
-  /** A link that came with the start waits for the first screen: the router is still at work there. */
-  async function follow(text: string | null) {
-    const link = text === null ? null : parseLink(text);
-    await firstScreen;
-    if (link) await platform.handleLink(link);
-  }
   const report = (error: unknown) => logger.error('a link was not followed', { error });
-  listen('link', (text) => void follow(text).catch(report));
-  listen('shortcut', (id) => void follow(`https://duru/${id}?notify=false`).catch(report));
-  shell.app.launch().then(follow).catch(report);
+  const follow = (text: string) => void followLink(platform, text).catch(report);
+  listen('link', follow);
+  listen('shortcut', (id) => follow(`https://duru/${id}?notify=false`));
+  shell.app.launch().then((text) => {
+    if (text !== null) follow(text);
+  }, report);
 
   listen('transfer', ({ loaded, total }) => {
     if (total) platform.logFileTransferProgress(loaded / total);

@@ -1,6 +1,6 @@
 import type { DesktopFace, HostInfo } from '../../../../../../shells/desktop/face.ts';
 import Logger from '../../../../../lib/logger/index.ts';
-import { getLocalStorageHardwareId, hashHardwareId } from '../../../hardware-id.ts';
+import { getStoredHardwareId, hashHardwareId } from '../../../hardware-id.ts';
 import { parseVersion } from '../../../identity.ts';
 import type PlatformService from '../../../index.ts';
 import type { Programs } from '../../index.ts';
@@ -74,7 +74,7 @@ export function identify({ info }: DesktopFace, programs: Programs, platform: Pl
 
   const readHardwareId = async () => {
     const own = await identity.hardwareId().catch((error: unknown) => logger.warn('no hardware id', { error }));
-    return own || getLocalStorageHardwareId(logger);
+    return own || getStoredHardwareId(logger);
   };
   platform.hardwareId = hashHardwareId(readHardwareId());
   platform.hardwareId.catch((error: unknown) => logger.warn('no hardware id', { error }));

@@ -1,7 +1,6 @@
 import type { DesktopFace } from '../../../../../../shells/desktop/face.ts';
-import { firstScreen } from '../../../../../lib/util/firstScreen.ts';
 import type PlatformService from '../../../index.ts';
-import { parseLink } from '../../../links/link.ts';
+import { followLink } from '../../follow-link.ts';
 
 /** Links of the application's own scheme open it on every system. */
 const SCHEME = 'duru:';
@@ -39,13 +38,7 @@ export function followLife(shell: DesktopFace, platform: PlatformService) {
 
 async function followLaunch(platform: PlatformService, args: string[]) {
   const text = args.find((argument) => argument.startsWith(SCHEME));
-  if (text === undefined) return;
-  const link = parseLink(text);
-  // Links carry guest codes and sign-ins, which no log may hold.
-  if (!link) return platform.logger.warn('invalid link');
-  platform.logger.info('handling link', { path: link.pathname });
-  await firstScreen;
-  await platform.handleLink(link);
+  if (text !== undefined) await followLink(platform, text);
 }
 
 /** Neither a box that is silent nor a full disk keeps the other steps from being done. */

@@ -1,0 +1,16 @@
+import type { PackagedAppFace } from '../../../../../../shells/packaged/face.ts';
+import { fetchBlob } from '../../../../../lib/util/fetchBlob.ts';
+import type { PictureOperations } from '../../index.ts';
+import { putFile } from '../../served-files.ts';
+
+export const createPictures = ({ files }: PackagedAppFace, browser: PictureOperations): PictureOperations => ({
+  ...browser,
+  saveScreenshot: async (name, url) => {
+    // Fetched first: without a picture, nobody has to choose a place for it.
+    const picture = await fetchBlob(url);
+    const address = await files.save(name);
+    if (address === null) return false;
+    await putFile(address, picture);
+    return true;
+  },
+});

@@ -1,0 +1,42 @@
+/** The window of an emergency. The client's page decides when it opens, and its own page reads what it shows. */
+import { Bridge } from '../desktop/bridge.ts';
+import { coverScreen } from '../desktop/cover.ts';
+import type { Device } from '../scripted/host.ts';
+import type { PackagedAppEvents, PackagedAppWishes } from './face.ts';
+
+const PAGE = '/device-alerts/emergency.html';
+
+export function createAlertWindow(
+  { origin, pipe, raise }: Device<PackagedAppEvents>,
+  texts: PackagedAppWishes['texts'],
+) {
+  let view: { bridge: Bridge<PackagedAppEvents>; session: string; target: string } | undefined;
+
+  pipe.listen(({ method, params, sessionId }) => {
+    if (!view) return;
+    if (method === 'Page.frameResized' && sessionId === view.session) void raise('alert.changed', null);
+    if (method !== 'Target.detachedFromTarget' || params.sessionId !== view.session) return;
+    view = undefined;
+    void raise('alert.closed', null);
+  });
+
+  const alert: PackagedAppWishes['alert'] = {
+    async open() {
+      const { targetId: target } = await pipe.send('Target.createTarget', { url: 'about:blank', newWindow: true });
+      const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
+      const bridge = new Bridge<PackagedAppEvents>(pipe, { session, target, origin });
+      view = { bridge, session, target };
+      await bridge.open({ texts }, {}, 'chrome');
+      await pipe.send('Page.navigate', { url: origin + PAGE }, session);
+    },
+    async cover() {
+      if (view) await coverScreen(pipe, view.target);
+    },
+    close: () => Promise.resolve(view && pipe.tell('Target.closeTarget', { targetId: view.target })),
+  };
+  return {
+    alert,
+    /** The alert's page hears of changes, too. */
+    stored: (change: PackagedAppEvents['stored']) => void view?.bridge.raise('stored', change),
+  };
+}

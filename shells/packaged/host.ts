@@ -1,0 +1,87 @@
+/** Plays a Chromebook around the client, with the application that it runs in. */
+import { mkdir } from 'node:fs/promises';
+import { homedir, networkInterfaces } from 'node:os';
+import { basename, join } from 'node:path';
+import { createFiles } from '../desktop/files.ts';
+import { openOutside } from '../desktop/links.ts';
+import { serveFilm } from '../desktop/tunnel.ts';
+import { startScripted, type Device, type Start } from '../scripted/host.ts';
+import { openTexts } from '../scripted/texts.ts';
+import { createAlertWindow } from './alert.ts';
+import { Background } from './background.ts';
+import type { PackagedAppEvents, PackagedAppWishes } from './face.ts';
+import { createWindow, SIZE } from './window.ts';
+
+/** The application is for ChromeOS. Elsewhere it sends its users to another one. */
+const DEVICES = {
+  chromebook: { system: 'X11; CrOS x86_64 16033.51.0', engine: 138 },
+  windows: { system: 'Windows NT 10.0; Win64; x64', engine: 138 },
+} as const;
+
+const DOWNLOADS = join(homedir(), 'Downloads');
+
+export function startPackagedApp(start: Start) {
+  const { engine, system } = DEVICES[(process.env.DURU_DEVICE ?? 'chromebook') as keyof typeof DEVICES];
+  const userAgent = `Mozilla/5.0 (${system}) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${engine}.0.0.0 Safari/537.36`;
+
+  async function create(device: Device<PackagedAppEvents>) {
+    const { pipe, raise, session, site, target } = device;
+    const { allowed, files, remember } = await createFiles(start.profile, site, []);
+    const texts = await openTexts(join(start.profile, 'texts.json'), (key, text) => {
+      void raise('stored', { key, text });
+      stored({ key, text });
+    });
+    const { read, remove } = await openTexts(join(start.profile, 'shared-texts.json'));
+    const window = createWindow(device);
+    const { alert, stored } = createAlertWindow(device, texts);
+    const background = new Background(
+      { show: window.show, post: (launch) => void raise('launch', launch) },
+      start.launch[0],
+    );
+    pipe.listen(({ method, params, sessionId }) => {
+      const { frame } = params ?? {};
+      if (sessionId === session && method === 'Page.frameNavigated' && frame.id === target) background.disconnect();
+    });
+
+    const wishes: PackagedAppWishes = {
+      background: { connect: () => Promise.resolve(background.connect()) },
+      system: {
+        languages: () => Promise.resolve(['en-US', 'en']),
+        addresses: () =>
+          Promise.resolve(
+            Object.entries(networkInterfaces()).flatMap(([adapter, entries = []]) =>
+              entries.map(({ address }) => ({ adapter, address })),
+            ),
+          ),
+        openOutside,
+      },
+      window,
+      alert,
+      files: {
+        address: files.address,
+        stat: files.stat,
+        hash: files.hash,
+        // Nobody is asked here. A script says what the user would do.
+        async save(name) {
+          await mkdir(DOWNLOADS, { recursive: true });
+          return site.writable(join(DOWNLOADS, basename(name)));
+        },
+      },
+      films: {
+        serve: ({ host, port, path }) =>
+          serveFilm({ host, port, path: allowed(path) }, () => void raise('film.ended', path)),
+      },
+      texts,
+      sharedTexts: { read, remove },
+    };
+    return { launched: ([link]: string[]) => void background.launch(link), chosen: remember, wishes };
+  }
+
+  return startScripted<PackagedAppEvents>({
+    ...start,
+    shell: 'chrome',
+    info: {},
+    flags: [`--window-size=${SIZE.width},${SIZE.height}`, `--user-agent=${userAgent}`],
+    create,
+  });
+}

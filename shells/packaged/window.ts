@@ -1,0 +1,60 @@
+/** The application's window: no frame of the system, and a size between limits that the page sets. */
+import { windowOf } from '../desktop/window.ts';
+import type { Device } from '../scripted/host.ts';
+import type { Limits, PackagedAppEvents, PackagedAppWishes } from './face.ts';
+
+export const SIZE = { width: 960, height: 645 };
+
+export function createWindow({ pipe, pid, raise, session, target }: Device<PackagedAppEvents>) {
+  const own = windowOf(pipe, { target, session, pid });
+  const limits: Limits = { smallest: SIZE, largest: null };
+  let shown = 'normal';
+
+  const within = (side: 'width' | 'height', size: number) =>
+    Math.max(Math.min(size, limits.largest?.[side] ?? Infinity), limits.smallest?.[side] ?? 0);
+
+  /** The browser tells only that the size of the page has changed. */
+  async function report() {
+    const { state } = await own.state();
+    if (state === shown) return;
+    shown = state;
+    await raise('window.changed', state);
+  }
+
+  pipe.listen(({ method, sessionId }) => {
+    if (sessionId !== session) return;
+    if (method === 'Page.loadEventFired') void own.frameless(true);
+    if (method === 'Page.frameResized') report().catch(() => {}); // the window is gone
+  });
+
+  const window: PackagedAppWishes['window'] = {
+    show: own.show,
+    hide: own.hide,
+    minimise: own.minimise,
+    restore: own.restore,
+    fullscreen: own.fullscreen,
+    state: own.state,
+    place({ width, height, ...corner }) {
+      return own.place({
+        ...corner,
+        ...(width !== undefined && { width: within('width', width) }),
+        ...(height !== undefined && { height: within('height', height) }),
+      });
+    },
+    async maximise() {
+      const { windowId } = await pipe.send('Browser.getWindowForTarget', { targetId: target });
+      await pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } });
+    },
+    async limit(changes) {
+      Object.assign(limits, changes);
+      const { width, height, state } = await own.state();
+      if (state === 'normal') await window.place({ width, height });
+    },
+    async keepOnTop(on) {
+      await own.keepOnTop(on);
+    },
+    // The page that asks for it is gone before an answer could reach it.
+    close: () => Promise.resolve(pipe.tell('Browser.close')),
+  };
+  return window;
+}

@@ -1,0 +1,26 @@
+/** The key-value storage of a device, as a file. */
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+
+export async function openTexts(file: string, changed: (key: string, text: string | null) => void = () => {}) {
+  const texts: Record<string, string> = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'));
+  await mkdir(dirname(file), { recursive: true });
+  /** One after the other, so that the newest state is the last. */
+  let written = Promise.resolve();
+  const store = () =>
+    (written = written.catch(() => {}).then(() => writeFile(file, JSON.stringify(texts), { mode: 0o600 })));
+  return {
+    read: (key: string) => Promise.resolve(texts[key] ?? null),
+    async write(key: string, text: string) {
+      texts[key] = text;
+      changed(key, text);
+      await store();
+    },
+    async remove(key: string) {
+      if (!(key in texts)) return;
+      delete texts[key];
+      changed(key, null);
+      await store();
+    },
+  };
+}

@@ -1,0 +1,55 @@
+import { appendFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { PackagedAppEvents } from '../../shells/packaged/face.ts';
+import type { PhoneEvents } from '../../shells/phone/face.ts';
+import type { Order, Rule } from '../../shells/scripted/script.ts';
+import { test as base, type Desktop } from './desktop.ts';
+
+/** A device whose native half a script plays. */
+export class Device<Name extends string, Events> {
+  constructor(
+    private desktop: Desktop,
+    private application: '--phone' | '--packaged',
+  ) {}
+
+  /** Starts the client in it and gives its page. */
+  start(name: Name, ...args: string[]) {
+    return this.desktop.start({ args: [this.application, ...args], env: { DURU_DEVICE: name } });
+  }
+
+  /** Its user starts the application once more. */
+  startAgain(...args: string[]) {
+    return this.desktop.launch({ args: [this.application, ...args] }).exited;
+  }
+
+  /** What the native half does from now on, by wish. */
+  async rule(rules: Record<string, Rule>) {
+    await writeFile(join(this.desktop.folder, 'scripts', 'host.json'), JSON.stringify(rules));
+  }
+
+  async order(order: Order) {
+    await appendFile(join(this.desktop.folder, 'scripts', 'host.orders'), `${JSON.stringify(order)}\n`);
+  }
+
+  raise<Event extends keyof Events & string>(name: Event, data: Events[Event]) {
+    return this.order({ raise: name, data });
+  }
+
+  /** The arguments of each call of this wish. */
+  async calls(wish: string): Promise<unknown[][]> {
+    const calls = (await this.desktop.calls('host')) as unknown as { wish: string; args: unknown[] }[];
+    return calls.filter((call) => call.wish === wish).map(({ args }) => args);
+  }
+}
+
+interface Fixtures {
+  phone: Device<'android' | 'tablet' | 'iphone' | 'ipad', PhoneEvents>;
+  chromebook: Device<'chromebook' | 'windows', PackagedAppEvents>;
+}
+
+export const test = base.extend<Fixtures>({
+  phone: async ({ desktop }, use) => use(new Device(desktop, '--phone')),
+  chromebook: async ({ desktop }, use) => use(new Device(desktop, '--packaged')),
+});
+
+export * from './desktop.ts';
