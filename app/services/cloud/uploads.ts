@@ -1,4 +1,4 @@
-import { dataUrlToBlob } from '../../lib/util/dataUrlToBlob.ts';
+import { decodeDataUrl } from '../../lib/util/decodeDataUrl.ts';
 import type CloudService from './index.ts';
 import type { Presign } from './operations/content.ts';
 
@@ -11,9 +11,8 @@ interface Upload extends Pick<Presign, 'fields' | 'url'> {
 /** The storage doesn't answer browsers; the backend hands the form on to it. */
 async function upload({ platform }: CloudService, { fields, url, key, file, fileName }: Upload, keyFirst: boolean) {
   const form = new FormData();
-  const entries = Object.entries(fields).filter(([name]) => name !== 'key' && name !== 'file');
   if (keyFirst) form.set('key', fields.key ?? key);
-  for (const [name, value] of entries) form.set(name, value);
+  for (const [name, value] of Object.entries(fields)) if (name !== 'file') form.set(name, value);
   if (!keyFirst) form.set('key', key);
   if (fileName) form.set('file', file, fileName);
   else form.set('file', file);
@@ -33,8 +32,8 @@ export async function uploadAnnotation(
   const { logger } = cloud;
   let status: number | undefined;
   try {
-    const file = await dataUrlToBlob(picture);
     logger.info('uploading to s3');
+    const file = decodeDataUrl(picture);
     ({ status } = await upload(cloud, { fields, url, key: `${key_prefix}/${fileName}`, file, fileName }, false));
     const expected = parseInt(fields.success_action_status ?? '', 10) || 201;
     if (status !== expected) throw new Error('unexpected status');

@@ -83,6 +83,7 @@ export const content = {
     path: 'users/google/integration/presigned_url',
     kind: 'query',
     data: {},
+    redact: true,
   }),
   getGoogleDriveItems: (
     _cloud: CloudClient,
@@ -124,6 +125,7 @@ export const content = {
     path: 'users/microsoft/integration/presigned_url',
     kind: 'query',
     data: { metadata, service },
+    redact: true,
   }),
   getMicrosoftOneNoteNotebooks: (): ApiRequest<{ notebooks: Data }> => ({
     method: 'GET',

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { Refusal, found } from '../../reply.ts';
 import type { Call, Subject } from '../../subject.ts';
+import type { LinkedAccount } from '../linked-accounts.ts';
 import { sendMail } from '../mails.ts';
 import { accountByProvider } from '../single-sign-on/index.ts';
 import { accounts } from './seeds.ts';
@@ -26,8 +27,8 @@ export interface Account {
   confirmed: boolean;
   /** The ids of rooms. */
   favourites: Set<string>;
-  /** The outside services that this user has connected. */
-  links: Set<string>;
+  /** The accounts elsewhere that this user has connected, by their provider. */
+  links: Map<string, LinkedAccount>;
 }
 
 declare module '../../state.ts' {
@@ -87,7 +88,7 @@ function signUp(call: Call) {
     organisation_id,
     confirmed: false,
     favourites: new Set(),
-    links: new Set(),
+    links: new Map(),
   };
   state.data.accounts.push(account);
   sendMail(call, 'confirmation', account);

@@ -40,7 +40,7 @@ export const account = ([name, email, organisation_id, differences, more]: Row, 
   password: PASSWORD,
   confirmed: more?.confirmed ?? true,
   favourites: new Set(more?.favourites),
-  links: new Set<string>(),
+  links: new Map(),
   user: {
     id: String(id),
     name,

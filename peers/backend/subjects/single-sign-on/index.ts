@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { found, Refusal, Reply } from '../../reply.ts';
+import { found, Refusal } from '../../reply.ts';
 import type { Call, Subject } from '../../subject.ts';
 import type { Account } from '../accounts/index.ts';
 import { account } from '../accounts/seeds.ts';
@@ -42,14 +42,6 @@ const login = (call: Call, type: string) => {
   return page({ title: `Log in to ${school.name}`, message: `${type}-login`, choices, isExternal });
 };
 
-/** Which account a user of this backend connects. */
-function link({ state, query }: Call, service: string) {
-  const headers = { 'x-user-email': query.get('user_email') ?? '', 'x-user-token': query.get('user_token') ?? '' };
-  if (!state.partyOf(headers)) return new Reply('You need to sign in again.', 'text/plain', 401);
-  const choices = [{ label: headers['x-user-email'], data: { code: randomUUID() } }];
-  return page({ title: `Connect ${service}`, message: `${service}-link`, choices });
-}
-
 /** For `users/sign_in`: the account that an identity provider has vouched for. */
 export function accountByProvider({ state, body }: Call) {
   const { code, clever_partial_id, organisation_id } = body.user;
@@ -83,7 +75,5 @@ export default {
     'GET users/saml/:id': loginOf('saml'),
     'GET users/saml_logout/:id': () =>
       page({ title: 'You are logged out', message: 'saml-logout', answer: { success: true } }),
-    'GET users/google/integration': (call) => link(call, 'google'),
-    'GET users/microsoft/integration': (call) => link(call, 'microsoft'),
   },
 } satisfies Subject;

@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto';
+import { Refusal, Reply } from '../reply.ts';
+import type { Call, Subject } from '../subject.ts';
+import { page } from './single-sign-on/page.ts';
+
+type Provider = 'google' | 'microsoft';
+
+/** An account at a provider, with what its owner lets Duru do there. */
+export interface LinkedAccount {
+  email: string;
+  scopes: string[];
+}
+
+declare module '../state.ts' {
+  interface Data {
+    /** What owners of accounts have agreed to on a provider's page. Each code works once. */
+    consents: (LinkedAccount & { code: string; provider: Provider })[];
+  }
+}
+
+/** What is asked for when a request names nothing. */
+const ALL = { google: ['drive', 'drive_readonly'], microsoft: [] };
+
+const scopesOf = ({ query }: Call, provider: Provider) => {
+  const wanted = [...query.getAll('scopes[]'), ...query.getAll('service')];
+  return wanted.length > 0 ? wanted : ALL[provider];
+};
+
+function linksOf({ party }: Call) {
+  if (party?.kind !== 'user') throw new Refusal(403, { error: 'Guests have no account.' });
+  return party.account.links;
+}
+
+/** The provider's page: its user chooses an account, and what Duru may do with it. */
+function consentPage(call: Call, provider: Provider) {
+  const { query, state } = call;
+  const email = query.get('user_email') ?? '';
+  const headers = { 'x-user-email': email, 'x-user-token': query.get('user_token') ?? '' };
+  if (!state.partyOf(headers)) return new Reply('You need to sign in again.', 'text/plain', 401);
+  const agree = (label: string, account: LinkedAccount) => {
+    const code = randomUUID();
+    state.data.consents.push({ ...account, code, provider });
+    return { label, data: { code } };
+  };
+  const scopes = scopesOf(call, provider);
+  return page({
+    title: `Connect ${provider}`,
+    message: `${provider}-link`,
+    choices: [
+      agree(email, { email, scopes }),
+      agree(`${email}, but not its files`, { email, scopes: [] }),
+      agree(`private.${email}`, { email: `private.${email}`, scopes }),
+      agree(`new.${email}`, { email: `new.${email}`, scopes }),
+      { label: 'Not now', data: {} },
+    ],
+  });
+}
+
+function link(call: Call, provider: Provider) {
+  const { body, state } = call;
+  const index = state.data.consents.findIndex((one) => one.code === body.code && one.provider === provider);
+  const [consent] = index < 0 ? [] : state.data.consents.splice(index, 1);
+  if (!consent) throw new Refusal(422, { error: 'The provider doesn’t know this code.' });
+  const links = linksOf(call);
+  const before = links.get(provider);
+  const kept = before?.email === consent.email ? before.scopes : [];
+  links.set(provider, { email: consent.email, scopes: [...new Set([...kept, ...consent.scopes])] });
+}
+
+function info(call: Call, provider: Provider) {
+  const account = linksOf(call).get(provider);
+  const has_scopes = scopesOf(call, provider).every((scope) => account?.scopes.includes(scope));
+  // Schools put media on their displays from the accounts of their own.
+  const has_signage = account?.email === call.headers['x-user-email'];
+  return { email: account?.email ?? null, has_scopes, has_signage };
+}
+
+/** For what happens at the provider in the user's name. */
+export function accountFor(call: Call, provider: Provider, scope: string) {
+  const account = linksOf(call).get(provider);
+  if (!account?.scopes.includes(scope)) throw new Refusal(403, { error: 'The account isn’t linked.' });
+  return account;
+}
+
+/** The accounts that users have elsewhere and connect with Duru. */
+export default {
+  seed: () => ({ consents: [] }),
+  openRoutes: {
+    'GET users/google/integration': (call) => consentPage(call, 'google'),
+    'GET users/microsoft/integration': (call) => consentPage(call, 'microsoft'),
+  },
+  routes: {
+    'GET users/google/integration/info': (call) => ({ ...info(call, 'google'), has_video_playlist_items: false }),
+    'GET users/microsoft/integration/info': (call) => info(call, 'microsoft'),
+    'POST users/google/integration/link': (call) => link(call, 'google'),
+    'POST users/microsoft/integration/link': (call) => link(call, 'microsoft'),
+    'POST users/google/integration/unlink': (call) => void linksOf(call).delete('google'),
+    'POST users/microsoft/integration/unlink': (call) => void linksOf(call).delete('microsoft'),
+  },
+} satisfies Subject;
