@@ -4,13 +4,14 @@ import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSy
 import { delimiter, dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
-import { MARK } from './capture.ts';
+import { MARK, screenName } from './capture.ts';
 import { Pipe } from './pipe.ts';
 
 /** Where every shell serves the client's page. */
 export const ORIGIN = 'http://duru.localhost';
 
 const { env, platform } = process;
+const { locale } = Intl.DateTimeFormat().resolvedOptions();
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
 const PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
   darwin: ['Google Chrome', 'Microsoft Edge', 'Chromium'].map(
@@ -83,8 +84,8 @@ export function startBrowser({ origin, port, profile, flags = [] }: Options) {
       '--disable-renderer-backgrounding',
       '--disable-backgrounding-occluded-windows',
       '--autoplay-policy=no-user-gesture-required',
-      // The whole screen and a window chosen in the client need no question; other wishes open the browser's list.
-      '--auto-select-screen-capture-source',
+      // The only screen and a window chosen in the client need no question; other wishes open the browser's list.
+      `--auto-select-desktop-capture-source=${screenName(locale)}`,
       `--auto-select-window-capture-source-by-title=${MARK}`,
       ...flags,
       ...(env.DURU_BROWSER_FLAGS?.split(' ') ?? []),

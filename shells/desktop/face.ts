@@ -49,9 +49,12 @@ export interface HostFace {
   };
   capture: {
     /** Empty where the browser has to ask. */
-    windows(): Promise<{ id: string; title: string }[]>;
-    /** The next `getDisplayMedia` without monitors (`monitorTypeSurfaces: 'exclude'`) takes this window. */
-    choose(id: string): Promise<void>;
+    windows(): Promise<CaptureWindow[]>;
+    /**
+     * The next `getDisplayMedia` needs no click. Without monitors (`monitorTypeSurfaces: 'exclude'`) it takes this
+     * window, if there is one.
+     */
+    choose(id: string | null): Promise<void>;
   };
   /** Only for files that the user has chosen at some time, and for the client's own. Bytes never cross the bridge. */
   files: {
@@ -205,6 +208,15 @@ export interface Bounds {
   top: number;
   width: number;
   height: number;
+}
+
+export interface CaptureWindow {
+  id: string;
+  title: string;
+  /** The address of a picture. */
+  icon: string | null;
+  /** It is the client's own. */
+  own: boolean;
 }
 
 export interface WindowState extends Bounds {

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { createAlert } from './alert.ts';
 import { Bridge } from './bridge.ts';
 import { firstPage, ORIGIN, startBrowser } from './browser.ts';
-import { capture } from './capture.ts';
+import { createCapture } from './capture.ts';
 import { createExtension } from './extension.ts';
 import type { HostFace } from './face.ts';
 import { createFiles } from './files.ts';
@@ -52,7 +52,7 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
   const target = await firstPage(pipe);
   const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
   const bridge = new Bridge(pipe, { session, target, origin: ORIGIN });
-  const window = windowOf(pipe, { target, session, pid });
+  const { window, handle } = windowOf(pipe, { target, session, pid });
   const alert = createAlert(pipe, {
     session,
     origin: ORIGIN,
@@ -78,6 +78,7 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
     alert.hide();
   });
 
+  const countAsClick = () => pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session);
   let cleanedUp = () => {};
   let ending: Promise<void> | undefined;
 
@@ -91,7 +92,7 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
     },
     displays: displaysOf(pipe, session),
     alert: alert.wishes,
-    capture,
+    capture: createCapture({ own: handle, countAsClick }),
     extension,
     files,
     logs,
@@ -136,8 +137,7 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
       void bridge.raise('window.closed', null);
     }
     // A page asks to stay only after the user has touched it, so the host counts as a first touch.
-    if (method === 'Page.loadEventFired')
-      pipe.tell('Runtime.evaluate', { expression: '0', userGesture: true }, session);
+    if (method === 'Page.loadEventFired') countAsClick().catch(() => {});
     if (method === 'Inspector.targetCrashed') {
       note('the page has crashed');
       pipe.tell('Page.reload', {}, session);

@@ -78,7 +78,7 @@ export function windowOf(
       );
     },
   };
-  return window;
+  return { window, handle: () => handle };
 }
 
 export function displaysOf(pipe: Pipe, session: string): HostFace['displays'] {

@@ -6,7 +6,7 @@ import type { Limits, PackagedAppEvents, PackagedAppWishes } from './face.ts';
 export const SIZE = { width: 960, height: 645 };
 
 export function createWindow({ pipe, pid, raise, session, target }: Device<PackagedAppEvents>) {
-  const own = windowOf(pipe, { target, session, pid });
+  const { window: own } = windowOf(pipe, { target, session, pid });
   const limits: Limits = { smallest: SIZE, largest: null };
   let shown = 'normal';
 

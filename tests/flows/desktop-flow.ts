@@ -64,7 +64,7 @@ test('quitting ends the share first, and ends also when the box is silent', asyn
   const page = await desktop.start();
   await enterRoom(page);
   await page.getByRole('button', { name: 'Share Screen' }).click();
-  await expect.poll(() => box.room.displays.length).toBe(1);
+  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeVisible();
   box.faults = { display_none: { silent: true } };
   await desktop.close();
   expect(box.requests).toContain('display_none');

@@ -92,6 +92,11 @@ export class Desktop {
       .map((line) => JSON.parse(line));
   }
 
+  /** Opens another program on the display. It ends with the test. */
+  open(program: string, ...args: string[]) {
+    this.#processes.push(spawn(program, args, { env: this.#env }));
+  }
+
   /** Runs a command on the display, such as `wmctrl -l`, and gives its output. */
   async command(program: string, ...args: string[]) {
     const child = spawn(program, args, { env: this.#env });

@@ -7,14 +7,17 @@ const AUDIO = { channelCount: 2, echoCancellation: false, noiseSuppression: fals
 /** The errors with which browsers refuse to open their picker because the last click is too long ago. */
 const NEEDS_CLICK = ['InvalidAccessError', 'InvalidStateError'];
 
-/** Opens the browser's picker and captures what the user selects. */
-export async function captureScreen({ session, stream }: WebrtcBridge) {
-  const { targetFrameRate, targetHeight, targetWidth } = stream;
+/** Opens the browser's picker and captures what the user selects, or takes what was chosen in the client. */
+export async function captureScreen({ platform, session, stream }: WebrtcBridge) {
+  const { sourceId, targetFrameRate, targetHeight, targetWidth } = stream;
+  await platform.capture?.prepare(sourceId);
+  const whole = platform.capture ? 'monitor' : session.read('config')?.webrtc_display_surface;
   const capture = () =>
     navigator.mediaDevices.getDisplayMedia({
-      audio: AUDIO,
+      audio: sourceId === null && AUDIO,
+      ...(sourceId !== null && { monitorTypeSurfaces: 'exclude' }),
       video: {
-        displaySurface: session.read('config')?.webrtc_display_surface,
+        displaySurface: sourceId === null ? whole : 'window',
         frameRate: { max: targetFrameRate },
         height: { max: targetHeight },
         width: { max: targetWidth },

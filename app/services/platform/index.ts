@@ -235,6 +235,7 @@ export default class PlatformService extends Capabilities {
   screenshare = this.host.screenPlugins?.screenshare;
   screensharewebrtc = this.host.screenPlugins?.screensharewebrtc;
   programs = this.host.programs;
+  capture = this.host.capture;
   films = this.host.films;
   tray = this.host.tray;
   extensionServer = this.host.extensionServer;

@@ -213,6 +213,11 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     return this.savedUsers.filter((user) => user.backend === backend);
   }
 
+  markFeatureSeen(name: string) {
+    if (this.featuresSeen.includes(name)) return;
+    void this.setUnknownProperty('features_seen', [...this.featuresSeen, name]);
+  }
+
   get isShareCameraNewFeature() {
     return this.#isNewFeature('share_camera');
   }

@@ -231,8 +231,8 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   }
 
   /** A browser page can't tell its own window from others. */
-  get ownWindowSourceId(): string | null {
-    return null;
+  get ownWindowSourceId() {
+    return this.platform.capture?.ownWindowId ?? null;
   }
 
   get isSharingOwnWindow() {

@@ -16,9 +16,7 @@ async function askForCamera({ logger, mediaDevices, platform }: RouteRoom) {
 /** Whether a camera can be shared. If not, the user is told why. */
 export async function checkCamera(screen: RouteRoom) {
   const { logger, mediaDevices, platform, socket, storage } = screen;
-  if (!storage.featuresSeen.includes('share_camera')) {
-    void storage.setUnknownProperty('features_seen', [...storage.featuresSeen, 'share_camera']);
-  }
+  storage.markFeatureSeen('share_camera');
   if (!platform.hasPermissionsToCamera) {
     socket.showShareScreenPermissionsModal = true;
     return false;

@@ -9,6 +9,7 @@ import type { PathFacility } from '../../../lib/util/parseFilePath.ts';
 import type { EmergencySyncPayload } from '../../sync/messages.ts';
 import type { LogFolder } from '../../log-backup/runs.ts';
 import type { BeaconScanner } from '../../bluetooth/scanner.ts';
+import type { Capture } from '../capture.ts';
 import type PlatformService from '../index.ts';
 import type { Wifi } from '../wifi.ts';
 import type { ContentCache, FileKind, ImageCache, OpaqueFile, Transfers } from '../files.ts';
@@ -40,6 +41,8 @@ export interface Host {
   /** Null outside the desktop shell. */
   programs: Programs | null;
   films: Films;
+  /** Null where the browser asks what to share. */
+  capture: Capture | null;
   /** Null outside the desktop shell. */
   logs: LogFolder | null;
   /** Null outside the desktop shell. */

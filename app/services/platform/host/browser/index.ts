@@ -18,6 +18,7 @@ export const createBrowserHost: CreateHost = (platform) => ({
   windowControls: null,
   alertWindow: null,
   programs: null,
+  capture: null,
   logs: null,
   films,
   tray: null,

@@ -5,6 +5,7 @@ import { createBrowserHost } from '../browser/index.ts';
 import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
 import { createAlertWindow } from './electron/alert-window.ts';
+import { createCapture } from './electron/capture.ts';
 import { createFileOperations } from './electron/files.ts';
 import { identify } from './electron/identity.ts';
 import { followLife } from './electron/life.ts';
@@ -28,6 +29,7 @@ export const createHost: CreateHost = (platform) => {
     packaged: info.packaged,
     computer: info,
     programs,
+    capture: createCapture(shell),
     logs: createLogFolder(shell),
     tray: {
       set: (tray) => void shell.tray.set(tray).catch(() => platform.logger.info('there is no tray')),

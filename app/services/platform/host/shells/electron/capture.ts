@@ -1,0 +1,15 @@
+import type { DesktopFace } from '../../../../../../shells/desktop/face.ts';
+import { ANY_WINDOW, type Capture } from '../../../capture.ts';
+
+export function createCapture({ capture }: DesktopFace): Capture {
+  const own: Capture = {
+    ownWindowId: null,
+    listWindows: async () => {
+      const windows = await capture.windows();
+      own.ownWindowId = windows.find((window) => window.own)?.id ?? null;
+      return windows.map(({ id, icon, title }) => ({ id, name: title, thumbnailUrl: icon }));
+    },
+    prepare: (windowId) => capture.choose(windowId === ANY_WINDOW ? null : windowId),
+  };
+  return own;
+}

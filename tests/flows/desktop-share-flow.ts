@@ -1,0 +1,47 @@
+import { colourOf, type Box } from '../../peers/box/index.ts';
+import { enterRoom, expect, test, type Desktop } from './desktop.ts';
+
+const LESSON = [200, 40, 90];
+
+/** A window of one colour, as another program would open it. */
+async function openLesson(desktop: Desktop, title = 'Lesson') {
+  desktop.open(
+    'xmessage',
+    '-geometry',
+    '800x600',
+    '-bg',
+    `rgb:${LESSON.map((part) => part.toString(16)).join('/')}`,
+    '-title',
+    title,
+    ' ',
+  );
+  await expect.poll(() => desktop.command('wmctrl', '-l')).toContain(title);
+}
+
+/** How far the middle of what the display shows is from the lesson's colour. */
+function distance(box: Box) {
+  const frame = [...box.room.receivers.values()][0]?.lastFrame;
+  const colour = frame ? colourOf(frame) : [0, 0, 0];
+  return Math.max(...LESSON.map((value, index) => Math.abs(value - (colour[index] ?? 0))));
+}
+
+test('the whole screen, or a window from the client’s own list, reaches the display without a question', async ({
+  box,
+  desktop,
+}) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await openLesson(desktop);
+  await page.getByRole('button', { name: 'Share Window' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Share a window' });
+  await expect(dialog).toBeVisible();
+  await dialog.getByText('Lesson').click();
+  await dialog.getByRole('button', { name: 'Share Window' }).click();
+  await expect.poll(() => distance(box)).toBeLessThan(30);
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect.poll(() => box.room.displays).toEqual([]);
+
+  await desktop.command('wmctrl', '-r', 'Lesson', '-b', 'add,fullscreen');
+  await page.getByRole('button', { name: 'Share Screen' }).click();
+  await expect.poll(() => distance(box)).toBeLessThan(30);
+});
