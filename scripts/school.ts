@@ -1,7 +1,6 @@
 import { startBackend } from '../peers/backend/index.ts';
 import type { Room } from '../peers/backend/subjects/rooms/index.ts';
-import { startBox } from '../peers/box/index.ts';
-import type { FeatureOptions } from '../peers/box/features.ts';
+import { startBox, type BoxOptions } from '../peers/box/index.ts';
 
 const BACKEND_PORT = 3000;
 
@@ -17,13 +16,18 @@ type Backend = Awaited<ReturnType<typeof startBackend>>;
 /** Every box listens on the same port, so each needs an address of its own. Another Duru may have taken the first. */
 const NETWORKS = Array.from({ length: 9 }, (_, number) => `127.0.${number}`);
 
-/** Boxes that haven't been updated for a while. The first splits its screen only when it is told to. */
-const OLDER: Record<string, FeatureOptions> = { 'Room 12': { versions: { set_quadrants: [1, 1] } } };
+const DIFFERENCES: Record<string, BoxOptions> = {
+  'Chemistry Lab': { applets: ['test-applet', 'Live Captions'] },
+  // Its whiteboard is an applet, which takes the place of the client's own.
+  'Room 21': { applets: ['test-applet', 'Live Captions', 'Whiteboard'] },
+  // A box that hasn't been updated for a while: it splits its screen only when it is told to.
+  'Room 12': { versions: { set_quadrants: [1, 1] } },
+};
 
 async function startBoxIn({ alertOf, personOf: people }: Backend, room: Room, network: string) {
   const { id, name, screens } = room;
   const host = `${network}.${id}`;
-  const box = await startBox({ alertOf, host, name, people, screens, ...OLDER[name] });
+  const box = await startBox({ alertOf, host, name, people, screens, ...DIFFERENCES[name] });
   room.ip_address = host;
   return box;
 }

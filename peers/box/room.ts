@@ -12,6 +12,8 @@ export interface RoomOptions extends FeatureOptions {
   screens?: Screen[];
   /** Whether a single display can be split into quarters. */
   quadrants?: boolean;
+  /** The names of the applets on offer. Without it the room has them all, but must be told to offer them. */
+  applets?: string[];
 }
 
 /** What clients know of the room. Each subject adds its own keys. */

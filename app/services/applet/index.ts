@@ -1,4 +1,21 @@
+import type Owner from '@ember/owner';
+import { registerDestructor } from '@ember/destroyable';
+import type RouterService from '@ember/routing/router-service';
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
+import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
+import { uuid } from '../../lib/util/uuid.ts';
+import type CloudService from '../cloud/index.ts';
+import type CurrentUserService from '../current-user/index.ts';
+import type PlatformService from '../platform/index.ts';
+import type SocketService from '../socket/index.ts';
+import type { Applet } from '../socket/subjects/applets.ts';
+import type { AppletMessage } from './envelope.ts';
+import type { Ack, PagePayload } from './messages.ts';
+
+export type { Applet } from '../socket/subjects/applets.ts';
+export type ViewMode = PagePayload<'client-view-mode-changed'>['mode'];
 
 interface Interception {
   isHidden: boolean;
@@ -6,32 +23,312 @@ interface Interception {
   streamSource: string;
 }
 
-/** The applets of a room. Until they are built, none is offered. */
-export default class AppletService extends DuruService {
-  currentRunning = null;
-  /** What the running applet was started with. */
-  appletCustomParams: unknown = null;
-  isLiveCaptionsRunning = false;
-  isWhiteboardRunning = false;
-  isOnlyHiddenWhiteboardRunning = false;
-  canLeaveRoom = true;
-  canUseWhiteboard = false;
-  whiteboardRoomButtonDisabled = false;
-  showApplets = false;
-  appletsDisabled = true;
-  showLiveCaptions = false;
-  liveCaptionsDisabled = true;
-  liveCaptionsAppletName = 'Live Captions';
+type Send = (message: AppletMessage) => void;
+/** Resolves with null when the page doesn't acknowledge the message in time. */
+type SendAndExpect = (message: AppletMessage) => Promise<Ack | null>;
 
-  whiteboardApplet: { id: string } | null = null;
+const LIVE_CAPTIONS = 'Live Captions';
+const WHITEBOARD = 'Whiteboard';
+const BUILT_IN = [LIVE_CAPTIONS, WHITEBOARD];
+const ROOM = 'home.rooms.room';
+const SCREEN = `${ROOM}.applets`;
+
+const isBuiltIn = ({ name }: Applet) => BUILT_IN.includes(name);
+
+/** An envelope for what the client itself says to an applet's page. */
+export const envelope = (type: string, payload: unknown): AppletMessage => ({
+  message_id: uuid(),
+  payload,
+  source: 'duru-client',
+  type,
+});
+
+/**
+ * The applets of the room: web pages of others that run on the box and in the clients that have opened them. Live
+ * Captions and Whiteboard have buttons of their own, and only one of the two runs at a time.
+ */
+export default class AppletService extends DuruService {
+  @service declare cloud: CloudService;
+  @service declare currentUser: CurrentUserService;
+  @service declare platform: PlatformService;
+  @service declare router: RouterService;
+  @service declare socket: SocketService;
+
+  /** What the running applet was started with. */
+  @tracked appletCustomParams: object | null = null;
+  /** The user has opened the running applet in this client. */
+  @tracked userActivatedApplet = false;
+  /** The built-in applet that the user wants instead of the other one. Set until the user confirms it. */
+  @tracked swapAppletTarget: 'live-captions' | 'whiteboard' | null = null;
+
+  // What the running applet has set in this client
+
+  @tracked captions: string[] = [];
+  @tracked clientViewMode: ViewMode = 'normal';
+  @tracked canLeaveRoom = true;
+
+  /** One applet is being stopped so that another can start. In between, none runs. */
+  swappingApplet = false;
+  sendToApplet: Send | null = null;
+  sendAndExpectFromApplet: SendAndExpect | null = null;
+
+  constructor(owner: Owner) {
+    super(owner);
+    const { socket } = this;
+    socket.on('active_applet', this.handleActiveApplet);
+    registerDestructor(this, () => socket.off('active_applet', this.handleActiveApplet));
+  }
+
+  // What the room offers
+
+  get genericApplets() {
+    return (this.socket.applets ?? []).filter((applet) => !isBuiltIn(applet));
+  }
+
+  get liveCaptionsApplet() {
+    return this.find(LIVE_CAPTIONS);
+  }
+
+  get whiteboardApplet() {
+    return this.find(WHITEBOARD);
+  }
+
+  get liveCaptionsAppletName() {
+    return this.liveCaptionsApplet?.display_name ?? LIVE_CAPTIONS;
+  }
+
+  get whiteboardAppletName() {
+    return this.whiteboardApplet?.display_name ?? WHITEBOARD;
+  }
+
+  private find(wanted: string) {
+    return this.socket.applets?.find(({ name }) => name === wanted) ?? null;
+  }
+
+  private isGeneric(id: string) {
+    return this.genericApplets.some((applet) => applet.id === id);
+  }
+
+  get supportsWhiteboardApplet() {
+    return this.socket.hasAppletStartV2Feature;
+  }
+
+  /** The room's whiteboard takes the place of the client's own. */
+  get canUseWhiteboard() {
+    const { enableApplets, isMultiDisplay } = this.socket;
+    if (!this.supportsWhiteboardApplet || !enableApplets || isMultiDisplay) return false;
+    return this.whiteboardApplet !== null && !this.platform.isMobile;
+  }
+
+  // What runs
+
+  get currentRunning() {
+    return this.socket.activeApplet?.applet_config ?? null;
+  }
+
+  get isLiveCaptionsRunning() {
+    return this.currentRunning?.name === LIVE_CAPTIONS;
+  }
+
+  get isWhiteboardRunning() {
+    return this.currentRunning?.name === WHITEBOARD;
+  }
+
+  private get isBuiltInRunning() {
+    return this.currentRunning !== null && isBuiltIn(this.currentRunning);
+  }
+
+  get isGenericAppletRunning() {
+    return this.currentRunning !== null && this.isGeneric(this.currentRunning.id);
+  }
+
+  /** Nobody would miss it. */
+  get isOnlyHiddenWhiteboardRunning() {
+    const { activeApplet, noControls, noDisplays } = this.socket;
+    return this.isWhiteboardRunning && activeApplet?.hidden === true && noDisplays && noControls;
+  }
+
+  get isIframeRunning() {
+    return this.currentRunning !== null && this.userActivatedApplet;
+  }
+
+  // Who may open what
+
+  get canStartApplet() {
+    return this.currentUser.isPresenter;
+  }
+
+  private get steersRoom() {
+    return this.canStartApplet || this.socket.inControl;
+  }
+
+  get showApplets() {
+    return this.offersApplets && this.genericApplets.length > 0;
+  }
+
+  get showLiveCaptions() {
+    return this.offersApplets && this.liveCaptionsApplet !== null;
+  }
+
+  private get offersApplets() {
+    return this.socket.enableApplets === true && !this.platform.isPhoneShell;
+  }
+
+  get appletsDisabled() {
+    return this.isBuiltInRunning || (!this.steersRoom && !this.currentRunning);
+  }
+
+  get liveCaptionsDisabled() {
+    if (!this.steersRoom) return !this.isLiveCaptionsRunning;
+    return this.currentRunning !== null && !this.isBuiltInRunning;
+  }
+
+  get whiteboardDisabled() {
+    if (!this.currentRunning || this.isWhiteboardRunning) return false;
+    return !(this.isLiveCaptionsRunning && this.steersRoom);
+  }
+
+  get whiteboardRoomButtonDisabled() {
+    return this.canUseWhiteboard && this.whiteboardDisabled;
+  }
+
+  // Starting
+
+  /** Opens the applet in this client, and starts it on the box unless it runs there already. */
+  async activate(applet: Applet, customParams: object | null = null) {
+    const { canStartApplet, currentRunning: running, logger, socket } = this;
+    logger.info('activate', { canStartApplet, customParams, id: applet.id, name: applet.name, running: running?.id });
+    this.appletCustomParams = customParams;
+    this.userActivatedApplet = true;
+    const alreadyRunning = running?.id === applet.id;
+    const mayStart = this.steersRoom || (applet.name === WHITEBOARD && !running);
+    if (alreadyRunning || !mayStart) {
+      logger.info('activate: skipping startApplet', { alreadyRunning, canStartApplet });
+      return;
+    }
+    try {
+      if (running && this.isBuiltInRunning) {
+        this.swappingApplet = true;
+        logger.info('activate: stopping current applet before swap', { name: running.name });
+        await socket.stopApplet();
+      }
+      void this.cloud.sendEvent('applet_activate', { applet_id: applet.id, applet_name: applet.name });
+      logger.info('activate: calling socket.startApplet');
+      await socket.startApplet(applet.id, customParams ?? undefined);
+      logger.info('activate: socket.startApplet complete');
+    } catch (error) {
+      this.swapFailed();
+      throw error;
+    }
+  }
+
+  private swapFailed() {
+    if (!this.swappingApplet) return;
+    this.swappingApplet = false;
+    if (!this.currentRunning) this.userActivatedApplet = false;
+  }
+
+  async activateLiveCaptions() {
+    const { liveCaptionsApplet: applet } = this;
+    if (!applet) this.logger.error('live captions applet not available');
+    else if (this.isWhiteboardRunning && !this.isOnlyHiddenWhiteboardRunning) this.swapAppletTarget = 'live-captions';
+    else await this.open(applet);
+  }
+
+  async activateWhiteboard() {
+    const { whiteboardApplet: applet } = this;
+    if (!applet) this.logger.error('whiteboard applet not available');
+    else if (this.isLiveCaptionsRunning) this.swapAppletTarget = 'whiteboard';
+    else await this.open(applet);
+  }
+
+  private async open(applet: Applet) {
+    await this.activate(applet, applet.name === WHITEBOARD ? { mode: 'whiteboard' } : null);
+    this.router.transitionTo(SCREEN);
+  }
 
   /** The picture lies in the whiteboard applet's storage under this key. */
-  activateWhiteboardForAnnotation(_storageKey: string) {
-    return Promise.reject(new Error('no applet runs yet'));
+  async activateWhiteboardForAnnotation(storageKey: string) {
+    const { sendToApplet, whiteboardApplet: applet } = this;
+    if (!applet) this.logger.error('activateWhiteboardForAnnotation: whiteboard applet not available');
+    else if (this.isWhiteboardRunning && sendToApplet) {
+      sendToApplet(envelope('applet', { storageKey, type: 'set-annotation-background' }));
+    } else await this.activate(applet, { mode: 'whiteboard' });
+  }
+
+  // The question before one built-in applet takes the other's place
+
+  get swapTargetAppletName() {
+    return this.swapAppletTarget === 'live-captions' ? this.liveCaptionsAppletName : this.whiteboardAppletName;
+  }
+
+  get swapCurrentAppletName() {
+    return this.swapAppletTarget === 'live-captions' ? this.whiteboardAppletName : this.liveCaptionsAppletName;
+  }
+
+  hideSwapAppletDialog = () => {
+    this.swapAppletTarget = null;
+  };
+
+  confirmSwapApplet = async () => {
+    const applet = this.swapAppletTarget === 'live-captions' ? this.liveCaptionsApplet : this.whiteboardApplet;
+    this.swapAppletTarget = null;
+    if (applet) await this.open(applet);
+  };
+
+  // The running applet's page
+
+  registerAppletMessageSender(send: Send, sendAndExpect: SendAndExpect) {
+    this.sendToApplet = send;
+    this.sendAndExpectFromApplet = sendAndExpect;
+  }
+
+  /** Another page may have taken over already: it keeps its own. */
+  unregisterAppletMessageSender(send: Send) {
+    if (this.sendToApplet !== send) return;
+    this.sendToApplet = null;
+    this.sendAndExpectFromApplet = null;
   }
 
   /** A running applet may show a new share inside itself. True: it did, so the share needs no display. */
-  attemptScreenShareIntercept(_share: Interception) {
-    return Promise.resolve(false);
+  async attemptScreenShareIntercept({ isHidden, isRestart, streamSource }: Interception) {
+    const { currentRunning: running, logger, sendAndExpectFromApplet } = this;
+    if (!running?.enable_screen_share_intercept) return false;
+    if (!sendAndExpectFromApplet) {
+      logger.error('failed to intercept screen share: no applet message sender registered');
+      return false;
+    }
+    const share = { is_hidden: isHidden, is_restart: isRestart, stream_source: streamSource };
+    const ack = await sendAndExpectFromApplet(envelope('screen-share-request', share));
+    const answer = ack?.success ? ack.response?.payload : null;
+    return isPlainRecord(answer) && answer.handled === true;
+  }
+
+  // What the box reports
+
+  private handleActiveApplet = (before: Applet | null) => {
+    const { currentRunning: running } = this;
+    if (running) {
+      // A late report of the old applet doesn't end the swap.
+      if (running.id !== before?.id) this.swappingApplet = false;
+      return;
+    }
+    this.captions = [];
+    this.canLeaveRoom = true;
+    if (this.swappingApplet) return;
+    this.userActivatedApplet = false;
+    // After a generic applet its screen offers the others.
+    const leaves = before !== null && !this.isGeneric(before.id);
+    if (leaves && this.router.currentRouteName === SCREEN) this.router.transitionTo(ROOM);
+  };
+
+  /** The user has left the room. A lost link alone ends nothing: the applet goes on when it is back. */
+  leaveRoom() {
+    this.appletCustomParams = null;
+    this.userActivatedApplet = false;
+    this.swapAppletTarget = null;
+    this.swappingApplet = false;
+    this.captions = [];
+    this.canLeaveRoom = true;
   }
 }

@@ -93,6 +93,11 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell;
   }
 
+  /** Undefined where the client can't know. */
+  get hasMultipleMonitors() {
+    return this.isDesktopShell && 'isExtended' in screen ? screen.isExtended === true : undefined;
+  }
+
   /** The service worker shows notices while the user looks at another window. */
   get hasServiceWorker() {
     return this.wrapper === 'browser' || this.isDesktopShell;

@@ -241,6 +241,7 @@ export default class PlatformService extends Capabilities {
   extensionServer = this.host.extensionServer;
   usb = this.host.usb;
   openAuthPage = this.host.system.openAuthPage;
+  openAppletPage = this.host.system.openAppletPage;
   copyTextToClipboard = this.host.system.copyText;
   insomnia = this.host.system.insomnia;
   saveToShareSheet = this.host.system.share;

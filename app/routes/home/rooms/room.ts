@@ -95,6 +95,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     socket.videoFiles = {};
     socket.room = null;
     socket.roomNeedsReload = false;
+    this.applet.leaveRoom();
     this.currentUser.clearObjectUrls('poll_screenshot');
     void this.cloud.sendEvent('leave_room');
     this.platform.markActiveOnDisk(false);

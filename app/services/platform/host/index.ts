@@ -13,6 +13,7 @@ import type { Capture } from '../capture.ts';
 import type PlatformService from '../index.ts';
 import type { Wifi } from '../wifi.ts';
 import type { ContentCache, FileKind, ImageCache, OpaqueFile, Transfers } from '../files.ts';
+import type { OpenAppletPage } from './applet-page.ts';
 import { createBrowserHost } from './browser/index.ts';
 
 /** The phone shell, the desktop shell, the packaged browser app and a plain browser page. */
@@ -203,6 +204,7 @@ export interface SystemOperations {
   /** Opens an address outside the client. The caller has checked it. */
   open: (address: string) => void;
   openAuthPage: OpenAuthPage;
+  openAppletPage: OpenAppletPage;
   copyText: (text: string) => Promise<void>;
   /** Opens the share sheet of a phone with this file, given by its path or data URL. */
   share: (file: string) => Promise<void>;

@@ -1,21 +1,55 @@
-import { arrayP, booleanP, objectP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
+import { arrayP, booleanP, objectP, stringP, type Validated } from '../../../lib/validation/index.ts';
+import { baseAppletMessageP, type AppletMessage } from '../../applet/envelope.ts';
 import type Room from '../index.ts';
-import { anyRecordP, fieldsP, maybeP } from '../shapes.ts';
+import { logCopy } from '../log-copy.ts';
+import { fieldsP, maybeP } from '../shapes.ts';
 import { message } from '../subject.ts';
 
-const activeAppletP = fieldsP({
-  applet_config: maybeP(fieldsP({ enable_screenshot: maybeP(booleanP) })),
-  hidden: maybeP(booleanP),
+/** Each opens something to the applet's page. Off when it is missing. */
+const switches = {
+  enable_client_can_leave_room: maybeP(booleanP),
+  enable_client_captions: maybeP(booleanP),
+  enable_client_events: maybeP(booleanP),
+  enable_client_ip_discovery: maybeP(booleanP),
+  enable_client_room_access_mode: maybeP(booleanP),
+  enable_client_signage_lock: maybeP(booleanP),
+  enable_client_storage: maybeP(booleanP),
+  enable_client_token: maybeP(booleanP),
+  enable_client_user_name: maybeP(booleanP),
+  enable_client_view_mode: maybeP(booleanP),
+  enable_cloud_exports: maybeP(booleanP),
+  enable_downloads: maybeP(booleanP),
+  enable_downloads_images: maybeP(booleanP),
+  enable_get_room_student_lock: maybeP(booleanP),
+  enable_microphone: maybeP(booleanP),
+  enable_open_in_browser: maybeP(booleanP),
+  enable_platform_info: maybeP(booleanP),
+  enable_play_content_control: maybeP(booleanP),
+  enable_screen_share_control: maybeP(booleanP),
+  enable_screen_share_intercept: maybeP(booleanP),
+  enable_screenshot: maybeP(booleanP),
+  enable_student_control: maybeP(booleanP),
+  enable_user_roles_listing: maybeP(booleanP),
+};
+export type AppletSwitch = keyof typeof switches;
+
+const appletP = fieldsP({
+  client_url: maybeP(stringP),
+  display_name: maybeP(stringP),
+  id: stringP,
+  name: stringP,
+  ...switches,
 });
+export type Applet = Validated<typeof appletP>;
+
+const activeAppletP = fieldsP({ applet_config: maybeP(appletP), hidden: maybeP(booleanP) });
 type ActiveApplet = Validated<typeof activeAppletP>;
 
-const appletMessageP = objectP({
-  message: fieldsP({ message_id: stringP, payload: unknownP, source: stringP, type: stringP }),
-});
+const appletMessageP = objectP({ message: baseAppletMessageP });
 
 export interface Events {
   /** With the configuration of the applet that ran before. */
-  active_applet: [ActiveApplet['applet_config'] | null];
+  active_applet: [Applet | null];
   applet_message_to_client: [Validated<typeof appletMessageP>];
 }
 
@@ -26,7 +60,7 @@ export const state = {
     empty: null,
     changed: (room: Room, before: ActiveApplet | null) => room.trigger('active_applet', before?.applet_config ?? null),
   },
-  applets: { key: 'applets', shape: arrayP(anyRecordP), empty: null },
+  applets: { key: 'applets', shape: arrayP(appletP), empty: null },
   enableApplets: { key: 'enable_applets', shape: booleanP, empty: null },
 };
 
@@ -45,8 +79,8 @@ export const methods = {
     }
     return room.request('applet_stop');
   },
-  sendAppletMessage: (room: Room, envelope: object) => {
-    room.logger.debug('sendAppletMessage', { message: envelope });
+  sendAppletMessage: (room: Room, envelope: AppletMessage) => {
+    room.logger.debug('sendAppletMessage', { message: logCopy(envelope) });
     return room.request('applet_message_from_client', { message: envelope });
   },
 };

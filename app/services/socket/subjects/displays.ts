@@ -17,7 +17,7 @@ import { dropVideoFiles } from './content.ts';
 type MaybeId = string | null | undefined;
 type Screens = number[] | undefined;
 
-const personP = fieldsP({ id: maybeP(stringP), name: maybeP(stringP) });
+const personP = fieldsP({ id: maybeP(stringP), name: maybeP(stringP), presenter: maybeP(booleanP) });
 
 /** An item of the queue that a display plays. */
 const playedItemP = fieldsP({

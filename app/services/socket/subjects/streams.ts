@@ -151,7 +151,7 @@ export const getters = {
   },
 };
 
-function mayCapture({ mediaDevices, platform }: Room, source: Source) {
+export function mayCapture({ mediaDevices, platform }: Room, source: Source) {
   if (source === 'screen') return platform.hasPermissionsToShare;
   return !platform.grantsRightsInSettings || mediaDevices.cameraAccessGranted;
 }

@@ -1,4 +1,5 @@
 import type { SystemOperations } from '../index.ts';
+import { openAppletFrame } from './applet-frame.ts';
 import { openAuthPage } from './auth-page.ts';
 
 const nothing = () => {};
@@ -30,6 +31,7 @@ async function mayUseCameras(areListed: boolean) {
 export const system: SystemOperations = {
   open: (address) => void window.open(address, '_blank', 'noopener'),
   openAuthPage,
+  openAppletPage: openAppletFrame,
   copyText,
   mayUseCameras,
   share: () => Promise.resolve(),

@@ -1,0 +1,27 @@
+import type { SomeHandlers } from './handler.ts';
+
+const UNAVAILABLE = { failureReason: 'error', message: '', success: false } as const;
+
+/** What becomes of a picture from the page. */
+export default {
+  'download-image': {
+    needs: ['enable_downloads_images'],
+    run: async ({ logger, platform }, { dataUrl }) => {
+      // Any other address could be a file of this computer.
+      if (!dataUrl.startsWith('data:')) return false;
+      logger.info('saving image to disk');
+      try {
+        return await platform.saveCanvas(dataUrl);
+      } catch (error) {
+        logger.error('unable to save image to disk', { error });
+        return false;
+      }
+    },
+  },
+  'export-to-cloud': {
+    needs: ['enable_cloud_exports'],
+    answer: 'export-to-cloud-response',
+    refusal: UNAVAILABLE,
+    run: () => UNAVAILABLE,
+  },
+} satisfies SomeHandlers;

@@ -1,0 +1,45 @@
+import type AppletContainer from '../index.gts';
+import type { SomeHandlers } from './handler.ts';
+
+const needs = ['enable_client_storage' as const];
+
+/** Whose data it is: all users of this device share what is kept without `byUser`. */
+function ownerOf({ currentUser, logger }: AppletContainer, byUser?: boolean) {
+  if (!byUser) return null;
+  if (!currentUser.userId) {
+    logger.error('no user id available for user-scoped storage');
+    throw new Error('nobody is signed in');
+  }
+  return currentUser.userId;
+}
+
+/** What the applet keeps on this device. */
+export default {
+  'get-client-storage': {
+    needs,
+    answer: 'get-client-storage-response',
+    run: async (container, { byUser, key }) => {
+      const { appletId, logger, platform } = container;
+      logger.info('getting client storage', { appletId, byUser, key });
+      const owner = ownerOf(container, byUser);
+      const { appletStorage } = platform;
+      const value: unknown = await (owner === null
+        ? appletStorage.get(appletId, key)
+        : appletStorage.getByUser(owner, appletId, key));
+      logger.info('got client storage', { hasValue: value !== undefined, key, valueType: typeof value });
+      return { value };
+    },
+  },
+  'set-client-storage': {
+    needs,
+    run: async (container, { byUser, key, value }) => {
+      const { appletId, logger, platform } = container;
+      logger.info('setting client storage', { byUser, key, valueType: typeof value });
+      const owner = ownerOf(container, byUser);
+      const { appletStorage } = platform;
+      await (owner === null
+        ? appletStorage.set(appletId, key, value)
+        : appletStorage.setByUser(owner, appletId, key, value));
+    },
+  },
+} satisfies SomeHandlers;

@@ -1,0 +1,47 @@
+import { next } from '@ember/runloop';
+import type { SomeHandlers } from './handler.ts';
+
+/** How this client shows the applet, and what it shows of it elsewhere. */
+export default {
+  'get-client-applet-visibility': {
+    needs: ['enable_client_view_mode'],
+    answer: 'get-client-applet-visibility-response',
+    run: ({ isVisible }) => ({ visible: isVisible }),
+  },
+  'set-client-view-mode': {
+    run: ({ logger, view }, { mode }) => {
+      logger.info('setting client view mode', { mode });
+      view.apply(mode);
+    },
+  },
+  'set-client-captions': {
+    needs: ['enable_client_captions'],
+    run: ({ applet, logger }, { captions }) => {
+      logger.info('setting applet captions');
+      applet.captions = [...captions];
+    },
+  },
+  'set-client-can-leave-room': {
+    needs: ['enable_client_can_leave_room'],
+    run: ({ applet }, { canLeaveRoom }) => {
+      applet.canLeaveRoom = canLeaveRoom;
+    },
+  },
+  'navigate-home': {
+    run: (container) => {
+      container.logger.info('navigating home from applet');
+      // The page gets its answer first.
+      next(() => {
+        if (container.isDestroying) return;
+        container.view.apply('normal');
+        container.router.transitionTo('home.rooms.room');
+      });
+    },
+  },
+  'stop-applet': {
+    run: async ({ logger, socket }) => {
+      logger.info('stopping applet');
+      await socket.stopApplet();
+    },
+  },
+} satisfies SomeHandlers;

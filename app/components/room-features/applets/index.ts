@@ -1,0 +1,17 @@
+import type RouteRoom from '../../route-room/index.ts';
+import type { RoomAction } from '../actions.ts';
+import type { Place } from '../index.ts';
+
+/** Opens the list of applets. The button on the room's own screen also opens the one that runs. */
+export default class Applets implements RoomAction {
+  constructor(
+    private place: Place,
+    private screen?: RouteRoom,
+  ) {}
+
+  start = () => {
+    const { applet, router } = this.place;
+    if (this.screen && applet.currentRunning) applet.userActivatedApplet = true;
+    return void router.transitionTo('home.rooms.room.applets');
+  };
+}

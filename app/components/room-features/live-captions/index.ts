@@ -1,0 +1,10 @@
+import type { RoomAction } from '../actions.ts';
+import type { Place } from '../index.ts';
+import { startApplet } from '../start-applet.ts';
+
+/** An applet with a button of its own. */
+export default class LiveCaptions implements RoomAction {
+  constructor(private place: Place) {}
+
+  start = () => startApplet(this.place, () => this.place.applet.activateLiveCaptions());
+}

@@ -1,0 +1,15 @@
+import type { RoomAction } from '../actions.ts';
+import type { Place } from '../index.ts';
+import { startApplet } from '../start-applet.ts';
+
+/** The room's whiteboard where there is one, else the client's own. */
+export default class Whiteboard implements RoomAction {
+  constructor(private place: Place) {}
+
+  start = () => {
+    const { applet, router } = this.place;
+    if (applet.canUseWhiteboard) return startApplet(this.place, () => applet.activateWhiteboard());
+    const back = router.currentRouteName ?? 'home.rooms.room.index';
+    return void router.transitionTo('home.rooms.room.whiteboard', back, 'whiteboard');
+  };
+}

@@ -1,0 +1,14 @@
+import { labelP, objectP, orP, stringP, strLiteralP, unknownP, type Validated } from '../../lib/validation/index.ts';
+
+export const sourceP = labelP(
+  'sourceP',
+  orP(strLiteralP('duru-applet-sdk'), strLiteralP('duru-box'), strLiteralP('duru-client')),
+);
+
+/** What every message around an applet travels in, whoever sends it. Other fields are dropped. */
+export const baseAppletMessageP = labelP(
+  'baseAppletMessageP',
+  objectP({ message_id: stringP, payload: unknownP, source: sourceP, type: stringP }),
+);
+
+export type AppletMessage = Validated<typeof baseAppletMessageP>;
