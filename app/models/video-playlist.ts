@@ -1,10 +1,29 @@
 import Model, { attr } from '@warp-drive/legacy/model';
 import type { Type } from '@warp-drive/core/types/symbols';
+import type CloudService from '../services/cloud/index.ts';
+import type StoreService from '../services/store/index.ts';
+
+export type PlaylistEntry = Record<string, unknown>;
 
 /** Content that is played together, in its order. */
 export default class VideoPlaylist extends Model {
   declare [Type]: 'video-playlist';
 
   @attr('string') declare name: string;
-  @attr() declare video_playlist_items?: Record<string, unknown>[] | null;
+  @attr() declare video_playlist_items?: PlaylistEntry[] | null;
+}
+
+interface Services {
+  cloud: CloudService;
+  store: StoreService;
+}
+
+/**
+ * Stores a playlist in the place of any other with its name. The backend may answer with the old one's id, which the
+ * store refuses for a record that it has created itself.
+ */
+export async function storePlaylist({ cloud, store }: Services, name: string, items: PlaylistEntry[]) {
+  const { video_playlist } = await cloud.savePlaylist(name, items);
+  const [playlist] = store.restore('video-playlist', [video_playlist]) as VideoPlaylist[];
+  return playlist!;
 }

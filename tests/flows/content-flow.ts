@@ -1,48 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
-import { PDFDocument, rgb } from '@cantoo/pdf-lib';
-import { toPng } from '../../peers/box/picture.ts';
-import { playersOf } from '../../peers/box/subjects/content/index.ts';
-import type { Box } from '../../peers/box/index.ts';
 import { enterRoom, expect, test } from './client.ts';
-
-interface Upload {
-  name: string;
-  mimeType: string;
-  buffer: Buffer;
-}
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-const titles = (page: Page) => page.getByLabel('Content Title');
-
-const sample = (path: string) => readFile(new URL(`../../peers/backend/subjects/${path}`, import.meta.url));
-
-/** A grey picture. */
-async function picture(width: number, height: number, name = 'timeline.png'): Promise<Upload> {
-  const data = new Uint8Array(width * height * 1.5).fill(128);
-  return { name, mimeType: 'image/png', buffer: Buffer.from(await toPng({ data, height, width })) };
-}
-
-async function pdf(pages: number, name = 'worksheet.pdf'): Promise<Upload> {
-  const document = await PDFDocument.create();
-  for (let page = 0; page < pages; page++) {
-    document.addPage([300, 400]).drawRectangle({ color: rgb(0, 0.5, 0), height: 400, width: 300 });
-  }
-  return { name, mimeType: 'application/pdf', buffer: Buffer.from(await document.save()) };
-}
-
-async function addFiles(page: Page, files: Upload[]) {
-  const chooser = page.waitForEvent('filechooser');
-  await button(page, 'Browse Files').last().click();
-  await (await chooser).setFiles(files);
-}
-
-async function openContent(page: Page) {
-  await button(page, 'Zuve Radirir').click();
-  await page.getByRole('heading', { name: 'Play Content Directly to the Display' }).waitFor();
-}
-
-const playedBy = ({ room }: Box) => [...playersOf(room).values()].at(-1)?.queue;
+import { addFiles, addLinks, button, film, openContent, pdf, picture, playedBy, slides, titles } from './content.ts';
 
 /** The size of a picture, and its colour at some places (0 to 1). */
 const look = (page: Page, url: string, places: [number, number][]) =>
@@ -71,21 +29,11 @@ test('links, a video, a picture, a document and slides become cards, and play in
   await enterRoom(page);
   await openContent(page);
   const link = `${backend.url}/media/eruption.webm`;
-  const input = page.getByLabel('Media Link Input');
-  await input.fill(link);
-  await input.press('Enter');
-  await input.fill('https://lava.example/film');
-  await button(page, 'Add Media Links').click();
+  await addLinks(page, link, 'https://lava.example/film');
   await expect(titles(page)).toHaveText(['How Volcanoes Erupt', 'https://lava.example/film']);
 
   await button(page, 'Add Content Links').click();
-  const video = { name: 'eruption.webm', mimeType: 'video/webm', buffer: await sample('media/eruption.webm') };
-  const slides = {
-    name: 'volcanoes.pptx',
-    mimeType: 'application/vnd.openxmlformats-officedocument.presentationml.presentation',
-    buffer: await sample('documents/volcanoes.pptx'),
-  };
-  await addFiles(page, [video, await picture(4000, 1000), await pdf(3), slides]);
+  await addFiles(page, [await film(), await picture(4000, 1000), await pdf(3), await slides()]);
   await expect(titles(page)).toHaveText([
     'How Volcanoes Erupt',
     'https://lava.example/film',

@@ -1,26 +1,20 @@
 import { createHash } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
 import { anotherPage, BEN, enterRoom, expect, ROOM, test } from './client.ts';
+import { addFiles, addLinks, button, film, openContent } from './content.ts';
 
 /** Boxes make their certificates themselves. */
 test.use({ ignoreHTTPSErrors: true });
-
-const FILM = new URL('../../peers/backend/subjects/media/eruption.webm', import.meta.url);
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 const playerOf = ({ room }: Box) => [...playersOf(room).values()].at(-1);
 
 const dataOf = ({ room }: Box) => room.displays.find(({ type }) => type === 'video')?.data ?? {};
 
 async function playFilm(page: Page) {
-  await button(page, 'Zuve Radirir').first().click();
-  const chooser = page.waitForEvent('filechooser');
-  await button(page, 'Browse Files').last().click();
-  await (await chooser).setFiles({ name: 'eruption.webm', mimeType: 'video/webm', buffer: await readFile(FILM) });
+  await openContent(page);
+  await addFiles(page, [await film()]);
   await button(page, 'Play Queue From Start').click();
 }
 
@@ -39,16 +33,16 @@ test('a box fetches a film from the disk through the tunnel, byte for byte and i
   await expect.poll(() => dataOf(box).ready).toBe(true);
   expect(Math.round(Number(dataOf(box).duration))).toBe(12);
 
-  const film = await readFile(FILM);
+  const { buffer: bytes } = await film();
   const address = `${box.url}/content/${box.room.displays[0]?.id}/${playerOf(box)?.current.id}`;
   const fetchPart = async (range?: string) => {
     const response = await fetch(address, { headers: range ? { Range: range } : {} });
     return { status: response.status, hash: sha256(new Uint8Array(await response.arrayBuffer())) };
   };
-  expect(await fetchPart()).toEqual({ status: 200, hash: sha256(film) });
-  expect(await fetchPart('bytes=1000-')).toEqual({ status: 206, hash: sha256(film.subarray(1000)) });
-  expect(await fetchPart('bytes=1000-70999')).toEqual({ status: 206, hash: sha256(film.subarray(1000, 71_000)) });
-  expect((await fetchPart(`bytes=${film.length}-`)).status).toBe(416);
+  expect(await fetchPart()).toEqual({ status: 200, hash: sha256(bytes) });
+  expect(await fetchPart('bytes=1000-')).toEqual({ status: 206, hash: sha256(bytes.subarray(1000)) });
+  expect(await fetchPart('bytes=1000-70999')).toEqual({ status: 206, hash: sha256(bytes.subarray(1000, 71_000)) });
+  expect((await fetchPart(`bytes=${bytes.length}-`)).status).toBe(416);
 });
 
 test('a film from the disk plays over WebRTC: the box pauses it, moves it and hears its end', async ({ page, box }) => {
@@ -86,13 +80,8 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   const colleague = await anotherPage(browser, baseURL);
   await enterRoom(colleague);
   await enterRoom(page);
-  await button(page, 'Zuve Radirir').first().click();
-  const input = page.getByLabel('Media Link Input');
-  for (const name of ['one', 'two', 'three']) {
-    await input.fill(`${backend.url}/media/eruption.webm?${name}`);
-    await input.press('Enter');
-  }
-  await button(page, 'Add Media Links').click();
+  await openContent(page);
+  await addLinks(page, ...['one', 'two', 'three'].map((name) => `${backend.url}/media/eruption.webm?${name}`));
   await button(page, 'Play Queue From Start').click();
   await expect(page.getByLabel('Now Playing')).toHaveText('Playing 1 / 3');
   await expect(button(page, 'Previous')).toBeDisabled();

@@ -194,7 +194,7 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
   }
 
   handleRefreshPlaylists = async () => {
-    if (this.currentUser.isGuest) return;
+    if (this.currentUser.isGuest || this.isDestroying) return;
     this.playlistsLoading = true;
     try {
       const { records } = await this.store.find<VideoPlaylist>('video-playlist', { per_page: 10_000 });
@@ -243,7 +243,9 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
   };
 
   handleAddToQueue = async (playlist: VideoPlaylist) => {
+    const { visit } = this.playContent;
     const { videos } = await this.processPlaylist(playlist);
+    if (this.playContent.visit !== visit || this.isDestroying) return;
     await this.handleSelectPlaylist(null);
     this.handleAddVideos(videos);
   };
@@ -303,6 +305,10 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
   }
 
   // The outside video library
+
+  get hasVideoLibrary() {
+    return this.currentUser.hasClickview || Boolean(this.socket.room?.cia_override);
+  }
 
   get showClickViewIntegration() {
     if (this.clickViewStatus !== 'uninitialised') return this.clickViewStatus === 'show';

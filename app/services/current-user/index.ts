@@ -241,6 +241,11 @@ export default class CurrentUserService extends Party {
 
   // Small things that screens share
 
+  /** This client's id at the backend, also just after the sign-in. None when the client couldn't be registered. */
+  async registeredClientId() {
+    return (await this.clientIdPromise.catch(() => undefined)) ?? this.clientId;
+  }
+
   getObjectUrl(type: PictureType, id: string, address: string) {
     return this.#pictures.get(type, id, address);
   }

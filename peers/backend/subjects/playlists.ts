@@ -1,9 +1,10 @@
-import { found, paged } from '../reply.ts';
+import { found, paged, Refusal } from '../reply.ts';
 import type { Call, Subject } from '../subject.ts';
 
 interface Playlist {
   id: string;
-  user_id: string;
+  /** The owner's e-mail address. */
+  owner: string;
   name: string;
   video_playlist_items: object[];
 }
@@ -14,35 +15,82 @@ declare module '../state.ts' {
   }
 }
 
-const playlistsOf = ({ party, state }: Call) =>
-  state.data.video_playlists.filter(({ user_id }) => user_id === party?.id);
+/** Stands for this backend's own address, which seeds can't know. */
+const HERE = 'backend:/';
+
+const link = (title: string, path: string) => ({
+  access_token: null,
+  client_id: '1',
+  file_hash: null,
+  path,
+  thumbnail_url: `${HERE}/media/eruption.jpg`,
+  title,
+  video_sub_type: null,
+  video_type: 'url',
+});
+
+/** A film that the same teacher has saved on another computer. */
+const filmElsewhere = {
+  client_id: '2',
+  file_hash: '9e107d9d372bb6826bd81d3542a419d6',
+  path: 'C:\\Users\\amira\\Videos\\Krakatoa 1883.mp4',
+  video_type: 'local',
+};
+
+const SEEDS: Playlist[] = [
+  {
+    id: '1',
+    owner: 'amira@harbourview.example',
+    name: 'Volcanoes',
+    video_playlist_items: [link('How Volcanoes Erupt', `${HERE}/media/eruption.webm`), filmElsewhere],
+  },
+];
+
+function ownerOf({ party }: Call) {
+  if (party?.kind !== 'user') throw new Refusal(403, { error: 'Guests have no playlists.' });
+  return party.account.user.email;
+}
+
+function playlistsOf(call: Call) {
+  const owner = ownerOf(call);
+  return call.state.data.video_playlists.filter((playlist) => playlist.owner === owner);
+}
 
 const playlistOf = (call: Call) => found(playlistsOf(call).find(({ id }) => id === call.params.id));
 
+function sent({ base }: Call, { id, name, video_playlist_items }: Playlist) {
+  const items = JSON.stringify(video_playlist_items).replaceAll(HERE, base);
+  return { id, name, video_playlist_items: JSON.parse(items) as object[] };
+}
+
+function change(call: Call, playlist: Playlist) {
+  const { name, video_playlist_items } = call.body.video_playlist;
+  Object.assign(playlist, { name, video_playlist_items });
+  call.push('sync:video-playlists');
+  return { video_playlist: sent(call, playlist) };
+}
+
 export default {
-  seed: () => ({ video_playlists: [] }),
+  seed: () => ({ video_playlists: structuredClone(SEEDS) }),
   routes: {
     'GET video_playlists': (call) => {
       const { items, meta } = paged(playlistsOf(call), call.query);
-      return { video_playlists: items, meta };
+      return { video_playlists: items.map((playlist) => sent(call, playlist)), meta };
     },
-    'POST video_playlists': ({ state, party, body }) => {
-      const playlist: Playlist = {
-        name: '',
-        video_playlist_items: [],
-        ...body.video_playlist,
-        id: state.nextId(),
-        user_id: found(party).id,
-      };
+    /** Takes the place of a playlist with the same name. */
+    'POST video_playlists': (call) => {
+      const { state, body } = call;
+      const old = playlistsOf(call).find(({ name }) => name === body.video_playlist.name);
+      if (old) return change(call, old);
+      const playlist = { id: state.nextId(), owner: ownerOf(call), name: '', video_playlist_items: [] };
       state.data.video_playlists.push(playlist);
-      return { video_playlist: playlist };
+      return change(call, playlist);
     },
-    'PUT video_playlists/:id': (call) => ({
-      video_playlist: Object.assign(playlistOf(call), call.body.video_playlist, { id: call.params.id }),
-    }),
+    'PUT video_playlists/:id': (call) => change(call, playlistOf(call)),
     'DELETE video_playlists/:id': (call) => {
       const playlist = playlistOf(call);
       call.state.data.video_playlists = call.state.data.video_playlists.filter((other) => other !== playlist);
+      call.push('sync:video-playlists');
     },
   },
 } satisfies Subject;

@@ -58,6 +58,17 @@ export const content = {
     kind: 'query',
     data: file,
   }),
+  savePlaylist: (
+    _cloud: CloudClient,
+    name: string,
+    video_playlist_items: Data[],
+  ): ApiRequest<{ video_playlist: Data }> => ({
+    method: 'POST',
+    path: 'video_playlists',
+    kind: 'json',
+    data: { video_playlist: { name, video_playlist_items } },
+    personal: true,
+  }),
   markTaskViewed: (_cloud: CloudClient, srl_lesson_task_id: string): ApiRequest => ({
     method: 'POST',
     path: 'srl_lesson_task_views',

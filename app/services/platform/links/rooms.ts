@@ -1,8 +1,8 @@
 import { associateDestroyableChild } from '@ember/destroyable';
 import { task, timeout } from 'ember-concurrency';
 import type { TextKey } from '../../../lib/texts.ts';
-import type VideoPlaylist from '../../../models/video-playlist.ts';
-import { findControl, LIST, ROOM, ROOM_INDEX, SETTLE, SIGN_IN_PATIENCE, type Wish } from './steps.ts';
+import { storePlaylist } from '../../../models/video-playlist.ts';
+import { findControl, LIST, ROOM, ROOM_INDEX, SETTLE, type Wish } from './steps.ts';
 import type Steps from './steps.ts';
 
 const LIST_PATIENCE = 30_000;
@@ -72,9 +72,7 @@ export default class RoomLinks {
       session.write('organisation', organisation);
       router.transitionTo('index');
       tell('service_platform.room_not_logged_in_error_notification', 'information');
-      // Whoever has a default room comes to that one first.
-      const isIn = () => this.steps.route === LIST || Boolean(this.steps.route?.startsWith(ROOM));
-      await this.steps.until.perform(isIn, SIGN_IN_PATIENCE);
+      await this.steps.untilSignedIn.perform();
     }
     if (!isOwn(organisation.id)) {
       logger.info('join room: still in wrong organisation');
@@ -116,7 +114,7 @@ export default class RoomLinks {
   });
 
   savePlaylist = task({ restartable: true }, async (name: string, urls: string[]) => {
-    const { currentUser, intl, logger, notifications, session, store } = this.platform;
+    const { cloud, currentUser, intl, logger, notifications, session, store } = this.platform;
     const paths = filled(urls);
     if (currentUser.isGuest) {
       this.steps.warn('service_platform.guest_save_playlist_error_notification');
@@ -131,19 +129,18 @@ export default class RoomLinks {
       this.platform.show();
       await this.steps.waitForSignIn.perform('service_platform.log_in_save_playlist_error_notification', 'download');
     }
+    const client_id = await currentUser.registeredClientId();
     const video_playlist_items = paths.map((path) => ({
-      client_id: currentUser.clientId,
+      client_id,
       file_hash: null,
       path,
       video_type: 'url',
     }));
-    const playlist = store.createRecord<VideoPlaylist>('video-playlist', { name, video_playlist_items });
     try {
-      await playlist.save();
+      await storePlaylist({ cloud, store }, name, video_playlist_items);
     } catch (error) {
       this.steps.refuse('service_platform.save_playlist_error_notification');
       logger.warn('save playlist: error while saving', { error });
-      playlist.unloadRecord();
       throw new Error('save failed', { cause: error });
     }
     notifications.show('check', intl.t('service_platform.saved_playlist_notification'));

@@ -6,12 +6,13 @@ const LOOK_EVERY = 100;
 /** Time for a screen to show what a press has changed. */
 export const SETTLE = 500;
 
-export const SIGN_IN_PATIENCE = 300_000;
+const SIGN_IN_PATIENCE = 300_000;
 const SESSION_PATIENCE = 1000;
 const ROOM_PATIENCE = 30_000;
 
-export const LIST = 'home.rooms.index';
-export const ROOM = 'home.rooms.room';
+const ROOMS = 'home.rooms';
+export const LIST = `${ROOMS}.index`;
+export const ROOM = `${ROOMS}.room`;
 export const ROOM_INDEX = `${ROOM}.index`;
 
 /** What stands in the way of a link's intent, and how the user is told. */
@@ -71,7 +72,12 @@ export default class Steps {
     await this.waitForAuthenticatedSession.perform(true);
     if (session.isAuthenticated) return;
     notifications.show(icon ?? 'information', intl.t(text));
-    await this.until.perform(() => this.route === LIST, SIGN_IN_PATIENCE);
+    await this.untilSignedIn.perform();
+  });
+
+  /** Whoever has a default room comes to that one first, and not to the list. */
+  untilSignedIn = task(async () => {
+    await this.until.perform(() => Boolean(this.route?.startsWith(ROOMS)), SIGN_IN_PATIENCE);
   });
 
   signOut = task(async () => {

@@ -1,0 +1,68 @@
+/** What the flows through the content screen share. */
+import { readFile } from 'node:fs/promises';
+import type { Page } from '@playwright/test';
+import { PDFDocument, rgb } from '@cantoo/pdf-lib';
+import type { Box } from '../../peers/box/index.ts';
+import { toPng } from '../../peers/box/picture.ts';
+import { playersOf } from '../../peers/box/subjects/content/index.ts';
+
+export interface Upload {
+  name: string;
+  mimeType: string;
+  buffer: Buffer;
+}
+
+export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+export const titles = (page: Page) => page.getByLabel('Content Title');
+
+const sample = (path: string) => readFile(new URL(`../../peers/backend/subjects/${path}`, import.meta.url));
+
+export const film = async (name = 'eruption.webm'): Promise<Upload> => ({
+  name,
+  mimeType: 'video/webm',
+  buffer: await sample('media/eruption.webm'),
+});
+
+export const slides = async (): Promise<Upload> => ({
+  name: 'volcanoes.pptx',
+  mimeType: 'application/vnd.openxmlformats-officedocument.presentationml.presentation',
+  buffer: await sample('documents/volcanoes.pptx'),
+});
+
+/** A grey picture. */
+export async function picture(width: number, height: number, name = 'timeline.png'): Promise<Upload> {
+  const data = new Uint8Array(width * height * 1.5).fill(128);
+  return { name, mimeType: 'image/png', buffer: Buffer.from(await toPng({ data, height, width })) };
+}
+
+export async function pdf(pages: number, name = 'worksheet.pdf'): Promise<Upload> {
+  const document = await PDFDocument.create();
+  for (let page = 0; page < pages; page++) {
+    document.addPage([300, 400]).drawRectangle({ color: rgb(0, 0.5, 0), height: 400, width: 300 });
+  }
+  return { name, mimeType: 'application/pdf', buffer: Buffer.from(await document.save()) };
+}
+
+export async function addFiles(page: Page, files: Upload[]) {
+  const chooser = page.waitForEvent('filechooser');
+  await button(page, 'Browse Files').last().click();
+  await (await chooser).setFiles(files);
+}
+
+export async function addLinks(page: Page, ...links: string[]) {
+  const input = page.getByLabel('Media Link Input');
+  for (const link of links) {
+    await input.fill(link);
+    await input.press('Enter');
+  }
+  await button(page, 'Add Media Links').click();
+}
+
+/** From the room. The queue is empty. */
+export async function openContent(page: Page) {
+  await button(page, 'Zuve Radirir').first().click();
+  await page.getByRole('heading', { name: 'Play Content Directly to the Display' }).waitFor();
+}
+
+/** What the box has got to play last. */
+export const playedBy = ({ room }: Box) => [...playersOf(room).values()].at(-1)?.queue;

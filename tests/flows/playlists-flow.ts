@@ -1,0 +1,141 @@
+import type { Page } from '@playwright/test';
+import type { Backend } from '../../peers/backend/index.ts';
+import { anotherPage, enterRoom, expect, logIn, logOut, openRoom, signIn, test } from './client.ts';
+import { addFiles, addLinks, button, film, openContent, titles } from './content.ts';
+
+const row = (page: Page, name: string) =>
+  page.getByRole('listitem').filter({ has: page.getByText(name, { exact: true }) });
+const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true });
+
+async function choose(page: Page, name: string, option: string) {
+  await row(page, name).getByLabel('Playlist Options').click();
+  await button(page, option).click();
+}
+
+const stored = ({ state }: Backend, name: string) =>
+  state.data.video_playlists.find((playlist) => playlist.name === name)?.video_playlist_items;
+
+test('a playlist is saved, opened on another device and changed there', async ({
+  page,
+  backend,
+  baseURL,
+  box,
+  browser,
+}) => {
+  void box;
+  await enterRoom(page);
+  await openContent(page);
+  await addLinks(page, `${backend.url}/media/eruption.webm`, 'https://lava.example/film');
+  await button(page, 'Save As Playlist').click();
+  const name = page.getByLabel('Playlist Name');
+  await name.fill('Volcanoes ');
+  await expect(page.getByText('Saving this playlist will overwrite')).toBeVisible();
+  await name.fill(' Eruptions');
+  await expect(page.getByText('Saving this playlist will overwrite')).toBeHidden();
+  await name.press('Enter');
+  await expect(heading(page, 'Eruptions (2)')).toBeVisible();
+
+  const elsewhere = await anotherPage(browser, baseURL);
+  await enterRoom(elsewhere);
+  await openContent(elsewhere);
+  await row(elsewhere, 'Eruptions').getByLabel('Playlist Item').click();
+  await expect(titles(elsewhere)).toHaveText(['How Volcanoes Erupt', 'https://lava.example/film']);
+  await button(elsewhere, 'Remove').last().click();
+
+  // Changes are given up only when the user says so.
+  await button(elsewhere, 'Queue').click();
+  await button(elsewhere, 'Cancel Option').click();
+  await button(elsewhere, 'Save Playlist Changes').click();
+  await button(elsewhere, 'Save Playlist').click();
+  await expect(button(elsewhere, 'Save Playlist Changes')).toBeHidden();
+
+  await button(page, 'Queue').click();
+  await row(page, 'Eruptions').getByLabel('Playlist Item').click();
+  await expect(heading(page, 'Eruptions (1)')).toBeVisible();
+  expect(backend.state.data.video_playlists.map((playlist) => playlist.name)).toEqual(['Volcanoes', 'Eruptions']);
+  await elsewhere.context().close();
+});
+
+test('a playlist keeps files of other devices, and the queue keeps what a playlist can’t', async ({
+  page,
+  backend,
+  box,
+}) => {
+  void box;
+  await enterRoom(page);
+  await openContent(page);
+  const [, fileElsewhere] = stored(backend, 'Volcanoes') ?? [];
+  await row(page, 'Volcanoes').getByLabel('Playlist Item').click();
+  await expect(titles(page)).toHaveText(['How Volcanoes Erupt', 'File not found.']);
+  await button(page, 'Add Content Links').click();
+  await addFiles(page, [await film()]);
+  await expect(titles(page)).toHaveText(['How Volcanoes Erupt', 'File not found.', 'eruption.webm']);
+  await button(page, 'Save Playlist Changes').click();
+  await expect(page.getByText('Local item has been excluded')).toBeVisible();
+  await button(page, 'Save Playlist').click();
+  await expect(page.getByText('Your playlist was saved successfully.')).toBeVisible();
+  await expect(titles(page)).toHaveCount(3);
+  expect(stored(backend, 'Volcanoes')).toHaveLength(2);
+  expect(stored(backend, 'Volcanoes')?.[1]).toEqual(fileElsewhere);
+
+  // The next user finds nothing of it, neither of the playlist nor of the queue behind it.
+  await logOut(page);
+  await logIn(page, 'farah@harbourview.example');
+  await openRoom(page);
+  await openContent(page);
+  await expect(button(page, 'Queue')).toHaveAttribute('aria-current', 'true');
+  await expect(page.getByText('Once you save a playlist')).toBeVisible();
+});
+
+test('playlists are created, renamed, added, played and deleted, and failures leave them as they were', async ({
+  page,
+  backend,
+  box,
+}) => {
+  await enterRoom(page);
+  await openContent(page);
+  await button(page, 'Create Playlist').click();
+  const name = page.getByLabel('Playlist Name');
+  await name.fill('Earthquakes');
+  await name.press('Enter');
+  await expect(row(page, 'Earthquakes').getByLabel('Playlist Item')).toHaveAttribute('aria-current', 'true');
+
+  await choose(page, 'Earthquakes', 'Rename');
+  await name.fill('Volcanoes');
+  await name.press('Enter');
+  await expect(page.getByText('A playlist with that name already exists.')).toBeVisible();
+  backend.faults.set({ path: 'PUT video_playlists', status: 500 }, { path: 'DELETE video_playlists', status: 500 });
+  await name.fill('Tremors');
+  await name.press('Enter');
+  await expect(page.getByText('Sorry, something went wrong.')).toBeVisible();
+  await button(page, 'Cancel Action').click();
+  await choose(page, 'Earthquakes', 'Delete');
+  await button(page, 'Confirm Action').click();
+  await expect(button(page, 'Confirm Action')).toBeHidden();
+  backend.faults.set();
+  await choose(page, 'Earthquakes', 'Rename');
+  await name.fill('Tremors');
+  await name.press('Enter');
+  await expect(row(page, 'Tremors')).toBeVisible();
+
+  await choose(page, 'Volcanoes', 'Add to Queue');
+  await expect(heading(page, 'Your Queue (2)')).toBeVisible();
+  await choose(page, 'Volcanoes', 'Play Playlist');
+  await expect.poll(() => box.room.displays.map(({ data }) => data.playlist_id)).toEqual(['1']);
+  await button(page, 'Stop').click();
+  await choose(page, 'Tremors', 'Delete');
+  await button(page, 'Confirm Action').click();
+  await expect(row(page, 'Tremors')).toBeHidden();
+  expect(backend.state.data.video_playlists.map((playlist) => playlist.name)).toEqual(['Volcanoes']);
+});
+
+test('a link from outside saves its playlist in the place of one with the same name', async ({ page, backend }) => {
+  await signIn(page);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  for (const url of ['https://lava.example/one', 'https://lava.example/two']) {
+    const wish = { path: '/playlist', params: { name: 'Volcanoes', url } };
+    await page.goto(`/?use_link_data=${encodeURIComponent(JSON.stringify(wish))}`);
+    await expect(page.getByText('Your playlist was saved successfully.')).toBeVisible();
+    expect(stored(backend, 'Volcanoes')).toMatchObject([{ path: url, video_type: 'url' }]);
+  }
+});
