@@ -11,7 +11,7 @@ import { uuid } from '../../lib/util/uuid.ts';
 import type AnalyticsService from '../analytics/index.ts';
 import type BluetoothService from '../bluetooth/index.ts';
 import type CloudService from '../cloud/index.ts';
-import type { SetupProfile } from '../cloud/operations/box-setup.ts';
+import type { ActivationProfile, BoxSetupProfile } from '../cloud/operations/box-setup.ts';
 import { userReply } from '../cloud/replies.ts';
 import type CryptoService from '../crypto/index.ts';
 import type IntlService from '../intl/index.ts';
@@ -75,8 +75,8 @@ export default class CurrentUserService extends Party {
   @tracked defaultLogin: string | null = null;
   @tracked idpLoginData: IdpLoginData | null = null;
   @tracked onboardingSkipped = false;
-  @tracked boxSetupProfiles: SetupProfile[] = [];
-  @tracked displayActivationProfiles: SetupProfile[] = [];
+  @tracked boxSetupProfiles: BoxSetupProfile[] = [];
+  @tracked displayActivationProfiles: ActivationProfile[] = [];
   @tracked fetchedProfiles = false;
 
   /** The picture of the last nudge, which the next room may show again. */

@@ -97,11 +97,14 @@ export default {
   },
   routes: {
     'GET rooms': (call) => ({ rooms: paged(visibleRooms(call), call.query).items.map((room) => asSeenBy(room, call)) }),
-    'GET rooms/assignable': (call) => ({
-      rooms: visibleRooms(call)
-        .filter(({ room_group_id }) => (room_group_id ?? '') === (call.query.get('room_group_id') ?? ''))
-        .map(({ id, name, room_group_id }) => ({ id, name, room_group_id })),
-    }),
+    'GET rooms/assignable': (call) => {
+      const group = call.query.get('room_group_id');
+      return {
+        rooms: visibleRooms(call)
+          .filter(({ room_group_id, type }) => type !== 'room_combination' && (!group || room_group_id === group))
+          .map(({ id, name, room_group_id }) => ({ id, name, room_group_id })),
+      };
+    },
     'GET rooms/:id': (call) => ({ room: asSeenBy(roomOf(call), call) }),
     'PUT rooms/:id/favourite': changeAccount(({ favourites }, id) => favourites.add(id)),
     'PUT rooms/:id/unfavourite': changeAccount(({ favourites }, id) => favourites.delete(id)),

@@ -1,0 +1,14 @@
+import { distance } from 'fastest-levenshtein';
+
+const plain = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '');
+const inOrder = (a: string, b: string) => (a < b ? -1 : Number(a > b));
+
+/** The places whose name holds the term; first those with little else in their name. */
+export function searchPlaces<Place extends { name: string }>(places: readonly Place[], term: string): Place[] {
+  const wanted = term.toLowerCase().trim();
+  return places
+    .filter(({ name }) => name.toLowerCase().includes(wanted))
+    .map((place) => ({ place, edits: distance(plain(place.name), wanted) }))
+    .sort((a, b) => a.edits - b.edits || inOrder(a.place.name, b.place.name))
+    .map(({ place }) => place);
+}

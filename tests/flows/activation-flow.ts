@@ -1,0 +1,151 @@
+import type { Page } from '@playwright/test';
+import { activate } from '../../peers/backend/subjects/activation.ts';
+import { BEN, expect, signIn, test } from './client.ts';
+
+/** A technician, who belongs to the ground floor and the science wing. */
+const TARA = 'tara@harbourview.example';
+
+const heading = (page: Page, name: string) => page.getByRole('heading', { name });
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+async function choose(page: Page, list: string, option: string) {
+  await page.getByRole('combobox', { name: list, exact: true }).click();
+  await page.getByRole('option', { name: option }).click();
+}
+
+/** From a fresh browser to the question where the display is. */
+async function enterCode(page: Page, profile: string, code = 'M3TB', email = TARA) {
+  await signIn(page, email);
+  await press(page, 'Installation');
+  await page.getByRole('button', { name: profile }).click();
+  await page.keyboard.type(code.toLowerCase());
+  await expect(page.getByRole('button', { name: 'Next' })).toBeFocused();
+  await page.keyboard.press('Enter');
+}
+
+test('a display gets its room as soon as an administrator has let it in', async ({ page, backend }) => {
+  await enterCode(page, 'New rooms by location');
+  await choose(page, 'Location', 'Science Wing');
+  await page.getByLabel('Room Name').fill('  Microscopy ');
+  await press(page, 'Common Area');
+  await press(page, 'Next');
+  await expect(heading(page, 'Waiting for approval...')).toBeVisible();
+
+  const { data } = backend.state;
+  const location = {
+    room_configuration: 'new_room_with_group',
+    room_group_id: '4',
+    room_name: 'Microscopy',
+    room_type: 'common_area',
+  };
+  const mac_address = '02:00:00:01:00:02';
+  await expect.poll(() => data.display_activations).toHaveLength(1);
+  expect(data.display_activations[0]).toMatchObject({ code: 'M3TB', display_activation_profile_id: '3', mac_address });
+  expect(data.display_activations[0]?.location).toEqual(location);
+
+  const display = data.new_displays.find(({ code }) => code === 'M3TB');
+  if (!display) throw new Error('The display is gone.');
+  activate(backend.state, display);
+  await expect(heading(page, 'Your display is activated!')).toBeVisible();
+  await press(page, 'Activate another display');
+  await expect(page.getByRole('textbox').first()).toHaveValue('');
+  await press(page, 'Next');
+  await expect(page.getByText('Please enter your 4-digit code')).toBeVisible();
+  await press(page, 'Home');
+  await page.getByText('Science Wing').click();
+  await expect(page.getByText('Microscopy')).toBeVisible();
+});
+
+test('what the backend says about a refused code stands on the page', async ({ page, backend }) => {
+  await enterCode(page, 'Corridor displays', 'ZZZZ');
+  await expect(heading(page, 'Unable to activate display')).toBeVisible();
+  await expect(page.getByText('No display shows the code ZZZZ.')).toBeVisible();
+
+  const enterAgain = async (code: string) => {
+    await press(page, 'Activate another display');
+    await page.keyboard.type(code);
+    await press(page, 'Next');
+  };
+  await enterAgain('P9XC');
+  await expect(
+    page.getByText('The activation could not be auto approved, please contact your IT admin.'),
+  ).toBeVisible();
+  backend.faults.set({ path: 'GET boxes/activation_status', status: 500 });
+  await enterAgain('K7QA');
+  await expect(heading(page, 'Unable to activate display')).toBeVisible();
+  await press(page, 'Choose a different profile');
+  await expect(heading(page, 'Select Your Profile')).toBeVisible();
+  expect(backend.state.data.display_activations.map(({ location }) => location)).toEqual([
+    { room_configuration: 'new_room_with_default_name' },
+  ]);
+});
+
+test('an approval that stays out for a minute ends on a page of its own', async ({ page, backend }) => {
+  await page.clock.install();
+  await enterCode(page, 'Corridor displays');
+  await expect(heading(page, 'Waiting for approval...')).toBeVisible();
+  const questions = () => backend.log.requests.filter((one) => one === 'GET boxes/activation_status').length;
+  for (let count = 1; count <= 60; count++) {
+    await expect.poll(questions, { intervals: [10] }).toBeGreaterThanOrEqual(count);
+    await page.clock.runFor(1000);
+  }
+  await expect(heading(page, 'Activation timed out')).toBeVisible();
+  expect(questions()).toBe(60);
+});
+
+test('a room of another location never stands in the list', async ({ page, backend }) => {
+  await enterCode(page, 'Replacement displays');
+  const rooms = page.getByRole('combobox', { name: 'Room', exact: true });
+  const slowly = page.waitForResponse(/assignable\?room_group_id=4/);
+  backend.faults.set({ path: 'GET rooms/assignable', delay: 1500 });
+  await choose(page, 'Location', 'Science Wing');
+  await expect(rooms).toBeDisabled();
+  await expect(rooms).toContainText('Loading Rooms...');
+  backend.faults.set();
+  await choose(page, 'Location', 'Ground Floor');
+  await slowly;
+  await rooms.click();
+  await expect(page.getByRole('option')).toHaveText(['Room 12', 'Room 14']);
+  await page.getByRole('option', { name: 'Room 14' }).click();
+
+  // These rooms were fetched together with the page.
+  backend.log.clear();
+  await choose(page, 'Location', 'Other Rooms');
+  await expect(page.getByRole('button', { name: 'Next' })).toBeDisabled();
+  await choose(page, 'Room', 'Music Room');
+  expect(backend.log.requests).not.toContain('GET rooms/assignable');
+
+  backend.faults.set({ path: 'GET rooms/assignable', status: 500 });
+  await choose(page, 'Location', 'Science Wing');
+  await expect(page.getByText('An error occurred')).toBeVisible();
+  backend.faults.set();
+  await press(page, 'Retry');
+  await choose(page, 'Room', 'Physics Lab');
+  await press(page, 'Next');
+  await expect
+    .poll(() => backend.state.data.display_activations.map(({ location }) => location))
+    .toEqual([{ room_configuration: 'existing_room', room_id: '8' }]);
+});
+
+test('whoever gets stuck finds a way on', async ({ page, backend }) => {
+  const [first] = backend.state.data.display_activation_profiles;
+  if (!first) throw new Error('There is no profile.');
+  first.profile_type = 'projector';
+  await enterCode(page, 'Replacement displays');
+  await page.reload();
+  await press(page, 'Back');
+  await press(page, 'Back');
+  await page.getByRole('button', { name: first.name }).click();
+  await expect(page.getByText('Sorry, something went wrong')).toBeVisible();
+  await press(page, 'Home');
+  await expect(page.getByText('Science Wing')).toBeVisible();
+});
+
+test('only those who may set devices up get past the first page', async ({ page }) => {
+  await signIn(page, BEN);
+  await expect(page.getByText('Science Wing')).toBeVisible();
+  await page.goto('/box-setup/display_activation_code');
+  await expect(heading(page, 'Access denied')).toBeVisible();
+  await press(page, 'Home');
+  await expect(page.getByText('Science Wing')).toBeVisible();
+});
