@@ -87,6 +87,8 @@ export function converse(box: Box, socket: Socket) {
     const copy = JSON.parse(JSON.stringify(data), masked) as Fields;
     box.log.push({ name, data: copy, at: Date.now() });
     if (box.log.length > MOST_LOGGED) box.log.shift();
+    // A subject listens to this message itself.
+    if (socket.listenerCount(name) > 0) return next();
     if (name !== 'disconnecting') void answer(name, data);
     else if (device) room.leave(device);
     next();

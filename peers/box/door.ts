@@ -73,13 +73,9 @@ export class Door {
     return { person, room_code_token };
   }
 
-  #checkSignature({ challenge: signature, identity, session_id }: Fields) {
-    const device = String(session_id);
-    const challenge = this.#challenges.get(device);
-    const key = (identity as { client_public_key?: string } | undefined)?.client_public_key;
-    if (challenge && key && typeof signature === 'string') {
-      if (verify('sha256', Buffer.from(challenge), key, Buffer.from(signature, 'base64'))) return;
-    }
+  #checkSignature(handshake: Fields) {
+    const device = String(handshake.session_id);
+    if (isSigned(this.#challenges.get(device), handshake)) return;
     const next = randomUUID();
     this.#challenges.set(device, next);
     throw new Refusal('challenge', { challenge: next });
@@ -89,4 +85,11 @@ export class Door {
     if (room_code === this.roomCode || this.#tokens.has(String(room_code_token))) return;
     throw new Refusal('room_code', isGuest ? {} : { has_room_code_token_support: true });
   }
+}
+
+/** Whether a message carries the signature of this challenge, made with the key that its identity names. */
+export function isSigned(challenge: string | undefined, { challenge: signature, identity }: Fields) {
+  const key = (identity as { client_public_key?: string } | undefined)?.client_public_key;
+  if (!challenge || !key || typeof signature !== 'string') return false;
+  return verify('sha256', Buffer.from(challenge), key, Buffer.from(signature, 'base64'));
 }

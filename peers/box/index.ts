@@ -83,6 +83,7 @@ export class Box {
     link.on('connection', (socket) => {
       this.#sockets.add(socket);
       socket.on('disconnect', () => this.#sockets.delete(socket));
+      for (const { onLink } of subjects) onLink?.(this, socket);
       converse(this, socket);
     });
     await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, host, resolve));

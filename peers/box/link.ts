@@ -8,6 +8,7 @@ export interface Socket {
   conn: { close(atOnce: boolean): void };
   disconnect(atOnce: boolean): void;
   on(name: string, handler: (...values: unknown[]) => void): this;
+  listenerCount(name: string): number;
   emit(name: string, ...values: unknown[]): this;
   use(middleware: (packet: [name: string, ...values: unknown[]], next: () => void) => void): this;
 }

@@ -1,8 +1,8 @@
 import wrtc from '@roamhq/wrtc';
+import { Decoder } from './decoder.ts';
 import type { Frame } from './picture.ts';
-import { Rhythm } from './rhythm.ts';
 
-const { RTCPeerConnection, nonstandard } = wrtc;
+const { RTCPeerConnection } = wrtc;
 const SECOND = 1000;
 /** A stream without a picture after this time has failed. */
 const PATIENCE = 30 * SECOND;
@@ -42,29 +42,25 @@ function channelOf(wire: RTCDataChannel): Channel {
 }
 
 /** The box's end of one stream: it answers the client's offer and decodes what arrives. */
-export class Receiver {
-  frames = 0;
-  firstFrameAt?: number;
-  lastFrame?: Frame;
-  /** The picture as it arrives, to be passed on. */
-  picture?: MediaStreamTrack;
+export class Receiver extends Decoder {
   offer?: string;
-  hasAudio = false;
-  video = new Rhythm();
-  audio = new Rhythm();
 
   #peer = new RTCPeerConnection({ iceServers: [] });
-  #sinks: { stop(): void }[] = [];
   #stashed: Ice[] | null = [];
   #clock: NodeJS.Timeout;
   #patience?: NodeJS.Timeout;
 
   constructor(private events: Events) {
+    super();
     this.#peer.onicecandidate = ({ candidate }) => {
       if (!candidate) return;
       events.send({ ice: { candidate: candidate.candidate, sdpMLineIndex: candidate.sdpMLineIndex } });
     };
-    this.#peer.ontrack = ({ track }) => this.#watch(track);
+    this.#peer.ontrack = ({ track }) =>
+      this.watch(track, (frame) => {
+        clearTimeout(this.#patience);
+        events.frame(frame);
+      });
     this.#peer.ondatachannel = ({ channel }) => events.channel?.(channelOf(channel));
     this.#peer.onconnectionstatechange = () => this.#peer.connectionState === 'failed' && events.lost();
     this.#clock = setInterval(events.second, SECOND);
@@ -78,7 +74,7 @@ export class Receiver {
   close() {
     clearInterval(this.#clock);
     clearTimeout(this.#patience);
-    for (const sink of this.#sinks) sink.stop();
+    this.stop();
     this.#peer.close();
   }
 
@@ -103,26 +99,5 @@ export class Receiver {
       // One bad candidate must not end the stream: there are others.
       await this.#peer.addIceCandidate(candidate).catch(() => {});
     }
-  }
-
-  #watch(track: MediaStreamTrack) {
-    if (track.kind === 'audio') {
-      const sink = new nonstandard.RTCAudioSink(track);
-      this.#sinks.push(sink);
-      this.hasAudio = true;
-      sink.ondata = () => this.audio.beat();
-      return;
-    }
-    this.picture = track;
-    const sink = new nonstandard.RTCVideoSink(track);
-    this.#sinks.push(sink);
-    sink.onframe = ({ frame }: { frame: Frame }) => {
-      clearTimeout(this.#patience);
-      this.frames += 1;
-      this.firstFrameAt ??= Date.now();
-      this.lastFrame = frame;
-      this.video.beat();
-      this.events.frame(frame);
-    };
   }
 }

@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Box } from './index.ts';
+import type { Socket } from './link.ts';
 import type { Room, RoomOptions, State } from './room.ts';
 import type { Call, Device } from './types.ts';
 
@@ -52,6 +53,8 @@ export interface Subject {
   /** Called when the box starts, for servers of its own. Returns how they end. */
   start?: (box: Box) => () => void;
 
+  /** A client has opened a link. What the subject listens to there needs no handshake. */
+  onLink?: (box: Box, socket: Socket) => void;
   /** A device has entered, and gets the state in the next moment. */
   onJoin?: (room: Room, device: Device) => void;
   /** A device has left for good; its displays are gone already. */

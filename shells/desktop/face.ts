@@ -109,6 +109,12 @@ export interface HostFace {
     /** Lets a box play a file of this computer. Resolves when the box is reached; the event `film.ended` tells the end. */
     serve(film: { host: string; port: number; path: string }): Promise<void>;
   };
+  /** Passes an announcement on to many boxes. Only this computer's client reaches it. */
+  mediaServer: {
+    /** Resolves when it runs. */
+    start(): Promise<void>;
+    stop(): Promise<void>;
+  };
   /** The system's own store of passwords. */
   secrets: {
     /** Null when there is no such secret, or no store. */

@@ -9,6 +9,7 @@ import type { HostFace } from './face.ts';
 import { createFiles } from './files.ts';
 import { keepInside, openOutside } from './links.ts';
 import { createLogs } from './logs.ts';
+import { createMediaServer } from './media-server.ts';
 import { createPrograms } from './programs.ts';
 import { secrets } from './secrets.ts';
 import { serveSite } from './site.ts';
@@ -70,10 +71,12 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
   const { programs, stopAll } = createPrograms((event) => void bridge.raise('program', event));
   const { extension, close: closeExtension } = createExtension((event) => void bridge.raise('extension', event));
   const { usb, close: closeUsb } = createUsb((event) => void bridge.raise('usb', event));
+  const mediaServer = createMediaServer(ORIGIN);
   void exited.then(() => {
     site.close();
     closeUsb();
     void closeExtension();
+    void mediaServer.stop();
     stopAll();
     alert.hide();
   });
@@ -100,6 +103,7 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
       serve: ({ host, port, path }) =>
         serveFilm({ host, port, path: allowed(path) }, () => void bridge.raise('film.ended', path)),
     },
+    mediaServer,
     secrets,
     programs,
     tray,

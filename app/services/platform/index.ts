@@ -237,6 +237,7 @@ export default class PlatformService extends Capabilities {
   programs = this.host.programs;
   capture = this.host.capture;
   films = this.host.films;
+  mediaServer = this.host.mediaServer;
   tray = this.host.tray;
   extensionServer = this.host.extensionServer;
   usb = this.host.usb;

@@ -79,7 +79,8 @@ function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
   });
 }
 
-async function sign({ crypto, currentUser, logger, session }: Link, challenge: unknown) {
+/** Proves to a box that this client has the key which its identity names. */
+export async function sign({ crypto, currentUser, logger, session }: Link, challenge: unknown) {
   // The box checks the signature against the identity, which is still missing when the last request for it has failed.
   await currentUser.identityCheck
     .provide()

@@ -1,4 +1,4 @@
-import type { Subject } from '../subject.ts';
+import type { Call, Subject } from '../subject.ts';
 import { account } from './accounts/seeds.ts';
 
 /** A text for displays, as it was sent. */
@@ -11,7 +11,7 @@ interface Announcement {
   is_stopped: boolean;
 }
 
-interface AnnouncementGroup {
+export interface AnnouncementGroup {
   id: string;
   organisation_id: string;
   name: string;
@@ -25,7 +25,33 @@ declare module '../state.ts' {
   }
 }
 
-const group = (id: string, name: string, ...room_ids: string[]) => ({ id, name, organisation_id: '1', room_ids });
+export const group = (id: string, name: string, ...room_ids: string[]) => ({
+  id,
+  name,
+  organisation_id: '1',
+  room_ids,
+});
+
+/** The groups of an organisation, with the boxes in their rooms. */
+export function listGroups({ organisation, state }: Call, list: 'announcement_groups' | 'video_announcement_groups') {
+  const { rooms, [list]: groups } = state.data;
+  return groups
+    .filter(({ organisation_id }) => organisation_id === organisation)
+    .map(({ id, name, room_ids }) => ({
+      id,
+      name,
+      boxes: rooms
+        .filter((room) => room_ids.includes(room.id))
+        .map(({ box_id, containerised, id: room_id, ip_address, ...room }) => ({
+          id: box_id,
+          containerised,
+          ip_address,
+          room_id,
+          supports_text_notifications: room.supports_text_notifications,
+          supports_video_announcements: room.supports_video_announcements,
+        })),
+    }));
+}
 
 /** Texts for the displays of many rooms. */
 export default {
@@ -35,26 +61,7 @@ export default {
     announcement_groups: [group('1', 'All Labs', '1', '7'), group('2', 'Old Displays', '8'), group('3', 'Nobody yet')],
   }),
   routes: {
-    'GET announcement_groups': ({ organisation, state }) => {
-      const { announcement_groups, rooms } = state.data;
-      const groups = announcement_groups.filter(({ organisation_id }) => organisation_id === organisation);
-      return {
-        announcement_groups: groups.map(({ id, name, room_ids }) => ({
-          id,
-          name,
-          boxes: rooms
-            .filter((room) => room_ids.includes(room.id))
-            .map(({ box_id, containerised, id: room_id, ip_address, ...room }) => ({
-              id: box_id,
-              containerised,
-              ip_address,
-              room_id,
-              supports_text_notifications: room.supports_text_notifications,
-              supports_video_announcements: room.supports_video_announcements,
-            })),
-        })),
-      };
-    },
+    'GET announcement_groups': (call) => ({ announcement_groups: listGroups(call, 'announcement_groups') }),
     'POST notification_groups': ({ body, party, push, state }) => {
       const { destinations, duration, emergency_id, message } = body;
       const id = state.nextId();

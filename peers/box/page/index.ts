@@ -104,7 +104,7 @@ export class DisplayPage {
   }
 
   get #state() {
-    const { fullState, isSplit, name, screens } = this.room;
-    return JSON.stringify({ ...fullState, isSplit, name, screens });
+    const { fullState, isSplit, name, pictures, screens } = this.room;
+    return JSON.stringify({ ...fullState, isSplit, name, pictures: [...pictures.keys()], screens });
   }
 }

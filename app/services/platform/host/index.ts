@@ -44,6 +44,8 @@ export interface Host {
   films: Films;
   /** Null where the browser asks what to share. */
   capture: Capture | null;
+  /** Passes a live announcement on to the boxes. Null outside the desktop shell. */
+  mediaServer: MediaServer | null;
   /** Null outside the desktop shell. */
   logs: LogFolder | null;
   /** Null outside the desktop shell. */
@@ -82,6 +84,12 @@ export type UsbPipe = DesktopFace['usb'] & { listen: (handle: (event: UsbEvent) 
 export interface Films {
   /** Resolves when the box is reached; `ended` is called when it has closed the connection. */
   serve: (file: OpaqueFile, box: { host: string; port: number }, ended: () => void) => Promise<void>;
+}
+
+/** Runs on this computer, on a port of its own. */
+export interface MediaServer {
+  start: () => Promise<void>;
+  stop: () => Promise<void>;
 }
 
 /** Programs beside the client: encoders, tools, commands of the system. The host knows their names. */

@@ -1,6 +1,9 @@
 import type Logger from '../../../lib/logger/index.ts';
 import { arrayP, objectP, stringP, unknownP, validate } from '../../../lib/validation/index.ts';
+import { loadPart } from '../../../lib/util/loadPart.ts';
+import type { BoxAnnouncementHandle, DestinationBox } from '../../broadcast/boxes.ts';
 import type Room from '../index.ts';
+import type { Announcement } from '../video-announcement.ts';
 
 /** What boxes are asked without a link to their room. */
 
@@ -100,6 +103,30 @@ async function reflectClientIp({ logger }: Room, [first, ...others]: string[]) {
   }
 }
 
+/** Has a box behind the relay play a live announcement. Nothing is sent before `connect`. */
+function announcementsVideo(
+  room: Room,
+  box: DestinationBox,
+  liveBroadcastId: string,
+  groupId: string,
+  sessionId: string,
+  rtpCapabilities: Announcement['rtpCapabilities'],
+  createConsumers: Announcement['createConsumers'],
+  connectConsumers: Announcement['connectConsumers'],
+  onEnd: Announcement['onEnd'],
+): BoxAnnouncementHandle {
+  const ids = { groupId, liveBroadcastId, sessionId };
+  const handle = loadPart(() => import('../video-announcement.ts')).then(
+    ({ default: VideoAnnouncement }) =>
+      new VideoAnnouncement(room, box, { ...ids, connectConsumers, createConsumers, onEnd, rtpCapabilities }),
+  );
+  return {
+    connect: async () => (await handle).connect(),
+    start: async () => (await handle).start(),
+    stop: async () => (await handle).stop(),
+  };
+}
+
 export const methods = {
   floodEmergency: (
     room: Room,
@@ -109,4 +136,5 @@ export const methods = {
     is_cancelled: boolean,
   ) => flood(room, boxes, { emergency_id, emergency_token, is_cancelled }),
   reflectClientIp,
+  announcementsVideo,
 };

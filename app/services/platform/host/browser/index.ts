@@ -21,6 +21,7 @@ export const createBrowserHost: CreateHost = (platform) => ({
   capture: null,
   logs: null,
   films,
+  mediaServer: null,
   tray: null,
   extensionServer: null,
   usb: null,

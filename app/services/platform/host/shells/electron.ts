@@ -38,6 +38,7 @@ export const createHost: CreateHost = (platform) => {
     extensionServer: { ...shell.extension, listen: (handle) => shell.on('extension', handle) },
     usb: { ...shell.usb, listen: (handle) => shell.on('usb', handle) },
     films: createFilms(shell, desktopFile),
+    mediaServer: shell.mediaServer,
     files: createFileOperations(shell, browser.files),
     window: createWindow(shell, platform),
     alertWindow: createAlertWindow(shell, platform),

@@ -1,0 +1,36 @@
+/** Cameras, microphones and the screen of this computer, as an announcement needs them. */
+
+/** Boxes show nothing larger. */
+const HEIGHT = { ideal: 720, max: 720 };
+
+export interface DeviceOption {
+  text: string;
+  /** The device's id. */
+  value: string;
+}
+
+/** Windows lists the device that it prefers a second time, under such a name. */
+const SECOND_NAME = /^(Default|Communications) - /;
+/** Some systems add the device's code: "Integrated Camera (04f2:b6d9)". */
+const CODE = / \([^)]*\)$/;
+
+export const optionsOf = (devices: MediaDeviceInfo[], wanted: MediaDeviceKind): DeviceOption[] =>
+  devices
+    .filter(({ kind, label }) => kind === wanted && label !== '' && !SECOND_NAME.test(label))
+    .map(({ deviceId, label }) => ({ text: label.replace(CODE, ''), value: deviceId }));
+
+export const openMicrophone = (id?: string) =>
+  navigator.mediaDevices.getUserMedia({ audio: id === undefined ? true : { deviceId: { exact: id } } });
+
+export const openCamera = (id: string) =>
+  navigator.mediaDevices.getUserMedia({
+    video: { deviceId: { exact: id }, frameRate: { min: 15, max: 30 }, height: HEIGHT },
+  });
+
+/** The main screen. The desktop application's browser doesn't ask which one. */
+export const openScreen = () =>
+  navigator.mediaDevices.getDisplayMedia({ audio: false, video: { displaySurface: 'monitor', height: HEIGHT } });
+
+export function stopStream(stream?: MediaStream | null) {
+  for (const track of stream?.getTracks() ?? []) track.stop();
+}

@@ -1,0 +1,208 @@
+import { tracked } from '@glimmer/tracking';
+import { openCamera, openMicrophone, openScreen, optionsOf, stopStream, type DeviceOption } from './capture.ts';
+import type RouteAnnouncements_Video from './index.gts';
+import Picture from './picture.ts';
+import { followVolume } from './volume.ts';
+
+/** The choosers of the screen, with the words for a device that has gone. */
+const CAMERA_GONE = 'route_announcements_video.camera_not_available_error';
+const MICROPHONE_GONE = 'route_announcements_video.microphone_not_available_error';
+
+/** What an announcement is made of: the user's camera, microphone and screen, and the picture that the boxes get. */
+export default class Studio {
+  @tracked videoOptions: DeviceOption[] = [];
+  @tracked audioOptions: DeviceOption[] = [];
+  @tracked selectedVideoOption?: DeviceOption;
+  @tracked selectedAudioOption?: DeviceOption;
+  @tracked isVideoOn = true;
+  /** A muted microphone goes on and sends silence. */
+  @tracked isAudioOn = true;
+  @tracked isShareScreenOn = false;
+  /** A camera or the screen is being opened. */
+  @tracked gettingStream = false;
+  @tracked volumeMeterIndicators = Array.from({ length: 8 }, () => false);
+  @tracked camera: MediaStream | null = null;
+  microphone: MediaStream | null = null;
+
+  #picture = new Picture();
+  #drawing?: number;
+  #endVolume?: () => void;
+  #isClosed = false;
+
+  constructor(private screen: RouteAnnouncements_Video) {}
+
+  /** Follows which devices the computer has. */
+  open() {
+    const { mediaDevices } = navigator;
+    void this.updateInputDevices();
+    mediaDevices.addEventListener('devicechange', this.updateInputDevices);
+    return () => {
+      mediaDevices.removeEventListener('devicechange', this.updateInputDevices);
+      this.#isClosed = true;
+      this.#endVolume?.();
+      stopStream(this.camera);
+      stopStream(this.microphone);
+      this.closeScreen();
+    };
+  }
+
+  updateInputDevices = async () => {
+    const devices = await navigator.mediaDevices.enumerateDevices();
+    if (this.#isClosed) return;
+    this.videoOptions = optionsOf(devices, 'videoinput');
+    this.audioOptions = optionsOf(devices, 'audioinput');
+    const [camera] = this.videoOptions;
+    const [microphone] = this.audioOptions;
+    this.#missGone(this.selectedVideoOption, this.videoOptions, CAMERA_GONE);
+    this.#missGone(this.selectedAudioOption, this.audioOptions, MICROPHONE_GONE);
+    const isNewMicrophone = microphone !== undefined && microphone.value !== this.selectedAudioOption?.value;
+    if (isNewMicrophone) this.selectedAudioOption = microphone;
+    if (camera?.value !== this.selectedVideoOption?.value) this.videoOptionDidChange(camera);
+    if (isNewMicrophone) this.audioOptionDidChange(microphone);
+  };
+
+  videoOptionDidChange = (option?: DeviceOption) => {
+    this.selectedVideoOption = option;
+    if (this.isVideoOn) void this.openCamera();
+  };
+
+  audioOptionDidChange = (option?: DeviceOption) => {
+    if (!option) return;
+    this.selectedAudioOption = option;
+    void this.openMicrophone();
+  };
+
+  toggleAudioOn = () => {
+    this.isAudioOn = !this.isAudioOn;
+    this.#mute();
+  };
+
+  toggleVideoOn = () => {
+    this.isVideoOn = !this.isVideoOn;
+    if (this.isVideoOn) void this.openCamera();
+    else this.#showCamera(null);
+  };
+
+  async openCamera(isSecondTry = false) {
+    const option = this.selectedVideoOption;
+    // Whoever has no microphone can't announce anything, and is shown no picture either.
+    if (!option || this.audioOptions.length === 0 || this.gettingStream) return;
+    const { logger } = this.screen;
+    logger.info('get stream', { camera: option.text });
+    this.gettingStream = true;
+    stopStream(this.camera);
+    let another: DeviceOption | undefined;
+    try {
+      const camera = await openCamera(option.value);
+      // It may have been switched off, or the user may have left, before it was open.
+      if (this.#isClosed || !this.isVideoOn) stopStream(camera);
+      else this.#showCamera(camera);
+    } catch (error) {
+      logger.warn('error while getting stream', { cameras: this.videoOptions, error });
+      another = this.#explain(error, option, isSecondTry);
+    }
+    this.gettingStream = false;
+    if (this.#isClosed) return;
+    if (another) {
+      this.selectedVideoOption = another;
+      await this.openCamera(true);
+    } else if (this.isVideoOn && this.selectedVideoOption !== option) await this.openCamera();
+  }
+
+  /** Also while the announcement runs: then the boxes hear the new one. */
+  async openMicrophone() {
+    const option = this.selectedAudioOption;
+    if (!option) return;
+    const { broadcast, logger } = this.screen;
+    try {
+      const microphone = await openMicrophone(option.value);
+      if (this.#isClosed || this.selectedAudioOption !== option) return stopStream(microphone);
+      const before = this.microphone;
+      this.microphone = microphone;
+      this.#mute();
+      if (broadcast.isRunning) await broadcast.switchBroadcastAudioTrack(microphone);
+      stopStream(before);
+      this.#endVolume?.();
+      this.#endVolume = followVolume(microphone, (bars) => (this.volumeMeterIndicators = bars));
+    } catch (error) {
+      logger.warn('error while getting the microphone', { error, microphones: this.audioOptions });
+      this.#warn('route_announcements_video.camera_error');
+    }
+  }
+
+  async openScreen() {
+    this.gettingStream = true;
+    try {
+      const screen = await openScreen();
+      if (this.#isClosed || !this.isShareScreenOn) return stopStream(screen);
+      this.closeScreen();
+      this.#picture.screen.srcObject = screen;
+    } finally {
+      this.gettingStream = false;
+    }
+  }
+
+  closeScreen() {
+    stopStream(this.#picture.screen.srcObject as MediaStream | null);
+    this.#picture.screen.srcObject = null;
+  }
+
+  /** What the boxes get. It has no frame before `beginDrawing`. */
+  capturePicture() {
+    return this.#picture.capture();
+  }
+
+  /** A timer draws, because a window that nobody sees has no animation frames. */
+  beginDrawing(frameRate: number) {
+    this.endDrawing();
+    this.#draw();
+    this.#drawing = window.setInterval(this.#draw, 1000 / frameRate);
+  }
+
+  endDrawing() {
+    window.clearInterval(this.#drawing);
+  }
+
+  #draw = () => {
+    const { gettingStream, isAudioOn, isShareScreenOn, isVideoOn } = this;
+    const hasCamera = isVideoOn && !gettingStream;
+    this.#picture.draw({ muted: !isAudioOn, source: isShareScreenOn ? 'screen' : hasCamera ? 'camera' : 'none' });
+  };
+
+  #showCamera(stream: MediaStream | null) {
+    stopStream(this.camera);
+    this.camera = stream;
+    this.#picture.camera.srcObject = stream;
+  }
+
+  #mute() {
+    for (const track of this.microphone?.getAudioTracks() ?? []) track.enabled = this.isAudioOn;
+  }
+
+  #missGone(
+    option: DeviceOption | undefined,
+    options: DeviceOption[],
+    text: typeof CAMERA_GONE | typeof MICROPHONE_GONE,
+  ) {
+    if (option && !this.screen.inFlight && !options.some(({ value }) => value === option.value)) this.#warn(text);
+  }
+
+  /** Tells why the camera didn't open. Returns another one to try. */
+  #explain(error: unknown, option: DeviceOption, isSecondTry: boolean) {
+    const name = error instanceof DOMException || error instanceof Error ? error.name : '';
+    if (name === 'OverconstrainedError') {
+      this.#warn('route_announcements_video.no_camera_error');
+      const another = this.videoOptions.find(({ value }) => value !== option.value);
+      if (another && !isSecondTry) return another;
+      this.selectedVideoOption = undefined;
+    } else if (name !== 'NotReadableError') this.#warn('route_announcements_video.camera_error');
+    else if (this.screen.platform.platform === 'windows') {
+      this.#warn('route_announcements_video.in_use_camera_error');
+    }
+    return undefined;
+  }
+
+  #warn(text: Parameters<RouteAnnouncements_Video['t']>[0]) {
+    this.screen.notifications.showWarning(this.screen.t(text));
+  }
+}

@@ -1,0 +1,91 @@
+import { VideoAnnouncementBusyTypes, type VideoAnnouncementBusyType } from '../../lib/enums/index.ts';
+
+/** A box as the announcement groups list it. */
+export interface DestinationBox {
+  id: string;
+  /** It stands behind the backend's relay. Older boxes are reached at their address. */
+  containerised?: boolean;
+  ip_address?: string | null;
+  room_id?: string;
+}
+
+const IDLE_REASONS = ['connect_error', 'disconnect', 'error', 'stop', 'timeout'] as const;
+type IdleReason = (typeof IDLE_REASONS)[number];
+/** Why a box's part in the announcement has ended. Newer boxes may have reasons of their own. */
+export type EndReason = IdleReason | VideoAnnouncementBusyType | (string & {});
+
+/** What drives the player of one box. */
+export interface BoxAnnouncementHandle {
+  /** Resolves when the box takes the announcement. */
+  connect: () => Promise<unknown>;
+  /** Resolves when its player is ready. */
+  start: () => Promise<unknown>;
+  stop: () => Promise<unknown>;
+}
+
+export interface BoxBroadcastState {
+  announcement: BoxAnnouncementHandle | null;
+  box: DestinationBox;
+  status: 'idle' | 'starting' | 'started' | 'fail';
+  /** Why it isn't playing, although nothing speaks against another try. */
+  idle_reason: IdleReason | null;
+  idle_timestamp: number | null;
+  /** Why it refuses. It stays until the box plays. */
+  fail_reason: VideoAnnouncementBusyType | null;
+  fail_timestamp: number | null;
+}
+
+const NO_REASONS = { idle_reason: null, idle_timestamp: null, fail_reason: null, fail_timestamp: null } as const;
+
+export const stateOf = (box: DestinationBox): BoxBroadcastState => ({
+  announcement: null,
+  box,
+  status: 'idle',
+  ...NO_REASONS,
+});
+
+export const isDown = ({ status }: BoxBroadcastState) => status === 'idle' || status === 'fail';
+
+export const areMost = (some: BoxBroadcastState[], all: BoxBroadcastState[]) => some.length > all.length / 2;
+
+/** Returns true when half of the boxes play from now on. */
+export function noteStart(state: BoxBroadcastState, all: BoxBroadcastState[]) {
+  const countBefore = all.filter(({ status }) => status === 'started').length;
+  Object.assign(state, { status: 'started', ...NO_REASONS });
+  return countBefore < all.length / 2 && countBefore + 1 >= all.length / 2;
+}
+
+/** Returns false when a box that has refused gives a lesser reason now. */
+export function noteEnd(state: BoxBroadcastState, reason: EndReason) {
+  const now = Date.now();
+  const idle_reason = IDLE_REASONS.find((known) => known === reason);
+  if (idle_reason) {
+    if (state.fail_reason) return false;
+    Object.assign(state, { status: 'idle', idle_reason, idle_timestamp: now });
+    return true;
+  }
+  const { ANOTHER_ANNOUNCEMENT, EMERGENCY, UNKNOWN } = VideoAnnouncementBusyTypes;
+  const busy = [ANOTHER_ANNOUNCEMENT, EMERGENCY].find((known) => known === reason);
+  Object.assign(state, { status: 'fail', fail_reason: busy ?? UNKNOWN, fail_timestamp: now });
+  if (busy) Object.assign(state, { idle_reason: null, idle_timestamp: null });
+  return true;
+}
+
+/** How many boxes show the announcement, or can't, and why. */
+export function statusOf(states: BoxBroadcastState[]) {
+  const count = (test: (state: BoxBroadcastState) => boolean) => states.filter(test).length;
+  const numBoxes = states.length;
+  const numAvailableBoxes = count(({ fail_reason, idle_reason }) => !fail_reason && !idle_reason);
+  const numBusyBoxesAnnouncement = count(({ fail_reason }) => fail_reason === 'busy_another_announcement');
+  const numBusyBoxesEmergency = count(({ fail_reason }) => fail_reason === 'busy_emergency');
+  return {
+    numBoxes,
+    numAvailableBoxes,
+    numBusyBoxesAnnouncement,
+    numBusyBoxesEmergency,
+    numBusyBoxes: numBusyBoxesAnnouncement + numBusyBoxesEmergency,
+    numErrorBoxes: numBoxes - numAvailableBoxes,
+  };
+}
+
+export type BroadcastStatus = ReturnType<typeof statusOf>;

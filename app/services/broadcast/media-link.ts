@@ -1,0 +1,111 @@
+import { Device, type types } from 'mediasoup-client';
+import { io } from 'socket.io-client';
+import type Logger from '../../lib/logger/index.ts';
+
+const ADDRESS = 'http://127.0.0.1:12819';
+
+/** In kbit/s. */
+const START_BITRATE = 1000;
+
+/** A transport as the server describes it. */
+type Transport = Required<Pick<types.TransportOptions, 'id' | 'iceParameters' | 'iceCandidates' | 'dtlsParameters'>>;
+
+interface Replies {
+  getRtpCapabilities: { rtpCapabilities: types.RtpCapabilities };
+  createProducerTransport: Transport;
+  'transport-connect': object;
+  'transport-produce': { producerId: string };
+  'plain-create': {
+    codecs: types.RtpCodecCapability[];
+    consumer: { id: string; rtpParameters: types.RtpParameters };
+    transport: { rtcpTuple?: { localPort: number } };
+  };
+  'plain-resume': object;
+  'close-consumer': object;
+  createWebRtcTransport: Transport;
+  createConsumer: Required<Pick<types.ConsumerOptions, 'id' | 'kind' | 'rtpParameters' | 'producerId'>> & {
+    type: string;
+    producerPaused: boolean;
+  };
+  connectConsumer: object;
+}
+
+export interface Limits {
+  /** In bits per second. */
+  bitrate: number;
+  frameRate: number;
+}
+
+/** The media server's names for the two things that it passes on. */
+export interface Producers {
+  video: string;
+  audio: string;
+}
+
+/** The link to this computer's media server, which gets picture and sound once and sends them to every box. */
+export default class MediaLink {
+  #socket = io(ADDRESS, { forceNew: true });
+  #transport?: types.Transport;
+  #audio?: types.Producer;
+
+  constructor(private logger: Logger) {}
+
+  on(name: 'connect' | 'disconnect', handler: () => void) {
+    this.#socket.on(name, handler);
+  }
+
+  async request<Name extends keyof Replies>(name: Name, body: object = {}) {
+    const reply = (await this.#socket.emitWithAck(name, body)) as Replies[Name] & { error?: string };
+    if (reply.error) throw new Error(`${name}: ${reply.error}`);
+    return reply;
+  }
+
+  /** Hands picture and sound over to the server. */
+  async produce(video: MediaStreamTrack, audio: MediaStreamTrack, ips: string[], limits: Limits): Promise<Producers> {
+    const { rtpCapabilities: routerRtpCapabilities } = await this.request('getRtpCapabilities');
+    const device = await Device.factory();
+    await device.load({ routerRtpCapabilities });
+    const transport = device.createSendTransport(await this.request('createProducerTransport'));
+    this.#transport?.close();
+    this.#transport = transport;
+    const { id: transportId } = transport;
+    transport.on('connect', ({ dtlsParameters }, confirm) => {
+      this.request('transport-connect', { dtlsParameters, transportId }).catch((error: unknown) =>
+        this.logger.warn('transport connect error', { error }),
+      );
+      confirm();
+    });
+    transport.on('produce', ({ appData, kind, rtpParameters }, confirm, fail) => {
+      this.request('transport-produce', { appData, destinationIps: ips, kind, rtpParameters, transportId }).then(
+        ({ producerId: id }) => confirm({ id }),
+        fail,
+      );
+    });
+    transport.on('connectionstatechange', (state) => this.logger.info('transport state changed', { state }));
+
+    // The preview goes on with both tracks when the announcement ends.
+    const stopTracks = false;
+    const picture = await transport.produce({
+      codecOptions: { videoGoogleStartBitrate: START_BITRATE },
+      encodings: [{ maxBitrate: limits.bitrate, maxFramerate: limits.frameRate }],
+      stopTracks,
+      track: video,
+    });
+    this.#audio = await transport.produce({
+      codecOptions: { opusDtx: false, opusMaxAverageBitrate: 32_000, opusStereo: false },
+      stopTracks,
+      track: audio,
+    });
+    return { video: picture.id, audio: this.#audio.id };
+  }
+
+  async replaceAudio(track: MediaStreamTrack) {
+    await this.#audio?.replaceTrack({ track });
+  }
+
+  close() {
+    this.#transport?.close();
+    this.#socket.off();
+    this.#socket.disconnect();
+  }
+}

@@ -1,0 +1,148 @@
+import type { types } from 'mediasoup-client';
+import type { BoxAnnouncementHandle, DestinationBox, EndReason } from '../broadcast/boxes.ts';
+import { BOX_CONNECTION_TIMEOUT_MS, BOX_START_TIMEOUT_MS } from '../broadcast/index.ts';
+import { sign } from './handshake.ts';
+import type Room from './index.ts';
+import { openSocket } from './open-socket.ts';
+import RelaySocket from './relay.ts';
+
+const MESSAGE = 'announcements_video_start';
+
+export interface Announcement {
+  liveBroadcastId: string;
+  groupId: string;
+  sessionId: string;
+  /** What the media server can send. */
+  rtpCapabilities: types.RtpCapabilities;
+  /** Prepares the streams for a box that can receive this. The box gets what it returns. */
+  createConsumers: (boxCapabilities: unknown) => Promise<object>;
+  /** Lets the streams flow. */
+  connectConsumers: (dtlsParameters: unknown, transportId: unknown) => Promise<unknown>;
+  onEnd: (reason: EndReason) => void;
+}
+
+interface Visit {
+  socket: RelaySocket;
+  /** The signature of the box's challenge. Every order needs it. */
+  challenge?: string;
+  /** Ends a `connect` or `start` that still waits. */
+  giveUp: (error: Error) => void;
+}
+
+type Answer = Record<string, unknown>;
+
+/** Has a box behind the relay play a live announcement. It is no link to its room: nobody enters. */
+export default class VideoAnnouncement implements BoxAnnouncementHandle {
+  #visit?: Visit;
+
+  constructor(
+    private room: Room,
+    private box: DestinationBox,
+    private announcement: Announcement,
+  ) {}
+
+  async connect() {
+    const { announcement, box, room } = this;
+    if (!box.containerised) throw new Error('video announcements feature only supported on duru displays');
+    const accepted = Promise.withResolvers<void>();
+    const socket = new RelaySocket(openSocket, room, String(box.room_id));
+    const visit: Visit = { giveUp: accepted.reject, socket };
+    this.#visit = visit;
+    const end = (reason: EndReason) => {
+      // A link that was closed here also says that it is closed.
+      if (this.#visit === visit) announcement.onEnd(reason);
+    };
+    socket.on('connect', () => socket.emit(MESSAGE, { identity: this.#identity }));
+    socket.on(MESSAGE, (answer) => {
+      const { challenge, reason, reason_type, success } = answer as Answer;
+      if (success) return;
+      if (reason === 'later') return end(String(reason_type));
+      if (reason !== 'challenge') return end('error');
+      sign(room, challenge).then(
+        (signature) => {
+          visit.challenge = signature;
+          accepted.resolve();
+        },
+        (error: unknown) => room.logger.error('challenge signing error for an announcement', { error }),
+      );
+    });
+    socket.on('disconnect', () => end('disconnect'));
+    socket.on('error', () => end('error'));
+    socket.on('player_end', () => end('stop'));
+    socket.on('createTransport', (request) => {
+      const { rtpCapabilities } = request as Answer;
+      this.#relay(visit, async () => {
+        await this.#order(visit, 'setup_transport_and_consumer', await announcement.createConsumers(rtpCapabilities));
+      });
+    });
+    socket.on('createConsumer', (request) => {
+      const { dtlsParameters, transportId } = request as Answer;
+      this.#relay(visit, () => announcement.connectConsumers(dtlsParameters, transportId));
+    });
+
+    const patience = setTimeout(() => {
+      socket.close();
+      end('timeout');
+      accepted.reject(new Error('the box did not take the announcement'));
+    }, BOX_CONNECTION_TIMEOUT_MS);
+    try {
+      await accepted.promise;
+    } finally {
+      clearTimeout(patience);
+      room.logger.info('video announcement settled', { box });
+    }
+  }
+
+  async start() {
+    const visit = this.#visit;
+    if (!visit) throw new Error('there is no link to the box');
+    const ready = Promise.withResolvers<void>();
+    visit.giveUp = ready.reject;
+    visit.socket.on('player_ready', () => ready.resolve());
+    const patience = setTimeout(() => ready.reject(new Error('the player is not ready')), BOX_START_TIMEOUT_MS);
+    const { rtpCapabilities } = this.announcement;
+    this.#relay(visit, () => this.#order(visit, 'init_device', { rtpCapabilities }));
+    try {
+      await ready.promise;
+    } finally {
+      clearTimeout(patience);
+      visit.socket.off('player_ready');
+    }
+  }
+
+  async stop() {
+    const visit = this.#visit;
+    if (!visit) return;
+    this.#visit = undefined;
+    visit.giveUp(new Error('the announcement was ended'));
+    // The link closes at once, which the box may notice before it has answered.
+    this.#order(visit, 'stop', {}).catch(() => {});
+    visit.socket.close();
+  }
+
+  get #identity() {
+    return this.room.session.read('identity');
+  }
+
+  async #order({ challenge, socket }: Visit, action: string, body: object) {
+    if (!challenge || !socket.connected) return;
+    const { groupId, liveBroadcastId, sessionId } = this.announcement;
+    const order = {
+      action,
+      body,
+      challenge,
+      identity: this.#identity,
+      live_broadcast_group_id: groupId,
+      live_broadcast_id: liveBroadcastId,
+      live_broadcast_session_id: sessionId,
+    };
+    await new Promise((resolve, reject) => socket.emit(MESSAGE, order, { reject, resolve }));
+  }
+
+  /** Runs one step between the box and the media server. When it fails, `start` waits in vain and says so. */
+  #relay(visit: Visit, step: () => Promise<unknown>) {
+    step().catch((error: unknown) => {
+      if (this.#visit === visit) this.room.logger.warn('a step of the announcement failed', { error });
+    });
+  }
+}

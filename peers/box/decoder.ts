@@ -1,0 +1,49 @@
+import wrtc from '@roamhq/wrtc';
+import type { Frame } from './picture.ts';
+import { Rhythm } from './rhythm.ts';
+
+/** Quieter sound than this is silence. The loudest possible is 32,767. */
+const AUDIBLE = 100;
+
+/** Decodes the picture and the sound of one connection. */
+export class Decoder {
+  frames = 0;
+  firstFrameAt?: number;
+  lastFrame?: Frame;
+  /** The picture as it arrives, to be passed on. */
+  picture?: MediaStreamTrack;
+  hasAudio = false;
+  video = new Rhythm();
+  audio = new Rhythm();
+  /** When something could be heard. */
+  audible = new Rhythm();
+
+  #sinks: { stop(): void }[] = [];
+
+  watch(track: MediaStreamTrack, onFrame: (frame: Frame) => void) {
+    if (track.kind === 'audio') {
+      const sink = new wrtc.nonstandard.RTCAudioSink(track);
+      this.#sinks.push(sink);
+      this.hasAudio = true;
+      sink.ondata = ({ samples }: { samples: Int16Array }) => {
+        this.audio.beat();
+        if (samples.some((sample) => Math.abs(sample) > AUDIBLE)) this.audible.beat();
+      };
+      return;
+    }
+    this.picture = track;
+    const sink = new wrtc.nonstandard.RTCVideoSink(track);
+    this.#sinks.push(sink);
+    sink.onframe = ({ frame }: { frame: Frame }) => {
+      this.frames += 1;
+      this.firstFrameAt ??= Date.now();
+      this.lastFrame = frame;
+      this.video.beat();
+      onFrame(frame);
+    };
+  }
+
+  stop() {
+    for (const sink of this.#sinks) sink.stop();
+  }
+}

@@ -1,0 +1,17 @@
+import type { Subject } from '../../subject.ts';
+import { serveNewer } from './newer.ts';
+import { serveOlder } from './older.ts';
+import { stageOf } from './player.ts';
+
+export { stageOf };
+
+/** Live video from the school's office. */
+export default {
+  onLink: serveNewer,
+  start: serveOlder,
+  onEmpty: (room) => stageOf(room).end(),
+  onReset: (room) => (stageOf(room).isTaken = false),
+  control: {
+    'DELETE announcement': ({ room }) => stageOf(room).end(),
+  },
+} satisfies Subject;

@@ -1,0 +1,9 @@
+/** The picture lies over everything but an emergency. */
+export default {
+  over: {
+    html: '<section class="video-announcement"><canvas data-picture="video-announcement"></canvas></section>',
+    update: (element, { pictures }) => {
+      element.hidden = !pictures.includes('video-announcement');
+    },
+  },
+};

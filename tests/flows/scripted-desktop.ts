@@ -1,0 +1,30 @@
+import type { Page } from '@playwright/test';
+
+/** Answers by the name of the wish, such as `mediaServer.start`. */
+type Answers = Record<string, () => unknown>;
+
+/** Gives the page the host object of a desktop application that does nothing but what `answers` says. */
+export async function playDesktop(page: Page, answers: Answers = {}) {
+  await page.exposeFunction('askHost', (wish: string) => answers[wish]?.());
+  await page.addInitScript((wishes) => {
+    const info = { system: 'linux', release: '6.1', architecture: 'x64', environment: {}, packaged: true };
+    // The client waits for its secrets when it starts.
+    const secrets = {
+      get: () => Promise.resolve(null),
+      set: () => Promise.resolve(false),
+      remove: () => Promise.resolve(),
+    };
+    const { askHost } = globalThis as unknown as { askHost: (wish: string) => Promise<unknown> };
+    const answered: Record<string, Record<string, () => Promise<unknown>>> = {};
+    for (const wish of wishes) {
+      const [group = '', name = ''] = wish.split('.');
+      (answered[group] ??= {})[name] = () => askHost(wish);
+    }
+    const silent: object = new Proxy(() => {}, { get: () => silent, apply: () => new Promise(() => {}) });
+    const duruHost = new Proxy(
+      { shell: 'electron', info, secrets, ...answered },
+      { get: (own, name) => Reflect.get(own, name) ?? silent },
+    );
+    Object.assign(globalThis, { duruHost });
+  }, Object.keys(answers));
+}
