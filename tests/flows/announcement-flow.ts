@@ -1,52 +1,93 @@
 import type { Page } from '@playwright/test';
+import type { Box } from '../../peers/box/index.ts';
 import { startMediaServer } from '../../peers/media/server.ts';
-import { stageOf } from '../../peers/box/subjects/video-announcement/index.ts';
+import { playerOf, prepareAnnouncement, seesColour, seesMovement, startButton, takeTurn } from './announcements.ts';
 import { expect, signIn, test as base } from './client.ts';
 import { playDesktop } from './scripted-desktop.ts';
 
-/** Only one media server can run on a computer. */
-const test = base.extend<{ announcer: Page }>({
-  announcer: async ({ page, baseURL, context }, use) => {
-    await context.grantPermissions(['camera', 'microphone']);
-    let end: (() => unknown) | undefined;
+interface Fixtures {
+  mediaServer: { isRunning: boolean; start: (origin: string) => Promise<void>; stop: () => Promise<void> };
+  /** Behind the backend's relay, in the same group as the older `box`. */
+  newerBox: Box;
+  /** The desktop application, ready to announce something on both boxes. */
+  announcer: Page;
+}
+
+const test = base.extend<Fixtures>({
+  mediaServer: [
+    async ({}, use) => {
+      const giveTurn = await takeTurn();
+      let end: (() => unknown) | undefined;
+      const server = {
+        get isRunning() {
+          return end !== undefined;
+        },
+        async start(origin: string) {
+          end ??= await startMediaServer(12_819, origin);
+        },
+        async stop() {
+          await end?.();
+          end = undefined;
+        },
+      };
+      await use(server);
+      await server.stop();
+      giveTurn();
+    },
+    { timeout: 0 },
+  ],
+  newerBox: async ({ addBox, backend }, use) => {
+    await backend.change('rooms', '7', { containerised: true });
+    await use(await addBox('7'));
+  },
+  announcer: async ({ baseURL, box: _box, mediaServer, newerBox: _newerBox, page }, use) => {
+    await page.context().grantPermissions(['camera', 'microphone']);
     await playDesktop(page, {
-      'mediaServer.start': async () => {
-        end ??= await startMediaServer(12_819, baseURL ?? '');
-      },
-      'mediaServer.stop': async () => {
-        await end?.();
-        end = undefined;
-      },
+      'mediaServer.start': () => mediaServer.start(baseURL ?? ''),
+      'mediaServer.stop': () => mediaServer.stop(),
     });
     await signIn(page);
-    await page.getByRole('button', { name: 'Announcements' }).click();
-    await page.getByRole('button', { name: 'Video & Audio' }).click();
+    await prepareAnnouncement(page);
     await use(page);
-    await end?.();
   },
 });
 
-async function chooseGroup(page: Page) {
-  await page.getByRole('button', { name: 'Add Destination' }).click();
-  await page.getByLabel('Both Labs').check();
-  await page.getByRole('button', { name: 'Add', exact: true }).click();
-}
+// They take turns anyway, and other workers need not wait for them.
+test.describe.configure({ mode: 'default' });
 
-test('an announcement reaches newer and older displays', async ({ announcer: page, addBox, backend, box }) => {
-  await backend.change('rooms', '7', { containerised: true });
-  const newer = await addBox('7');
-  page.on('console', (m) => console.log(m.text().slice(0, 400)));
-  await chooseGroup(page);
-  await page.waitForTimeout(1500);
-  await page.screenshot({ path: '/tmp/live-work/prepared.png' });
-  await page.getByRole('button', { name: 'Start Video Announcement' }).click();
-  await page.waitForTimeout(1500);
-  await page.screenshot({ path: '/tmp/live-work/starting.png' });
+const DARK = [40, 40, 40];
+const CAMERA = [0, 135, 0];
+
+test('displays of both kinds show the camera and let the office be heard', async ({
+  announcer: page,
+  backend,
+  box,
+  mediaServer,
+  newerBox,
+}) => {
+  const both = [box, newerBox];
+  await startButton(page).click();
   await expect(page.getByText('You are live on 2 displays.')).toBeVisible();
-  await page.waitForTimeout(2500);
-  await page.screenshot({ path: '/tmp/live-work/live.png' });
-  for (const { room } of [newer, box]) {
-    const { player } = stageOf(room);
-    console.log(player?.frames, player?.video.perSecond, player?.audio.perSecond, player?.audible.perSecond, player?.bytes);
+  for (const display of both) {
+    expect(playerOf(display)?.frames).toBeGreaterThan(0);
+    await seesMovement(display);
+    await seesColour(display, 'edge', CAMERA);
+    await expect.poll(() => playerOf(display)?.audible.perSecond).toBeGreaterThan(0);
   }
+
+  // Both may be off; then the displays say so.
+  await page.getByRole('button', { name: 'Toggle Microphone' }).click();
+  for (const display of both) {
+    await seesColour(display, 'sign', DARK);
+    await expect.poll(() => playerOf(display)?.audible.perSecond).toBe(0);
+  }
+  await page.getByRole('button', { name: 'Toggle Video' }).click();
+  for (const display of both) await seesColour(display, 'edge', DARK);
+
+  await page.getByRole('button', { name: 'End Video Announcement' }).click();
+  await expect(page.getByText('Announcement ended')).toBeVisible();
+  await expect(startButton(page)).toBeEnabled();
+  for (const display of both) await expect.poll(() => playerOf(display)).toBeUndefined();
+  expect(mediaServer.isRunning).toBe(false);
+  expect(backend.state.data.live_broadcasts).toMatchObject([{ is_stopped: true, live_broadcast_group_id: '1' }]);
 });

@@ -16,19 +16,12 @@ function load(name: string) {
   return image;
 }
 
-/** Plays a capture unseen. */
-function player() {
-  const video = document.createElement('video');
-  video.muted = true;
-  video.autoplay = true;
-  return video;
-}
+const unseenVideo = () => Object.assign(document.createElement('video'), { muted: true });
 
 /** What the boxes get to see: drawn anew for each frame, so that the source can change without their noticing. */
 export default class Picture {
-  camera = player();
-  screen = player();
-
+  #camera = unseenVideo();
+  #screen = unseenVideo();
   #canvas = document.createElement('canvas');
   #micOff = load('mic_off');
   #videoOff = load('video_off');
@@ -39,6 +32,9 @@ export default class Picture {
     this.#canvas.getContext('2d');
     return this.#canvas.captureStream();
   }
+
+  showCamera = (stream: MediaStream | null) => play(this.#camera, stream);
+  showScreen = (stream: MediaStream | null) => play(this.#screen, stream);
 
   draw({ muted, source }: Scene) {
     const context = this.#canvas.getContext('2d');
@@ -51,7 +47,7 @@ export default class Picture {
 
   /** The screen keeps its proportions; what it leaves free is black. */
   #drawScreen(context: CanvasRenderingContext2D) {
-    const { screen } = this;
+    const screen = this.#screen;
     if (!hasFrame(screen)) return;
     const { height, width } = resizeToTarget(screen.videoWidth, screen.videoHeight, FULL.width, FULL.height);
     Object.assign(context.canvas, FULL);
@@ -59,7 +55,7 @@ export default class Picture {
   }
 
   #drawCamera(context: CanvasRenderingContext2D) {
-    const { camera } = this;
+    const camera = this.#camera;
     if (!hasFrame(camera)) return;
     Object.assign(context.canvas, { height: camera.videoHeight, width: camera.videoWidth });
     context.drawImage(camera, 0, 0);
@@ -84,3 +80,9 @@ export default class Picture {
 
 const hasFrame = ({ readyState, videoWidth }: HTMLVideoElement) =>
   readyState >= HTMLMediaElement.HAVE_CURRENT_DATA && videoWidth > 0;
+
+function play(video: HTMLVideoElement, stream: MediaStream | null) {
+  video.srcObject = stream;
+  // Outside the page, a video doesn't begin by itself. It fails when another stream takes its place at once.
+  if (stream) video.play().catch(() => {});
+}

@@ -25,6 +25,7 @@ export default class Studio {
   microphone: MediaStream | null = null;
 
   #picture = new Picture();
+  #screen: MediaStream | null = null;
   #drawing?: number;
   #endVolume?: () => void;
   #isClosed = false;
@@ -136,15 +137,16 @@ export default class Studio {
       const screen = await openScreen();
       if (this.#isClosed || !this.isShareScreenOn) return stopStream(screen);
       this.closeScreen();
-      this.#picture.screen.srcObject = screen;
+      this.#screen = screen;
+      this.#picture.showScreen(screen);
     } finally {
       this.gettingStream = false;
     }
   }
 
   closeScreen() {
-    stopStream(this.#picture.screen.srcObject as MediaStream | null);
-    this.#picture.screen.srcObject = null;
+    stopStream(this.#screen);
+    this.#picture.showScreen(null);
   }
 
   /** What the boxes get. It has no frame before `beginDrawing`. */
@@ -172,7 +174,7 @@ export default class Studio {
   #showCamera(stream: MediaStream | null) {
     stopStream(this.camera);
     this.camera = stream;
-    this.#picture.camera.srcObject = stream;
+    this.#picture.showCamera(stream);
   }
 
   #mute() {
