@@ -20,7 +20,7 @@ export interface BoxAnnouncementHandle {
   connect: () => Promise<unknown>;
   /** Resolves when its player is ready. */
   start: () => Promise<unknown>;
-  stop: () => Promise<unknown>;
+  stop: () => void;
 }
 
 export interface BoxBroadcastState {

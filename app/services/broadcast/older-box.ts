@@ -123,7 +123,7 @@ export default class OlderBox implements BoxAnnouncementHandle {
     }
   }
 
-  async stop() {
+  stop() {
     const visit = this.#visit;
     if (!visit) return;
     this.#visit = undefined;

@@ -43,7 +43,7 @@ export default class Transmission {
 
   end() {
     this.#ended = true;
-    for (const state of this.#states) void this.#stop(state);
+    for (const { announcement } of this.#states) announcement?.stop();
     this.#link.close();
   }
 
@@ -169,13 +169,7 @@ export default class Transmission {
     // Noted first: the stop lets a waiting start fail, and what follows from that counts the reasons.
     if (noteEnd(state, reason)) this.service.updateBroadcastStatus();
     else logger.info('idle reason ignored after already failing', { fail: state.fail_reason, reason });
-    void this.#stop(state);
-  }
-
-  #stop({ announcement, box }: BoxBroadcastState) {
-    return announcement?.stop().catch((error: unknown) => {
-      this.service.logger.warn('a box was not stopped', { box: box.id, error });
-    });
+    state.announcement?.stop();
   }
 
   #giveUp(event: 'broadcastStatusFailed' | 'broadcastStatusStopped') {

@@ -110,7 +110,7 @@ export default class VideoAnnouncement implements BoxAnnouncementHandle {
     }
   }
 
-  async stop() {
+  stop() {
     const visit = this.#visit;
     if (!visit) return;
     this.#visit = undefined;

@@ -35,10 +35,11 @@ export default class Studio {
   /** Follows which devices the computer has. */
   open() {
     const { mediaDevices } = navigator;
-    void this.updateInputDevices();
-    mediaDevices.addEventListener('devicechange', this.updateInputDevices);
+    const update = () => void this.updateInputDevices();
+    update();
+    mediaDevices.addEventListener('devicechange', update);
     return () => {
-      mediaDevices.removeEventListener('devicechange', this.updateInputDevices);
+      mediaDevices.removeEventListener('devicechange', update);
       this.#isClosed = true;
       this.#endVolume?.();
       stopStream(this.camera);
@@ -47,7 +48,7 @@ export default class Studio {
     };
   }
 
-  updateInputDevices = async () => {
+  async updateInputDevices() {
     const devices = await navigator.mediaDevices.enumerateDevices();
     if (this.#isClosed) return;
     this.videoOptions = optionsOf(devices, 'videoinput');
@@ -60,7 +61,7 @@ export default class Studio {
     if (isNewMicrophone) this.selectedAudioOption = microphone;
     if (camera?.value !== this.selectedVideoOption?.value) this.videoOptionDidChange(camera);
     if (isNewMicrophone) this.audioOptionDidChange(microphone);
-  };
+  }
 
   videoOptionDidChange = (option?: DeviceOption) => {
     this.selectedVideoOption = option;

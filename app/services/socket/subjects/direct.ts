@@ -123,7 +123,11 @@ function announcementsVideo(
   return {
     connect: async () => (await handle).connect(),
     start: async () => (await handle).start(),
-    stop: async () => (await handle).stop(),
+    stop: () =>
+      void handle.then(
+        (announcement) => announcement.stop(),
+        () => {}, // it was never loaded
+      ),
   };
 }
 

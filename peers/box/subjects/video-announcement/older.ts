@@ -99,9 +99,9 @@ function converse({ faults, room }: Box, socket: Socket) {
     },
   };
   for (const [name, answer] of Object.entries(answers)) {
-    socket.on(name, async (record, reply) => {
+    socket.on(name, (record, reply) => {
       if (faults[name]?.silent) return;
-      (reply as (answer: object) => void)(await answer(record as { audio: Stream; video: Stream }));
+      void answer(record as { audio: Stream; video: Stream }).then(reply as (answer: object) => void);
     });
   }
   socket.on('stopPlayer', () => stage.end(player));
