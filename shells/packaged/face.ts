@@ -36,6 +36,14 @@ export interface PackagedAppWishes {
     cover(): Promise<void>;
     close(): Promise<void>;
   };
+  /**
+   * Pages of others in frames of the client's page, known by the names of the frames. The events `view.begins` and
+   * `view.loaded` tell where they go.
+   */
+  views: {
+    /** Signs out whoever has signed in there. */
+    forgetUsers(): Promise<void>;
+  };
   /** Only for files that the user has chosen at some time. Bytes never cross the bridge. */
   files: Pick<HostFace['files'], 'address' | 'stat' | 'hash'> & {
     /** Lets the user choose a place for a new file. The page puts its bytes to the address. Null when the user cancels. */
@@ -62,6 +70,8 @@ export interface PackagedAppEvents {
   'alert.closed': null;
   /** Whether somebody uses the device: "active", "idle" or "locked". */
   idle: string;
+  'view.begins': { view: string; address: string };
+  'view.loaded': { view: string };
   /** The key of the text. Null as its value when it was removed. */
   stored: { key: string; text: string | null };
 }

@@ -10,6 +10,7 @@ import { openTexts } from '../scripted/texts.ts';
 import { createAlertWindow } from './alert.ts';
 import { Background } from './background.ts';
 import type { PackagedAppEvents, PackagedAppWishes } from './face.ts';
+import { createViews, ONE_PROCESS } from './views.ts';
 import { createWindow, SIZE } from './window.ts';
 
 /** The application is for ChromeOS. Elsewhere it sends its users to another one. */
@@ -71,6 +72,7 @@ export function startPackagedApp(start: Start) {
         serve: ({ host, port, path }) =>
           serveFilm({ host, port, path: allowed(path) }, () => void raise('film.ended', path)),
       },
+      views: createViews(device),
       texts,
       sharedTexts: { read, remove },
     };
@@ -81,7 +83,7 @@ export function startPackagedApp(start: Start) {
     ...start,
     shell: 'chrome',
     info: {},
-    flags: [`--window-size=${SIZE.width},${SIZE.height}`, `--user-agent=${userAgent}`],
+    flags: [`--window-size=${SIZE.width},${SIZE.height}`, `--user-agent=${userAgent}`, ...ONE_PROCESS],
     create,
   });
 }

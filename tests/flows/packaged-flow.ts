@@ -54,6 +54,15 @@ test('an alert that is closed without an answer opens again, and a second start 
   await expect(page).toHaveURL(/delete-account/);
 });
 
+test('other services are shown in the window itself, and their answer signs the user in', async ({ chromebook }) => {
+  const page = await chromebook.start('chromebook');
+  await page.getByRole('button', { name: 'Ashdown Primary School' }).click();
+  await page.getByRole('button', { name: 'Log In', exact: true }).click();
+  await page.frameLocator('[title="Log In"]').getByRole('button', { name: 'Aldo Finch' }).click();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  expect(await chromebook.calls('views.forgetUsers')).toHaveLength(1);
+});
+
 test('elsewhere than on ChromeOS, its users are sent to the application for their system', async ({ chromebook }) => {
   const page = await chromebook.start('windows');
   await expect(page.getByRole('button', { name: 'Download' })).toBeVisible();

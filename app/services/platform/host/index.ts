@@ -243,6 +243,8 @@ export interface AuthPageRequest {
 }
 
 export interface AuthPage {
+  /** It fills the area that it was given. */
+  isEmbedded?: true;
   /** Forgets who has signed in on the page. */
   clear: () => Promise<unknown>;
   close: () => void;

@@ -6,6 +6,7 @@ import { createBrowserHost } from '../browser/index.ts';
 import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
 import { createAlertWindow } from './chrome/alert-window.ts';
+import { embeddedPage } from './chrome/auth-page.ts';
 import { createFileOperations } from './chrome/files.ts';
 import { identify } from './chrome/identity.ts';
 import { followLife } from './chrome/life.ts';
@@ -48,6 +49,7 @@ export const createHost: CreateHost = (platform) => {
     system: {
       ...browser.system,
       mayUseCameras: () => Promise.resolve(false),
+      openAuthPage: embeddedPage(shell, platform),
       open: (address) => {
         shell.system
           .openOutside(address)
