@@ -28,6 +28,13 @@ export interface PackagedAppWishes {
     keepOnTop(on: boolean): Promise<void>;
     close(): Promise<void>;
   };
+  capture: {
+    /**
+     * Lets the user choose what to share. The next `getDisplayMedia` takes it, without a click. Null when the user
+     * cancels.
+     */
+    choose(sources: ('screen' | 'audio')[]): Promise<{ hasSound: boolean } | null>;
+  };
   /** An emergency in a window of its own. What it shows and what its user answers are texts of the storage. */
   alert: {
     /** Resolves when the window is there. */

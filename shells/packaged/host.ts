@@ -57,6 +57,13 @@ export function startPackagedApp(start: Start) {
         openOutside,
       },
       window,
+      capture: {
+        async choose() {
+          // The page may open the browser's own list only after a press of its user, so the host counts as one.
+          await pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session);
+          return { hasSound: true };
+        },
+      },
       alert,
       files: {
         address: files.address,

@@ -10,11 +10,11 @@ const NEEDS_CLICK = ['InvalidAccessError', 'InvalidStateError'];
 /** Opens the browser's picker and captures what the user selects, or takes what was chosen in the client. */
 export async function captureScreen({ platform, session, stream }: WebrtcBridge) {
   const { sourceId, targetFrameRate, targetHeight, targetWidth } = stream;
-  await platform.capture?.prepare(sourceId);
+  const hasSound = (await platform.capture?.prepare(sourceId)) ?? sourceId === null;
   const whole = platform.capture ? 'monitor' : session.read('config')?.webrtc_display_surface;
   const capture = () =>
     navigator.mediaDevices.getDisplayMedia({
-      audio: sourceId === null && AUDIO,
+      audio: hasSound && AUDIO,
       ...(sourceId !== null && { monitorTypeSurfaces: 'exclude' }),
       video: {
         displaySurface: sourceId === null ? whole : 'window',

@@ -13,6 +13,6 @@ export interface Capture {
   listWindows: () => Promise<CaptureWindow[]>;
   /** Null until the windows were listed. */
   ownWindowId: string | null;
-  /** The next capture takes this window, or the whole screen, and needs no click. */
-  prepare: (windowId: string | null) => Promise<void>;
+  /** The next capture takes this window, or the whole screen, and needs no click. Resolves with false when it is silent. */
+  prepare: (windowId: string | null) => Promise<boolean>;
 }

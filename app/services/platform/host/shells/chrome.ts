@@ -7,6 +7,7 @@ import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
 import { createAlertWindow } from './chrome/alert-window.ts';
 import { embeddedPage } from './chrome/auth-page.ts';
+import { createCapture } from './chrome/capture.ts';
 import { createFileOperations } from './chrome/files.ts';
 import { identify } from './chrome/identity.ts';
 import { followLife } from './chrome/life.ts';
@@ -42,6 +43,7 @@ export const createHost: CreateHost = (platform) => {
     window,
     windowControls: controls,
     alertWindow: createAlertWindow(shell, platform),
+    capture: createCapture(shell),
     files: createFileOperations(shell, browser.files),
     films: createFilms(shell, (file) => packagedAppFile(file) as string),
     getLocalAddress: () => localAddress(shell, platform),

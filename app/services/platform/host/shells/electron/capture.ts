@@ -9,7 +9,10 @@ export function createCapture({ capture }: DesktopFace): Capture {
       own.ownWindowId = windows.find((window) => window.own)?.id ?? null;
       return windows.map(({ id, icon, title }) => ({ id, name: title, thumbnailUrl: icon }));
     },
-    prepare: (windowId) => capture.choose(windowId === ANY_WINDOW ? null : windowId),
+    prepare: async (windowId) => {
+      await capture.choose(windowId === ANY_WINDOW ? null : windowId);
+      return windowId === null;
+    },
   };
   return own;
 }
