@@ -16,7 +16,15 @@ function silentHost<Face>(known: object) {
 export const desktopShell = (info: Partial<HostInfo> = {}, answers: Partial<DesktopFace> = {}) =>
   silentHost<DesktopFace>({
     shell: 'electron',
-    info: { system: 'linux', release: '', architecture: 'x64', environment: {}, packaged: true, ...info },
+    info: {
+      system: 'linux',
+      release: '',
+      architecture: 'x64',
+      environment: {},
+      packaged: true,
+      portable: false,
+      ...info,
+    },
     ...answers,
   });
 

@@ -18,6 +18,8 @@ export interface HostInfo {
   /** The Linux distribution and its release. */
   distribution?: string;
   environment: Record<string, string | undefined>;
+  /** It runs without being installed. */
+  portable: boolean;
   /** False when a developer started the application from its sources. */
   packaged: boolean;
 }
@@ -140,7 +142,11 @@ export interface HostFace {
     openOutside(address: string): Promise<void>;
     /** The next window that the page opens may visit other sites, to sign in there. It gets no host object. */
     expectSignIn(): Promise<void>;
+    /** Whether the system starts the application when its user signs in to the computer. */
+    openAtLogin(on: boolean): Promise<void>;
     quit(): Promise<void>;
+    /** Quits, and starts again as before. */
+    restart(): Promise<void>;
     /** The client has done what it had to do after the event `quitting`. */
     cleanedUp(): Promise<void>;
   };

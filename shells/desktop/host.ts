@@ -8,6 +8,7 @@ import { createExtension } from './extension.ts';
 import type { HostFace } from './face.ts';
 import { createFiles } from './files.ts';
 import { keepInside, openOutside } from './links.ts';
+import { AT_LOGIN, openAtLogin } from './login.ts';
 import { createLogs } from './logs.ts';
 import { createMediaServer } from './media-server.ts';
 import { createPrograms } from './programs.ts';
@@ -38,7 +39,7 @@ export interface Options {
   configure?: (page: string) => string;
   profile: string;
   downloads: string;
-  /** The arguments of this start. They are taken out when the client has read them. */
+  /** The arguments of this start. When the client has read them, only its own options stay, for the next page. */
   launch: string[];
 }
 
@@ -84,6 +85,8 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
   const countAsClick = () => pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session);
   let cleanedUp = () => {};
   let ending: Promise<void> | undefined;
+  let restarts = false;
+  let startsHidden = launch.includes(AT_LOGIN);
 
   const face: HostFace = {
     window: {
@@ -109,11 +112,19 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
     tray,
     usb,
     system: {
-      launch: async () => launch.splice(0),
+      launch: async () => {
+        const options = launch.filter((argument) => argument.startsWith('--duru-'));
+        return launch.splice(0, launch.length, ...options);
+      },
       openOutside,
+      openAtLogin,
       expectSignIn: async () => windows.expectSignIn(),
       // The page that asks for it is gone before an answer could reach it.
       quit: async () => void quit(),
+      restart: async () => {
+        restarts = true;
+        void quit();
+      },
       cleanedUp: async () => cleanedUp(),
     },
   };
@@ -141,7 +152,11 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
       void bridge.raise('window.closed', null);
     }
     // A page asks to stay only after the user has touched it, so the host counts as a first touch.
-    if (method === 'Page.loadEventFired') countAsClick().catch(() => {});
+    if (method === 'Page.loadEventFired') {
+      countAsClick().catch(() => {});
+      if (startsHidden) window.hide().catch((error: Error) => console.warn(error.message));
+      startsHidden = false;
+    }
     if (method === 'Inspector.targetCrashed') {
       note('the page has crashed');
       pipe.tell('Page.reload', {}, session);
@@ -153,5 +168,5 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
   const windows = await keepInside(pipe, { session, target, origin: ORIGIN, prepare: alert.prepare });
   await bridge.open(face, info);
   letIn();
-  return { face, bridge, exited, quit };
+  return { face, bridge, exited, quit, restarts: () => restarts };
 }

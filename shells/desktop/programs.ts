@@ -1,5 +1,5 @@
 /** Starts the programs that the client works with, always with a list of arguments and never through a shell. */
-import { spawn, type ChildProcess } from 'node:child_process';
+import { execFile, spawn, type ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
@@ -26,6 +26,7 @@ const PROGRAMS = new Map<string, Program>([
   ['ioreg', { command: 'ioreg' }],
   ['reg', { command: 'reg', allows: ([order]) => order === 'QUERY' }],
   ['sw_vers', { command: 'sw_vers' }],
+  ['permissions', {}],
   ['streamer', {}],
   ['wifi', {}],
 ]);
@@ -33,15 +34,27 @@ const PROGRAMS = new Map<string, Program>([
 /** Programs that come with the application. From the sources, a stand-in plays each of them. */
 const STAND_IN = fileURLToPath(new URL('native/stand-in.mjs', import.meta.url));
 
-function commandFor(name: string, args: string[]): [string, string[]] {
+function check(name: string, args: string[]) {
   const program = PROGRAMS.get(name);
   if (!program) throw new Error(`there is no program ${name}`);
   if (program.allows && !program.allows(args)) throw new Error(`${name} is not started with these arguments`);
+}
+
+function commandFor(name: string, args: string[]): [string, string[]] {
+  const program = PROGRAMS.get(name);
   // Another system's commands don't exist on this machine, so a script answers for them.
-  if (program.command && !isScripted) return [program.command, args];
+  if (program?.command && !isScripted) return [program.command, args];
   const folder = process.env.DURU_PROGRAMS;
   return folder ? [join(folder, name), args] : [process.execPath, [STAND_IN, name, ...args]];
 }
+
+const environment = { ...process.env, DURU_SYSTEM: system };
+
+/** For what the host itself wants, with arguments that no page could give. Null when the program fails. */
+export const runProgram = (name: string, args: string[]) =>
+  new Promise<string | null>((resolve) => {
+    execFile(...commandFor(name, args), { env: environment }, (error, output) => resolve(error ? null : output));
+  });
 
 export function createPrograms(tell: (event: ProgramEvent) => void) {
   const running = new Map<number, ChildProcess>();
@@ -49,7 +62,8 @@ export function createPrograms(tell: (event: ProgramEvent) => void) {
 
   const programs: HostFace['programs'] = {
     async start(name, args) {
-      const child = spawn(...commandFor(name, args), { env: { ...process.env, DURU_SYSTEM: system } });
+      check(name, args);
+      const child = spawn(...commandFor(name, args), { env: environment });
       const id = ++lastId;
       running.set(id, child);
       createInterface(child.stdout).on('line', (line) => tell({ id, line, from: 'output' }));

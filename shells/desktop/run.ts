@@ -29,9 +29,12 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   await prepare?.();
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void host?.quit());
   // A browser that dies under the client is started again. One that ends well was told to.
-  for (let tries = 0; tries < 3; tries++) {
+  for (let tries = 0; tries < 3;) {
     const configured = (page: string) => configure(page, environment('production'));
     host = await startHost({ dist, configure: configured, profile, downloads, launch });
-    if ((await host.exited) === 0) return;
+    const code = await host.exited;
+    if (host.restarts()) continue;
+    if (code === 0) return;
+    tries++;
   }
 }

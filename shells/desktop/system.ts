@@ -1,7 +1,8 @@
 /** The computer that the client runs on, or the one that a test pretends. */
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { arch, release } from 'node:os';
 import { env, platform } from 'node:process';
+import { fileURLToPath } from 'node:url';
 import type { HostInfo } from './face.ts';
 
 const SYSTEMS: Partial<Record<NodeJS.Platform, HostInfo['system']>> = { win32: 'windows', darwin: 'mac' };
@@ -11,6 +12,9 @@ export const system = (env.DURU_SYSTEM as HostInfo['system'] | undefined) ?? rea
 
 /** The client believes in another system, whose commands are scripted. */
 export const isScripted = system !== real;
+
+/** Whoever carries the application around, on a stick for example, puts a file of this name beside its folder. */
+const BESIDE_APPLICATION = fileURLToPath(new URL('../../../portable', import.meta.url));
 
 /** The client reads these; others could hold secrets. */
 const VARIABLES = ['LANG', 'LANGUAGE', 'LC_ALL', 'LC_MESSAGES', 'PROCESSOR_ARCHITECTURE', 'PROCESSOR_ARCHITEW6432'];
@@ -36,5 +40,6 @@ export const info: HostInfo = {
   machineId: read('/var/lib/dbus/machine-id')?.trim(),
   distribution: distribution(),
   environment: Object.fromEntries(VARIABLES.map((name) => [name, env[name]])),
+  portable: env.DURU_PORTABLE === 'true' || existsSync(BESIDE_APPLICATION),
   packaged: env.DURU_PACKAGED === 'true',
 };

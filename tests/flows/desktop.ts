@@ -2,7 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { appendFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from '@playwright/test';
+import { chromium, type Browser, type Page } from '@playwright/test';
 import { AMIRA, expect, logIn, openRoom, test as base } from './client.ts';
 
 /** What a stand-in program does, as `shells/desktop/native/stand-in.mjs` tells it. */
@@ -59,11 +59,17 @@ export class Desktop {
   async start(options: StartOptions = {}): Promise<Page> {
     // Only for the test: the application itself opens no port for the browser.
     this.launch({ ...options, env: { DURU_BROWSER_FLAGS: '--remote-debugging-port=0', ...options.env } });
-    let port = '';
+    return this.connect();
+  }
+
+  /** The page of the running application. */
+  async connect(): Promise<Page> {
+    let browser: Browser | undefined;
     await expect(async () => {
-      [port = ''] = (await readFile(join(this.#profile, 'DevToolsActivePort'), 'utf8')).split('\n');
+      const [port] = (await readFile(join(this.#profile, 'DevToolsActivePort'), 'utf8')).split('\n');
+      browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     }).toPass();
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    if (!browser) throw new Error('The application has no browser.');
     const context = browser.contexts()[0];
     const page = context?.pages()[0] ?? (await context?.waitForEvent('page'));
     if (!page) throw new Error('The application has no window.');

@@ -1,23 +1,68 @@
+import type Owner from '@ember/owner';
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
+import type { Right } from '../platform/host/index.ts';
+import type PlatformService from '../platform/index.ts';
+
+const NAMES: Record<Right, string> = {
+  accessibility: 'Accessibility',
+  camera: 'Camera',
+  microphone: 'Microphone',
+  screen: 'Screen Capture',
+};
 
 /** The rights that macOS has granted to the client: "authorized", another text, or null on other systems. */
 export default class PermissionService extends DuruService {
-  getAccessibilityPermission(): string | null {
-    return null;
+  @service declare platform: PlatformService;
+
+  @tracked private statuses: Partial<Record<Right, string>> = {};
+
+  constructor(owner: Owner) {
+    super(owner);
+    // Not in this turn: the platform service may be asking for this one while it comes into being.
+    queueMicrotask(() => {
+      void this.refresh();
+      // The user may come back from the system's settings.
+      if (this.platform.rights) this.platform.on('window_focus', () => void this.refresh());
+    });
   }
 
-  getCameraPermission(): string | null {
-    return null;
+  async refresh() {
+    const { rights } = this.platform;
+    if (!rights) return;
+    const statuses = await rights.read();
+    for (const right of Object.keys(NAMES) as Right[]) {
+      const status = statuses[right];
+      if (status !== this.statuses[right]) this.logger.info(`access to ${NAMES[right]} is: ${status}`);
+    }
+    this.statuses = statuses;
   }
 
-  getMicrophonePermission(): string | null {
-    return null;
+  getAccessibilityPermission() {
+    return this.statuses.accessibility ?? null;
   }
 
-  getScreenCapturePermission(): string | null {
-    return null;
+  getCameraPermission() {
+    return this.statuses.camera ?? null;
+  }
+
+  getMicrophonePermission() {
+    return this.statuses.microphone ?? null;
+  }
+
+  getScreenCapturePermission() {
+    return this.statuses.screen ?? null;
+  }
+
+  /** Ends when the user has answered, or when the system's settings are open. */
+  async ask(right: Right) {
+    await this.platform.rights?.ask(right);
+    await this.refresh();
   }
 
   /** Starts the desktop application again. Other shells can't. */
-  restartApp() {}
+  restartApp() {
+    this.platform.restartApp();
+  }
 }

@@ -249,6 +249,8 @@ export default class PlatformService extends Capabilities {
   markActiveOnDisk = this.host.system.markActive;
   setRoomShortcuts = this.host.system.setRoomShortcuts;
   hidePhoneSplash = this.host.system.hideSplash;
+  restartApp = this.host.system.restart;
+  rights = this.host.rights;
   mayUseCameras = this.host.system.mayUseCameras;
 
   /** Where a notice has to appear now, so that the user sees it. */

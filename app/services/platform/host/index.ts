@@ -54,6 +54,8 @@ export interface Host {
   extensionServer: ExtensionServer | null;
   /** Null outside the desktop shell. */
   usb: UsbPipe | null;
+  /** Null where the system doesn't keep them from the application. */
+  rights: Rights | null;
   /** Null where the client can't choose the network. */
   wifi: Wifi | null;
   /** Null where the client hears no beacons. */
@@ -70,6 +72,16 @@ export interface TrayIcon {
   /** The user has chosen the leading item. */
   onChosen: (handle: () => void) => void;
 }
+
+/** What the user grants to the application in the system's settings. */
+export interface Rights {
+  /** "authorized", or another text, by the right. */
+  read: () => Promise<Partial<Record<Right, string>>>;
+  /** Asks the user, or opens the settings. */
+  ask: (right: Right) => Promise<void>;
+}
+
+export type Right = 'accessibility' | 'camera' | 'microphone' | 'screen';
 
 /** Where the browser's extension reaches the client. */
 export type ExtensionServer = DesktopFace['extension'] & {
@@ -218,6 +230,8 @@ export interface SystemOperations {
   share: (file: string) => Promise<void>;
   hideSplash: () => void;
   setOpenAtLogin: (on: boolean) => void;
+  /** Ends the application and starts it again. */
+  restart: () => void;
   /** Keeps the computer from going to sleep. Null where the shell can't. */
   insomnia: { start: () => void; stop: () => void } | null;
   /** Tells other programs of the computer that a room is in use. */

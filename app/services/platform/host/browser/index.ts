@@ -25,6 +25,7 @@ export const createBrowserHost: CreateHost = (platform) => ({
   tray: null,
   extensionServer: null,
   usb: null,
+  rights: null,
   wifi: null,
   beacons: null,
   getLocalAddress: null,

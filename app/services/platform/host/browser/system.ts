@@ -37,6 +37,7 @@ export const system: SystemOperations = {
   share: () => Promise.resolve(),
   hideSplash: nothing,
   setOpenAtLogin: nothing,
+  restart: nothing,
   insomnia: null,
   markActive: nothing,
   setRoomShortcuts: nothing,

@@ -10,6 +10,7 @@ import { createFileOperations } from './electron/files.ts';
 import { identify } from './electron/identity.ts';
 import { followLife } from './electron/life.ts';
 import { createLogFolder } from './electron/logs.ts';
+import { createRights } from './electron/rights.ts';
 import { createPrograms } from './electron/programs.ts';
 import { CredentialStore } from './electron/secrets.ts';
 import { createWifi } from './electron/wifi.ts';
@@ -23,6 +24,9 @@ export const createHost: CreateHost = (platform) => {
   const shell = globalThis.duruHost as DesktopFace;
   const { info } = shell;
   const programs = createPrograms(shell);
+  /** For wishes whose end nobody waits for. */
+  const wish = (name: string, wanted: Promise<unknown>) =>
+    void wanted.catch((error: unknown) => platform.logger.warn(`${name} failed`, { error }));
   return {
     ...browser,
     wrapper: 'electron',
@@ -42,6 +46,7 @@ export const createHost: CreateHost = (platform) => {
     files: createFileOperations(shell, browser.files),
     window: createWindow(shell, platform),
     alertWindow: createAlertWindow(shell, platform),
+    rights: info.system === 'mac' ? createRights(programs) : null,
     wifi: createWifi(info.system, programs),
     system: {
       ...browser.system,
@@ -49,11 +54,9 @@ export const createHost: CreateHost = (platform) => {
         void shell.system.expectSignIn();
         return browser.system.openAuthPage(request);
       },
-      open: (address) => {
-        shell.system
-          .openOutside(address)
-          .catch((error: unknown) => platform.logger.warn('an address did not open', { error }));
-      },
+      open: (address) => wish('opening an address', shell.system.openOutside(address)),
+      setOpenAtLogin: (on) => wish('opening at login', shell.system.openAtLogin(on)),
+      restart: () => wish('the restart', shell.system.restart()),
       mayUseCameras: (areListed) =>
         Promise.resolve({ windows: true, mac: platform.hasPermissionsToCamera, linux: areListed }[info.system]),
     },

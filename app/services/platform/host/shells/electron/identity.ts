@@ -80,6 +80,8 @@ export function identify({ info }: DesktopFace, programs: Programs, platform: Pl
   platform.hardwareId.catch((error: unknown) => logger.warn('no hardware id', { error }));
 
   platform.platform = info.system;
+  platform.isPortable = info.portable;
+  if (info.portable) logger.info('running in portable mode');
   const version = identity.version();
   void version.then((numbers) => {
     platform.osVersion = numbers;

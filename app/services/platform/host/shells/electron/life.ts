@@ -5,6 +5,9 @@ import { followLink } from '../../follow-link.ts';
 /** Links of the application's own scheme open it on every system. */
 const SCHEME = 'duru:';
 
+/** The system has started the application, and no window is open yet. */
+const AT_LOGIN = '--was-opened-at-login';
+
 /** Follows the application from its start until the host ends it. */
 export function followLife(shell: DesktopFace, platform: PlatformService) {
   const { logger, signal } = platform;
@@ -24,11 +27,17 @@ export function followLife(shell: DesktopFace, platform: PlatformService) {
     platform.trigger('window_show');
   });
 
+  // Not before the settings are read: their default is on.
+  void Promise.resolve()
+    .then(() => platform.storage.restore())
+    .then(() => platform.applyOpenAtLogin(platform.storage.openAtLogin));
+
   const follow = (args: string[]) => void followLaunch(platform, args);
   // The host has shown the window already.
   listen('launched', follow);
   const begin = (args: string[]) => {
     platform.launchArguments = args;
+    if (args.includes(AT_LOGIN)) platform.closed = true;
     follow(args);
   };
   shell.system.launch().then(begin, (error: unknown) => logger.error('the start tells no link', { error }));

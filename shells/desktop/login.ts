@@ -1,0 +1,47 @@
+/** Lets the system start the application when its user signs in to the computer. */
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { runProgram } from './programs.ts';
+import { system } from './system.ts';
+
+/** Tells a start that nobody has asked for a window. */
+export const AT_LOGIN = '--was-opened-at-login';
+
+const COMMAND = [process.execPath, ...process.execArgv, process.argv[1] ?? '', AT_LOGIN];
+
+const KEY = String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\Run`;
+const NAME = 'Duru';
+
+/** Windows starts each value of this key as one line, in which quotes keep blanks together. */
+async function setOnWindows(on: boolean) {
+  const line = COMMAND.map((part) => `"${part}"`).join(' ');
+  const known = (await runProgram('reg', ['QUERY', KEY, '/v', NAME])) ?? '';
+  if (known.includes(line) === on) return;
+  if (on) await runProgram('reg', ['ADD', KEY, '/v', NAME, '/t', 'REG_SZ', '/d', line, '/f']);
+  else await runProgram('reg', ['DELETE', KEY, '/v', NAME, '/f']);
+}
+
+const AGENT = join(homedir(), 'Library', 'LaunchAgents', 'duru.plist');
+const escapeXml = (text: string) => text.replace(/[&<>]/g, (letter) => `&#${letter.charCodeAt(0)};`);
+
+async function setOnMac(on: boolean) {
+  const parts = COMMAND.map((part) => `<string>${escapeXml(part)}</string>`).join('');
+  const agent = `<?xml version="1.0" encoding="UTF-8"?>
+<plist version="1.0"><dict>
+<key>Label</key><string>duru</string>
+<key>ProgramArguments</key><array>${parts}</array>
+<key>RunAtLoad</key><true/>
+</dict></plist>
+`;
+  const known = await readFile(AGENT, 'utf8').catch(() => null);
+  if (!on) return rm(AGENT, { force: true });
+  if (known === agent) return;
+  await mkdir(dirname(AGENT), { recursive: true });
+  await writeFile(AGENT, agent);
+}
+
+export async function openAtLogin(on: boolean) {
+  if (system === 'windows') await setOnWindows(on);
+  if (system === 'mac') await setOnMac(on);
+}

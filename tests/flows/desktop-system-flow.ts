@@ -1,0 +1,73 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { enterRoom, expect, openRoom, shareButton, test } from './desktop.ts';
+
+const rights = (status: string) => [
+  { args: '^ask', steps: [{ exit: 0 }] },
+  {
+    args: '^status',
+    steps: [
+      ...['accessibility', 'camera', 'microphone'].map((right) => ({ print: `${right} authorized` })),
+      { print: `screen ${status}` },
+      { exit: 0 },
+    ],
+  },
+];
+
+test('macOS shares once the user has granted the right, and the application has started again', async ({
+  backend,
+  box,
+  desktop,
+}) => {
+  await backend.change('organisations', '1', { video_config: { mac_native_streaming: { default: 'webrtc' } } });
+  await desktop.script('permissions', rights('denied'));
+  const page = await desktop.start({ system: 'mac' });
+  await enterRoom(page);
+  await shareButton(page).click();
+  const dialog = page.getByRole('dialog', { name: 'Permissions Required' });
+  await expect(dialog.getByRole('heading', { level: 3 })).toHaveText(['Microphone', 'Screen Recording', 'Camera']);
+  await expect(dialog.getByRole('button', { name: 'Open Microphone Preferences' })).toBeDisabled();
+  expect(box.room.displays).toEqual([]);
+
+  await dialog.getByRole('button', { name: 'Open Screen Recording Preferences' }).click();
+  await expect.poll(() => desktop.calls('permissions')).toContainEqual({ args: ['ask', 'screen'] });
+  await desktop.script('permissions', rights('authorized'));
+  const gone = page.waitForEvent('close');
+  await dialog.getByRole('button', { name: 'Restart' }).click();
+  await gone;
+
+  const again = await desktop.connect();
+  await openRoom(again);
+  await shareButton(again).click();
+  await expect.poll(() => box.room.displays).toHaveLength(1);
+});
+
+test('the application opens at login for as long as its user wants it, and then without a window', async ({
+  desktop,
+}) => {
+  const page = await desktop.start({ system: 'mac' });
+  const agent = () => readFile(join(desktop.folder, 'Library/LaunchAgents/duru.plist'), 'utf8').catch(() => 'none');
+  await expect.poll(agent).toContain('<string>--was-opened-at-login</string>');
+  await enterRoom(page);
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Preferences' }).click();
+  const preference = page.getByRole('button', { name: 'Open At Login' });
+  await preference.click();
+  await expect.poll(agent).toBe('none');
+  await preference.click();
+  await expect.poll(agent).not.toBe('none');
+  await desktop.close();
+
+  await desktop.script('reg', [{ steps: [{ exit: 0 }] }]);
+  const hidden = await desktop.start({ system: 'windows', args: ['--was-opened-at-login'] });
+  await expect(hidden.getByLabel('Room Filter')).toBeAttached();
+  const titles = () => desktop.command('wmctrl', '-l');
+  await expect.poll(titles).not.toContain('Duru');
+  await expect
+    .poll(() => desktop.calls('reg'))
+    .toContainEqual({
+      args: ['ADD', expect.stringMatching(/Run$/), '/v', 'Duru', '/t', 'REG_SZ', '/d', expect.anything(), '/f'],
+    });
+  await desktop.launch().exited;
+  await expect.poll(titles).toContain('Duru');
+});
