@@ -356,6 +356,8 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
 
   handleCloudFileBrowserUnlink = () => {
     void this.handleRefreshPlaylists();
-    this.setQueue(this.videoQueue.filter(({ content }) => content.subType !== VideoSubTypes.GOOGLE_DRIVE));
+    const isElsewhere = ({ content }: Video) => content.subType !== VideoSubTypes.GOOGLE_DRIVE;
+    this.playContent.currentQueue = this.playContent.currentQueue.filter(isElsewhere);
+    this.setQueue(this.videoQueue.filter(isElsewhere));
   };
 }

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { Refusal, Reply } from '../reply.ts';
 import type { Call, Subject } from '../subject.ts';
 import { page } from './single-sign-on/page.ts';
@@ -75,12 +75,21 @@ function info(call: Call, provider: Provider) {
   return { email: account?.email ?? null, has_scopes, has_signage };
 }
 
+/** Whether films from the drive are in the user's playlists. */
+const usesDrive = ({ headers, state }: Call) =>
+  state.data.video_playlists
+    .filter(({ owner }) => owner === headers['x-user-email'])
+    .some((playlist) => playlist.video_playlist_items.some((item) => item.video_sub_type === 'google_drive'));
+
 /** For what happens at the provider in the user's name. */
 export function accountFor(call: Call, provider: Provider, scope: string) {
   const account = linksOf(call).get(provider);
   if (!account?.scopes.includes(scope)) throw new Refusal(403, { error: 'The account isn’t linked.' });
   return account;
 }
+
+/** Opens the account's files for whoever has it. */
+export const tokenOf = ({ email }: LinkedAccount) => createHash('sha256').update(`files of ${email}`).digest('hex');
 
 /** The accounts that users have elsewhere and connect with Duru. */
 export default {
@@ -90,7 +99,10 @@ export default {
     'GET users/microsoft/integration': (call) => consentPage(call, 'microsoft'),
   },
   routes: {
-    'GET users/google/integration/info': (call) => ({ ...info(call, 'google'), has_video_playlist_items: false }),
+    'GET users/google/integration/info': (call) => ({
+      ...info(call, 'google'),
+      has_video_playlist_items: usesDrive(call),
+    }),
     'GET users/microsoft/integration/info': (call) => info(call, 'microsoft'),
     'POST users/google/integration/link': (call) => link(call, 'google'),
     'POST users/microsoft/integration/link': (call) => link(call, 'microsoft'),

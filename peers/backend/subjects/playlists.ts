@@ -1,12 +1,19 @@
 import { found, paged, Refusal } from '../reply.ts';
 import type { Call, Subject } from '../subject.ts';
+import { tokenOf } from './linked-accounts.ts';
+
+interface Item {
+  path: string;
+  video_sub_type?: string | null;
+  video_type: string;
+}
 
 interface Playlist {
   id: string;
   /** The owner's e-mail address. */
   owner: string;
   name: string;
-  video_playlist_items: object[];
+  video_playlist_items: Item[];
 }
 
 declare module '../state.ts' {
@@ -58,9 +65,18 @@ function playlistsOf(call: Call) {
 
 const playlistOf = (call: Call) => found(playlistsOf(call).find(({ id }) => id === call.params.id));
 
-function sent({ base }: Call, { id, name, video_playlist_items }: Playlist) {
-  const items = JSON.stringify(video_playlist_items).replaceAll(HERE, base);
-  return { id, name, video_playlist_items: JSON.parse(items) as object[] };
+/** Films from a drive come with what opens it, as long as the account is linked. */
+function sent({ base, party }: Call, { id, name, video_playlist_items }: Playlist) {
+  const drive = party?.kind === 'user' ? party.account.links.get('google') : undefined;
+  const access_token = drive && tokenOf(drive);
+  const items = JSON.parse(JSON.stringify(video_playlist_items).replaceAll(HERE, base)) as Item[];
+  return {
+    id,
+    name,
+    video_playlist_items: items.map((item) =>
+      item.video_sub_type === 'google_drive' ? { ...item, access_token } : item,
+    ),
+  };
 }
 
 function change(call: Call, playlist: Playlist) {

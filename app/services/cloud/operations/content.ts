@@ -1,4 +1,5 @@
 import config from '../../../config/index.ts';
+import type { CloudItem } from '../../play-content/index.ts';
 import type CloudClient from '../client.ts';
 import { path, type ApiRequest, type Data } from '../request.ts';
 
@@ -99,11 +100,12 @@ export const content = {
   getGoogleDriveItems: (
     _cloud: CloudClient,
     query: DriveQuery,
-  ): ApiRequest<{ access_token: string; files: Data[]; next_page_token: string | null }> => ({
+  ): ApiRequest<{ access_token: string; files: CloudItem[]; next_page_token: string | null }> => ({
     method: 'GET',
     path: 'users/google/integration/drive_items',
     kind: 'query',
     data: { ...query },
+    redact: true, // the token opens the whole drive
   }),
   linkGoogle: (_cloud: CloudClient, code: string): ApiRequest => ({
     method: 'POST',

@@ -20,7 +20,7 @@ const MEDIA = new Map<string, Media>([
 const TYPES: Record<string, string> = { jpg: 'image/jpeg', vtt: 'text/vtt', webm: 'video/webm' };
 
 /** Browsers ask for parts of a video when somebody moves its position. */
-function partOf(file: Buffer, type: string, range: unknown) {
+export function partOf(file: Buffer, type: string, range: unknown) {
   const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(String(range)) ?? [];
   if (from === undefined) return new Reply(file, type, 200, { 'Accept-Ranges': 'bytes' });
   const end = Math.min(to ? Number(to) : Infinity, file.length - 1);

@@ -1,0 +1,135 @@
+import type { Page } from '@playwright/test';
+import { tokenOf } from '../../peers/backend/subjects/linked-accounts.ts';
+import { AMIRA, enterRoom, expect, test } from './client.ts';
+import { button, openContent, titles } from './content.ts';
+
+const drive = (page: Page) => page.getByRole('region', { name: 'Cloud File Browser' });
+const files = (page: Page) => page.getByLabel('Cloud Item');
+const file = (page: Page, name: string) => files(page).filter({ hasText: name });
+
+/** Presses the button, and answers on the provider's page that it opens. */
+async function agree(page: Page, opener: string, answer: string) {
+  const opened = page.waitForEvent('popup');
+  await button(page, opener).click();
+  await (await opened).getByRole('button', { name: answer, exact: true }).click();
+}
+
+async function sendLog(page: Page) {
+  await button(page, 'Settings').click();
+  await button(page, 'About Duru').click();
+  await button(page, 'Send App Logs to Duru').click();
+  const ticket = page.getByPlaceholder('Support Ticket Number');
+  await ticket.fill('4711');
+  await ticket.press('Enter');
+}
+
+/** All that the client keeps on this device. */
+const kept = (page: Page) =>
+  page.evaluate(async () => {
+    const settled = <Result>(request: IDBRequest<Result>) =>
+      new Promise<Result>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result);
+        request.onerror = () => reject(new Error(request.error?.message));
+      });
+    const records: unknown[] = [];
+    for (const { name = '' } of await indexedDB.databases()) {
+      const database = await settled(indexedDB.open(name));
+      for (const store of database.objectStoreNames) {
+        records.push(await settled(database.transaction(store).objectStore(store).getAll()));
+      }
+      database.close();
+    }
+    return JSON.stringify([records, { ...localStorage }, { ...sessionStorage }]);
+  });
+
+test('a drive is linked by an answer of the backend alone, and opens only with the right to read it', async ({
+  page,
+  backend,
+  box,
+}) => {
+  void box;
+  await enterRoom(page);
+  await openContent(page);
+  const opened = page.waitForEvent('popup');
+  await button(page, 'Google Drive').click();
+  const provider = await opened;
+  await provider.getByRole('button').first().waitFor();
+  await page.evaluate(() => postMessage({ message: 'google-link', data: { code: 'stolen' } }, '*'));
+  await provider.getByRole('button', { name: `${AMIRA}, but not its files` }).click();
+  // Only its own code has reached the backend. The page opens again, or asks for a press where the browser wants one.
+  await expect
+    .poll(() => backend.log.entries.filter(({ path }) => path.endsWith('integration/link')).map(({ status }) => status))
+    .toEqual([204]);
+  await expect(page.getByText('Log in to Google')).toBeVisible();
+  await expect(files(page)).toHaveCount(0);
+  await drive(page).getByRole('button', { name: 'Back' }).click();
+  await expect(page.getByRole('heading', { name: 'Play Content Directly to the Display' })).toBeVisible();
+});
+
+test('130 files are paged through; a video and a document of the drive play, and no log holds its token', async ({
+  page,
+  backend,
+  box,
+}) => {
+  await enterRoom(page);
+  await openContent(page);
+  await agree(page, 'Google Drive', AMIRA);
+  await expect(files(page)).toHaveCount(20);
+
+  const first = () => files(page).first().innerText();
+  const turn = async (name: string, count = 1) => {
+    const seen: string[] = [];
+    for (let done = 0; done < count; done++) {
+      await button(page, name).last().click();
+      await expect(files(page).first()).toBeVisible();
+      seen.push(await first());
+    }
+    return seen;
+  };
+  const top = await first();
+  const forth = await turn('Next', 6);
+  await expect(files(page)).toHaveCount(10);
+  await expect(button(page, 'Next')).toBeDisabled();
+  expect(await turn('Back', 6)).toEqual([...forth.slice(0, -1).reverse(), top]);
+  await expect(button(page, 'Back').last()).toBeDisabled();
+
+  await file(page, 'Krakatoa 1883.webm').click();
+  await file(page, 'Eruption Diary.pdf').click();
+  await page.getByPlaceholder('Search for an item...').fill('no such file');
+  await expect(page.getByText('No Supported Files Found')).toBeVisible();
+  await expect(page.getByText('2 items Selected')).toBeVisible();
+  await button(page, 'Add to Queue').click();
+  const pages = [1, 2, 3].map((number) => `Eruption Diary.pdf (${number})`);
+  await expect(titles(page)).toHaveText(['Krakatoa 1883.webm', ...pages]);
+
+  await button(page, 'Play Queue From Start').click();
+  const display = () => box.room.displays[0]?.data;
+  await expect.poll(() => display()?.ready).toBe(true);
+  expect(display()).toMatchObject({ queue_length: 4, title: 'Krakatoa 1883.webm' });
+  await button(page, 'Next').click();
+  await expect.poll(() => display()?.title).toBe('Eruption Diary.pdf');
+  await button(page, 'Stop').click();
+
+  const token = tokenOf({ email: AMIRA, scopes: [] });
+  await button(page, 'Save As Playlist').click();
+  await page.getByLabel('Playlist Name').fill('Krakatoa');
+  await button(page, 'Save Playlist').click();
+  await expect(page.getByText('Your playlist was saved')).toBeVisible();
+  expect(JSON.stringify(backend.state.data.video_playlists)).not.toContain(token);
+  await expect(titles(page)).toHaveCount(4); // pages of documents can't be saved here, and stay
+  const records = await kept(page);
+  expect([records.includes('Harbourview School'), records.includes(token)]).toEqual([true, false]);
+
+  await button(page, 'Add Content Links').click();
+  await button(page, 'Google Drive').click();
+  await button(page, 'Sign Out').click();
+  await expect(page.getByText('will unlink the Google Drive videos')).toBeVisible();
+  await button(page, 'Confirm Option').click();
+  await expect(titles(page)).toHaveText(pages);
+
+  await sendLog(page);
+  await expect.poll(() => backend.state.data.feedbacks).toHaveLength(1);
+  const log = JSON.stringify(backend.state.data.feedbacks);
+  // Not compared as a whole: a failure would print the log.
+  expect([log.includes('display_video'), log.includes(token)]).toEqual([true, false]);
+});
