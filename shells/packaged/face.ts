@@ -44,10 +44,15 @@ export interface PackagedAppWishes {
     close(): Promise<void>;
   };
   /**
-   * Pages of others in frames of the client's page, known by the names of the frames. The events `view.begins` and
-   * `view.loaded` tell where they go.
+   * Pages of others in frames of the client's page, known by the names of the frames. The events that begin with `view.`
+   * tell what they do.
    */
   views: {
+    /**
+     * Runs one of the client's own files first in each page of the view, apart from the page's own scripts. It finds the
+     * client's origin in `clientOrigin`.
+     */
+    addScript(view: string, file: string): Promise<void>;
     /** Signs out whoever has signed in there. */
     forgetUsers(): Promise<void>;
   };
@@ -79,6 +84,9 @@ export interface PackagedAppEvents {
   idle: string;
   'view.begins': { view: string; address: string };
   'view.loaded': { view: string };
+  'view.failed': { view: string; reason: string };
+  /** A line in the console of the page. */
+  'view.logged': { view: string; level: 'info' | 'warn' | 'error'; text: string };
   /** The key of the text. Null as its value when it was removed. */
   stored: { key: string; text: string | null };
 }

@@ -79,7 +79,7 @@ export function startPackagedApp(start: Start) {
         serve: ({ host, port, path }) =>
           serveFilm({ host, port, path: allowed(path) }, () => void raise('film.ended', path)),
       },
-      views: createViews(device),
+      views: createViews(device, start.dist),
       texts,
       sharedTexts: { read, remove },
     };

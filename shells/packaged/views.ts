@@ -1,22 +1,51 @@
-/** Tells the client's page where the frames go in which it shows pages of others. */
+/** The frames in which the client's page shows pages of others. The page itself can neither follow nor steer them. */
+import { readFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import type { Device } from '../scripted/host.ts';
 import type { PackagedAppEvents, PackagedAppWishes } from './face.ts';
 
-export function createViews({ pipe, raise, session }: Device<PackagedAppEvents>): PackagedAppWishes['views'] {
+const LEVELS: Record<string, 'warn' | 'error'> = { assert: 'error', error: 'error', warning: 'warn' };
+/** A page may say what it likes, as long as it likes. */
+const LONGEST_LINE = 1000;
+
+export function createViews(
+  { origin, pipe, raise, session }: Device<PackagedAppEvents>,
+  dist: string,
+): PackagedAppWishes['views'] {
+  /** By their frames. */
   const names = new Map<string, string>();
+  /** The frames of running scripts, by what the browser calls their contexts. */
+  const frames = new Map<number, string>();
+
   pipe.listen(({ method, params, sessionId }) => {
     if (sessionId !== session) return;
     if (method === 'Page.frameNavigated' && params.frame.parentId) {
-      const { id, name, url } = params.frame;
+      const { id, name, unreachableUrl, url } = params.frame;
       if (name) names.set(id, name);
-      void raise('view.begins', { view: names.get(id) ?? '', address: url });
+      const view = names.get(id) ?? '';
+      if (unreachableUrl) void raise('view.failed', { view, reason: 'the page can’t be reached' });
+      else void raise('view.begins', { view, address: url });
     }
-    if (method === 'Page.frameStoppedLoading') {
-      const view = names.get(params.frameId);
-      if (view) void raise('view.loaded', { view });
+    const view = names.get(params?.frameId ?? frames.get(params?.executionContextId));
+    if (method === 'Page.frameStoppedLoading' && view) void raise('view.loaded', { view });
+    if (method === 'Runtime.executionContextCreated') frames.set(params.context.id, params.context.auxData.frameId);
+    if (method === 'Runtime.executionContextDestroyed') frames.delete(params.executionContextId);
+    if (method === 'Runtime.consoleAPICalled' && view) {
+      const words = params.args.map(({ description, value }: any) => String(value ?? description));
+      const text = words.join(' ').slice(0, LONGEST_LINE);
+      void raise('view.logged', { view, level: LEVELS[params.type] ?? 'info', text });
     }
   });
+
   return {
+    async addScript(view, file) {
+      const script = await readFile(join(dist, basename(file)), 'utf8');
+      const source = `if (window.name === ${JSON.stringify(view)}) {
+        const clientOrigin = ${JSON.stringify(origin)};
+        ${script}
+      }`;
+      await pipe.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: 'views' }, session);
+    },
     // Nothing else in this browser has cookies.
     forgetUsers: () => pipe.send('Network.clearBrowserCookies', {}, session),
   };

@@ -6,7 +6,8 @@ import { openPage, type OpenPage } from '../scripted/pages.ts';
 
 const PAGE = fileURLToPath(new URL('encoder.html', import.meta.url));
 
-type Tell = (value: unknown) => void;
+/** With `goesOn`, more will be said. */
+type Tell = (value: unknown, goesOn?: boolean) => void;
 
 export function createEncoder(pipe: Pipe, site: Site) {
   let page: Promise<OpenPage> | undefined;
@@ -18,7 +19,7 @@ export function createEncoder(pipe: Pipe, site: Site) {
       begins: () => {},
       loaded: () => isLoaded(),
       closed: () => says({ type: 'stopped' }),
-      told: (text) => says(JSON.parse(text)),
+      told: (text) => says(JSON.parse(text), true),
     });
     await loaded;
     await opened.run(`start(${args.map((value) => JSON.stringify(value)).join()})`);
@@ -33,6 +34,7 @@ export function createEncoder(pipe: Pipe, site: Site) {
       const running = await page;
       page = undefined;
       running?.close();
+      says(null);
     } else {
       await (await page)?.run(`${action}(${args.map((value) => JSON.stringify(value)).join()})`);
       says(null);

@@ -89,8 +89,10 @@ export interface PhoneWishes {
     serve(film: { host: string; port: number; path: string }): Promise<void>;
   };
   plugins: {
-    /** Starts an action of a plugin. What it says arrives as events `plugin` with this id, as often as it likes. */
+    /** Starts an action of a plugin. What it says arrives as events `plugin` with this id. */
     run(id: number, service: string, action: string, args: unknown[]): Promise<void>;
+    /** Gives what the plugins have logged in this folder since the last time, and empties their files. */
+    takeLogs(folder: string): Promise<{ name: string; text: string }[]>;
   };
 }
 
@@ -108,7 +110,8 @@ export interface PhoneEvents {
   'browser.begins': string;
   'browser.loaded': string;
   'browser.closed': null;
-  plugin: { id: number; says: unknown } | { id: number; fails: unknown };
+  /** With `goesOn`, the action will say more. */
+  plugin: { id: number; says: unknown; goesOn?: boolean } | { id: number; fails: unknown };
 }
 
 /** Bytes are numbers from 0 to 255. */

@@ -92,13 +92,14 @@ export function startPhone(start: Start) {
       },
       plugins: {
         run(id, service, action, args) {
-          const says = (value: unknown) => void raise('plugin', { id, says: value });
+          const says = (value: unknown, goesOn = false) => void raise('plugin', { id, says: value, goesOn });
           const fails = (error: unknown) => void raise('plugin', { id, fails: error });
           if (service === 'DetectChromeOS') says(false);
           else if (service === 'ScreenShareWebRTC') encoder.run(action, args, says, fails);
           else fails(`${service} is not on this device`);
           return Promise.resolve();
         },
+        takeLogs: answer([]),
       },
     };
     /** On phones, only a link starts an application that runs. */

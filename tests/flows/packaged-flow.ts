@@ -63,6 +63,17 @@ test('other services are shown in the window itself, and their answer signs the 
   expect(await chromebook.calls('views.forgetUsers')).toHaveLength(1);
 });
 
+test('an applet in a guest view talks to the client through a bridge', async ({ box, chromebook }) => {
+  box.room.set({ enable_applets: true });
+  const page = await chromebook.start('chromebook');
+  await enterRoom(page);
+  await page.getByRole('button', { name: 'Applets' }).click();
+  await page.getByRole('button', { name: 'Applet test-applet' }).click();
+  const applet = page.frameLocator('iframe[title="Applet Frame"]');
+  await expect(applet.getByText('ready-response')).toBeVisible();
+  expect(await applet.locator('body').evaluate(() => Object.keys(parent))).toEqual(['postMessage']);
+});
+
 test('elsewhere than on ChromeOS, its users are sent to the application for their system', async ({ chromebook }) => {
   const page = await chromebook.start('windows');
   await expect(page.getByRole('button', { name: 'Download' })).toBeVisible();

@@ -82,3 +82,21 @@ test('pictures come from the phone’s picker and go to its share sheet', async 
   await press('Share');
   await expect.poll(() => phone.calls('sharing.openSheet')).toEqual([[expect.stringMatching(/^data:image\/jpeg/)]]);
 });
+
+test('a phone that refuses to share says so, and its log is not lost', async ({ box, phone }) => {
+  const page = await phone.start('android');
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+  const logged = page.waitForEvent('console', (line) => line.text().includes('native log'));
+
+  await phone.rule({ 'plugins.run': { refuse: 'the user said no' } });
+  await shareButton(page).click();
+  await expect(page.getByText('Sorry, something went wrong while sharing your screen.')).toBeVisible();
+  await expect.poll(() => box.room.displays).toEqual([]);
+
+  await phone.rule({ 'plugins.takeLogs': { answer: [{ name: 'webrtc_log_1', text: 'the encoder starts\n' }] } });
+  await shareButton(page).click();
+  await expect.poll(() => [...box.room.receivers.values()][0]?.frames ?? 0).toBeGreaterThan(0);
+  await phone.raise('resume', null);
+  await logged;
+});

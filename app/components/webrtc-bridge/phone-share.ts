@@ -24,6 +24,8 @@ export class PhoneShare {
   constructor(
     private bridge: WebrtcBridge,
     private plugin: Plugin,
+    /** The share has ended by itself, or could not begin. */
+    private ended: (error?: unknown) => void,
   ) {}
 
   start(iceServers: RTCIceServer[]) {
@@ -31,7 +33,10 @@ export class PhoneShare {
     const { room } = socket;
     this.plugin.startScreenShare(
       this.#handleEvent,
-      (error) => logger.error('error while starting', { error }),
+      (error) => {
+        logger.error('error while starting', { error });
+        this.ended(error);
+      },
       stream.targetWidth ?? 0,
       stream.targetHeight ?? 0,
       stream.targetFrameRate ?? 0,
@@ -94,6 +99,9 @@ export class PhoneShare {
       case 'starting':
         void bridge.storage.setUnknownProperty('webrtc_native_log_dir', logDir ?? undefined);
         return logger.info('starting', { nativeLogDir: logDir });
+      case 'stopped':
+        logger.info('stopped');
+        return this.ended();
       case 'log-error':
         return logger.error(message ?? '');
       default:

@@ -234,6 +234,7 @@ export default class PlatformService extends Capabilities {
   getLocalAddress = this.host.getLocalAddress;
   screenshare = this.host.screenPlugins?.screenshare;
   screensharewebrtc = this.host.screenPlugins?.screensharewebrtc;
+  takePhoneLogs = this.host.takePhoneLogs;
   programs = this.host.programs;
   capture = this.host.capture;
   films = this.host.films;

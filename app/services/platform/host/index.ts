@@ -64,6 +64,8 @@ export interface Host {
   getLocalAddress: (() => Promise<string | null>) | null;
   /** What shares the screen of a phone. Null in shells whose pages can do it. */
   screenPlugins: Pick<Plugins, 'screenshare' | 'screensharewebrtc'> | null;
+  /** Gives what these plugins have logged in this folder since the last time. Null in the same shells. */
+  takePhoneLogs: PhoneFace['plugins']['takeLogs'] | null;
 }
 
 /** The icon in the system's tray, with its menu. */

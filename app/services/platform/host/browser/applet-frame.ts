@@ -1,4 +1,10 @@
-import type { OpenAppletPage } from '../applet-page.ts';
+import type { AppletRights, OpenAppletPage } from '../applet-page.ts';
+
+/** Counts from the next page on that the frame loads. */
+export function setRights(frame: HTMLIFrameElement, { downloads, microphone }: AppletRights) {
+  frame.setAttribute('sandbox', `allow-scripts allow-same-origin${downloads ? ' allow-downloads' : ''}`);
+  frame.allow = microphone ? 'microphone' : '';
+}
 
 /** Shows an applet's page in a frame. */
 export const openAppletFrame: OpenAppletPage = ({ address, area, logger, onLoad, onMessage, rights }) => {
@@ -20,9 +26,7 @@ export const openAppletFrame: OpenAppletPage = ({ address, area, logger, onLoad,
   window.addEventListener('message', receive);
 
   const load = () => {
-    const { downloads, microphone } = rights();
-    frame.setAttribute('sandbox', `allow-scripts allow-same-origin${downloads ? ' allow-downloads' : ''}`);
-    frame.allow = microphone ? 'microphone' : '';
+    setRights(frame, rights());
     // A frame that is inserted anew loads its page. Setting `src` again does nothing when the address has a fragment.
     area.append(frame);
   };

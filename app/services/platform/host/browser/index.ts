@@ -30,4 +30,5 @@ export const createBrowserHost: CreateHost = (platform) => ({
   beacons: null,
   getLocalAddress: null,
   screenPlugins: null,
+  takePhoneLogs: null,
 });

@@ -40,6 +40,7 @@ export const createHost: CreateHost = (platform) => {
     getLocalAddress: () => shell.wifi.address(),
     pictures: createPictures(shell, platform, browser.pictures),
     screenPlugins: connectPlugins(shell),
+    takePhoneLogs: shell.plugins.takeLogs,
     system: {
       ...browser.system,
       copyText: sharing.copyText,

@@ -6,6 +6,7 @@ import { createBrowserHost } from '../browser/index.ts';
 import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
 import { createAlertWindow } from './chrome/alert-window.ts';
+import { guestApplet } from './chrome/applet-page.ts';
 import { embeddedPage } from './chrome/auth-page.ts';
 import { createCapture } from './chrome/capture.ts';
 import { createFileOperations } from './chrome/files.ts';
@@ -51,6 +52,7 @@ export const createHost: CreateHost = (platform) => {
     system: {
       ...browser.system,
       mayUseCameras: () => Promise.resolve(false),
+      openAppletPage: guestApplet(shell),
       openAuthPage: embeddedPage(shell, platform),
       open: (address) => {
         shell.system

@@ -15,8 +15,9 @@ export function ask(type, payload) {
 /** Calls `handle(message)` for all that the client and the box say. What it returns is the answer. */
 export const listen = (handle) => listeners.push(handle);
 
-addEventListener('message', ({ data, origin, source }) => {
-  if (source !== parent || origin !== client) return;
+// In one shell, `parent` is no window and sends nothing.
+addEventListener('message', ({ data, origin }) => {
+  if (origin !== client || (!data.for_message_id && !data.type)) return;
   if (data.for_message_id) {
     waiting.get(data.for_message_id)?.(data);
     waiting.delete(data.for_message_id);

@@ -12,13 +12,17 @@ export function connectPlugins(shell: PhoneFace): Plugins {
   let lastId = 0;
   shell.on('plugin', (event) => {
     const { says, fails } = callbacks.get(event.id) ?? {};
+    if (!('goesOn' in event && event.goesOn)) callbacks.delete(event.id);
     if ('says' in event) says?.(event.says);
     else fails?.(event.fails);
   });
   const plugins = createPlugins((says, fails, service, action, args) => {
     const id = ++lastId;
     callbacks.set(id, { says, fails });
-    shell.plugins.run(id, service, action, args).catch(fails);
+    shell.plugins.run(id, service, action, args).catch((error: unknown) => {
+      callbacks.delete(id);
+      fails(error);
+    });
   });
   connected.set(shell, plugins);
   return plugins;

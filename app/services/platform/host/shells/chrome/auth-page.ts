@@ -8,7 +8,7 @@ export const embeddedPage =
   (shell: PackagedAppFace, { backend, logger }: PlatformService): OpenAuthPage =>
   ({ address, area, onMessage, onNavigate }) => {
     const { close, element } = createGuestView(shell, {
-      begins: (at) => {
+      begins: ({ address: at }) => {
         if (!onNavigate(at)) end();
       },
       // The page can't know the client's window before it has heard from it.
