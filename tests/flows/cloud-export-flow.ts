@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import type { Fault } from '../../peers/backend/index.ts';
 import { deliver } from '../../peers/backend/subjects/saved-pictures.ts';
 import { AMIRA, enterRoom, expect, test } from './client.ts';
 
@@ -6,8 +7,17 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 
 /** With a line on it, so that no two boards give the same picture. */
 async function openWhiteboard(page: Page) {
-  // Keeps what the client makes of the board, to compare it with what arrives.
   await page.addInitScript(() => {
+    const lines: string[] = [];
+    for (const level of ['debug', 'error', 'info', 'log', 'warn'] as const) {
+      const write = console[level];
+      console[level] = (...values: unknown[]) => {
+        lines.push(JSON.stringify(values));
+        write(...values);
+      };
+    }
+    Object.assign(window, { lines });
+    // Keeps what the client makes of the board, to compare it with what arrives.
     const toDataURL = HTMLCanvasElement.prototype.toDataURL;
     HTMLCanvasElement.prototype.toDataURL = function (type, quality) {
       const picture = toDataURL.call(this, type, quality);
@@ -36,7 +46,9 @@ async function choose(page: Page, service: 'Drive' | 'OneDrive' | 'OneNote') {
 /** On the provider's page, which opens after the press. */
 async function link(page: Page, button: string, account = AMIRA) {
   const [popup] = await Promise.all([page.waitForEvent('popup'), press(page, button)]);
-  await popup.getByRole('button', { name: account, exact: true }).click();
+  const chosen = popup.getByRole('button', { name: account, exact: true }).click();
+  // The page closes itself, sometimes before the press has ended.
+  await Promise.all([popup.waitForEvent('close'), chosen.catch(() => undefined)]);
 }
 
 async function pick(page: Page, list: string, entry: string) {
@@ -50,8 +62,23 @@ const pictureOf = (page: Page) =>
 
 test.beforeEach(({ page, box: _box }) => openWhiteboard(page));
 
+/** What others could use in the user's name: codes of providers, and signatures for the storage. */
+function collectSecrets(page: Page) {
+  const secrets: string[] = [];
+  page.on('request', (request) => {
+    if (request.url().endsWith('/link')) secrets.push((request.postDataJSON() as { code: string }).code);
+  });
+  page.on('response', async (response) => {
+    if (!response.url().includes('/presigned_url')) return;
+    const { fields } = (await response.json()) as { fields: { signature: string } };
+    secrets.push(fields.signature);
+  });
+  return secrets;
+}
+
 test('the picture of the board comes to each of the three services as it is', async ({ page, backend }) => {
   const { state } = backend;
+  const secrets = collectSecrets(page);
   await choose(page, 'Drive');
   await expect(page.getByText('You are not logged in to Google')).toBeVisible();
   await link(page, 'Log in to Google');
@@ -90,4 +117,92 @@ test('the picture of the board comes to each of the three services as it is', as
   expect(chemistry?.sections[0]?.pages[1]?.pictures.map((picture) => picture.toString('base64'))).toEqual([
     await pictureOf(page),
   ]);
+
+  expect(secrets).toHaveLength(7);
+  const logged = await page.evaluate(() => (window as unknown as { lines: string[] }).lines.join());
+  const stored = JSON.stringify(await page.context().storageState({ indexedDB: true }));
+  expect(logged).toContain('uploaded to s3');
+  expect(secrets.filter((secret) => `${logged}${stored}`.includes(secret))).toEqual([]);
+});
+
+test('whatever goes wrong is said, and the same press works once it is mended', async ({ page, backend }) => {
+  const { faults } = backend;
+  const proxy = 'services/s3-upload-proxy';
+  const close = () => press(page, 'Close Dialog');
+  faults.set({ path: 'users/google/integration/info', status: 500 });
+  await choose(page, 'Drive');
+  await expect(page.getByRole('dialog').getByText('Sorry, something went wrong')).toBeVisible();
+  await close();
+
+  faults.set({ path: 'users/google/integration/link', status: 500 });
+  await choose(page, 'Drive');
+  await link(page, 'Log in to Google');
+  await expect(page.getByRole('alert').getByText('Sorry, something went wrong')).toBeVisible();
+  await page.getByRole('button', { name: 'Back', exact: true }).last().click();
+
+  faults.set();
+  await choose(page, 'Drive');
+  await link(page, 'Log in to Google');
+  const notice = page.getByText('Sorry, something went wrong while saving your annotation to Google Drive.');
+  const dropLink = async () => {
+    await expect.poll(() => backend.log.requests.at(-1)).toBe(`POST ${proxy}`);
+    // The browser itself tries again when it loses a connection that it had used before.
+    await expect(async () => {
+      backend.http.closeAllConnections();
+      await expect(notice).toBeVisible({ timeout: 500 });
+    }).toPass();
+  };
+  const failures: [what: string, fault: Fault, whileSaving?: () => Promise<unknown>][] = [
+    ['no form', { path: 'users/google/integration/presigned_url', status: 500 }],
+    ['another success than the expected one', { path: proxy, status: 200 }],
+    ['a refusal', { path: proxy, status: 403 }],
+    ['a link that drops', { path: proxy, hang: true }, dropLink],
+  ];
+  for (const [what, fault, whileSaving] of failures) {
+    backend.log.clear();
+    faults.set(fault);
+    await press(page, 'Save Google Drive');
+    await whileSaving?.();
+    await expect(notice, what).toBeVisible();
+    await expect(notice).toHaveCount(0);
+  }
+  faults.set();
+  await press(page, 'Save Google Drive');
+  await expect(page.getByText('Saved your annotation to Google Drive successfully.')).toBeVisible();
+});
+
+test('a refused window opens by a press, and whoever closes it is back at the board', async ({ page }) => {
+  await page.evaluate(() => {
+    const open = window.open.bind(window);
+    window.open = () => {
+      window.open = open;
+      return null;
+    };
+  });
+  await choose(page, 'OneNote');
+  await press(page, 'Log in to Microsoft');
+  const [popup] = await Promise.all([page.waitForEvent('popup'), press(page, 'Log In')]);
+  await expect(page.getByText('Please wait...')).toBeVisible();
+  await popup.close();
+  await expect(page.getByText('Please wait...')).toHaveCount(0);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+
+  await choose(page, 'OneNote');
+  await link(page, 'Log in to Microsoft', 'Not now');
+  await expect(page.getByText('You are not logged in to Microsoft')).toBeVisible();
+});
+
+test('an upload that ends late leaves the next dialog alone', async ({ page, backend }) => {
+  await choose(page, 'Drive');
+  await link(page, 'Log in to Google');
+  backend.faults.set({ path: 'users/google/integration/presigned_url', delay: 3000 });
+  await press(page, 'Save Google Drive');
+  const picture = await pictureOf(page);
+  await press(page, 'Close Dialog');
+  await draw(page, 500);
+  await choose(page, 'Drive');
+  await expect(page.getByText('Saved your annotation to Google Drive successfully.')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Save Google Drive' })).toBeVisible();
+  deliver(backend.state);
+  expect(backend.state.data.driveFiles.map(({ file }) => file.toString('base64'))).toEqual([picture]);
 });

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { Reply } from '../reply.ts';
 import type { State } from '../state.ts';
 import type { Call, Subject } from '../subject.ts';
@@ -6,7 +7,7 @@ import type { Call, Subject } from '../subject.ts';
 export const presign = (prefix: string, { base, state }: Call) => ({
   url: `${base}/storage`,
   key_prefix: `${prefix}/${state.nextId()}`,
-  fields: { policy: 'development', success_action_status: '201' },
+  fields: { policy: 'development', signature: randomUUID(), success_action_status: '201' },
 });
 
 const stored = new WeakMap<State, Map<string, Buffer>>();

@@ -1,6 +1,7 @@
 import { module, test } from 'qunit';
 import { isClientLocale, macVersionOf } from 'duru/lib/enums/index';
 import { makeStyle, titleCase, truncate } from 'duru/lib/helpers/index';
+import { decodeDataUrl } from 'duru/lib/util/decodeDataUrl';
 import { errorsHashToArray } from 'duru/lib/util/errorsHashToArray';
 import { formatBytes } from 'duru/lib/util/formatBytes';
 import { formatDate } from 'duru/lib/util/formatDate';
@@ -41,6 +42,24 @@ module('Utilities', function () {
   for (const [name, actual, expected] of cases) {
     test(name, (assert) => assert.deepEqual(actual, expected));
   }
+
+  const dataUrls: [url: string, type: string, bytes: number[]][] = [
+    ['data:image/jpeg;base64,/9j/AA==', 'image/jpeg', [255, 216, 255, 0]],
+    ['data:image/png;base64,%2F9j%2F', 'image/png', [255, 216, 255]],
+    ['data:image/svg+xml;charset=utf-8,%3Cé%ff', 'image/svg+xml;charset=utf-8', [60, 195, 169, 255]],
+    ['DATA:,a,b', 'text/plain', [97, 44, 98]],
+  ];
+  for (const [url, type, bytes] of dataUrls) {
+    test(`the content of ${url}`, async function (assert) {
+      const content = decodeDataUrl(url);
+      assert.deepEqual([content.type, ...new Uint8Array(await content.arrayBuffer())], [type, ...bytes]);
+    });
+  }
+
+  test('no content without a data URL', function (assert) {
+    for (const url of ['', 'https://school.example/a,b', 'data:image/png'])
+      assert.throws(() => decodeDataUrl(url), url);
+  });
 
   test('errors of the backend name their field', function (assert) {
     const errors = errorsHashToArray({ email: ['is taken', 'is long'], base: 'No.' });
