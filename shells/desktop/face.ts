@@ -144,6 +144,9 @@ export interface HostFace {
     expectSignIn(): Promise<void>;
     /** Whether the system starts the application when its user signs in to the computer. */
     openAtLogin(on: boolean): Promise<void>;
+    openDevTools(): Promise<void>;
+    /** As any other crash: nothing is cleaned up, and the application starts again. */
+    crash(): Promise<void>;
     quit(): Promise<void>;
     /** Quits, and starts again as before. */
     restart(): Promise<void>;

@@ -119,6 +119,8 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
       openOutside,
       openAtLogin,
       expectSignIn: async () => windows.expectSignIn(),
+      openDevTools: () => pipe.send('Target.openDevTools', { targetId: target }),
+      crash: async () => pipe.tell('Browser.crash'),
       // The page that asks for it is gone before an answer could reach it.
       quit: async () => void quit(),
       restart: async () => {

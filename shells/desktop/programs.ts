@@ -5,6 +5,7 @@ import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
 import type { HostFace, ProgramEvent } from './face.ts';
 import { isScripted, system } from './system.ts';
+import { allowsUpdate, UPDATER } from './updater.ts';
 
 interface Program {
   /** A command of the system. Without it, the program comes with the application. */
@@ -28,6 +29,7 @@ const PROGRAMS = new Map<string, Program>([
   ['sw_vers', { command: 'sw_vers' }],
   ['permissions', {}],
   ['streamer', {}],
+  ['updater', { command: UPDATER, allows: allowsUpdate }],
   ['wifi', {}],
 ]);
 

@@ -1,6 +1,9 @@
 import { DOWNLOAD_PAGE } from '../../config/index.ts';
+import { sleep } from '../../lib/util/sleep.ts';
 import type { EmergencySyncPayload } from '../../services/sync/messages.ts';
 import type SecretSettings from './index.gts';
+
+const CRASH_AFTER = 3000;
 
 /** Made once, so that the same alert can be raised and ended again and again. */
 const ALERT: EmergencySyncPayload = {
@@ -46,6 +49,19 @@ export const TOOLS: Tool[] = [
     run: ({ versionCheck }) => versionCheck.processCheck(update('lockout')),
   },
   {
+    label: 'Simulate Windows Auto Update',
+    isShown: ({ platform }) => platform.platform === 'windows',
+    run: ({ update: updates }) => updates.simulateUpdate(),
+  },
+  {
+    label: 'Simulate App Crash (Wait 3s after click)',
+    isShown: ({ platform }) => platform.isDesktopShell,
+    run: async ({ platform }) => {
+      await sleep(CRASH_AFTER);
+      platform.crashApp();
+    },
+  },
+  {
     label: 'Trigger Client Alert',
     isShown: hasAlerts,
     run: ({ deviceAlerts }) => deviceAlerts.handleDeviceAlertSync(ALERT),
@@ -62,5 +78,10 @@ export const TOOLS: Tool[] = [
       currentUser.onboardingSkipped = false;
       return storage.setUnknownProperty('onboarding_version', 0);
     },
+  },
+  {
+    label: 'Open DevTools',
+    isShown: ({ platform }) => platform.isDesktopShell,
+    run: ({ platform }) => platform.openDevTools(),
   },
 ];

@@ -38,6 +38,7 @@ import type StreamService from '../../services/stream/index.ts';
 import type SyncService from '../../services/sync/index.ts';
 import type TabLockService from '../../services/tab-lock/index.ts';
 import type TimerService from '../../services/timer/index.ts';
+import type UpdateService from '../../services/update/index.ts';
 import type UsbService from '../../services/usb/index.ts';
 import type VersionCheckService from '../../services/version-check/index.ts';
 import Logger from '../logger/index.ts';
@@ -83,6 +84,7 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   @service declare sync: SyncService;
   @service declare tabLock: TabLockService;
   @service declare timer: TimerService;
+  @service declare update: UpdateService;
   @service declare usb: UsbService;
   @service declare versionCheck: VersionCheckService;
 

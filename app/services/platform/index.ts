@@ -250,6 +250,8 @@ export default class PlatformService extends Capabilities {
   markActiveOnDisk = this.host.system.markActive;
   setRoomShortcuts = this.host.system.setRoomShortcuts;
   hidePhoneSplash = this.host.system.hideSplash;
+  openDevTools = this.host.system.openDevTools;
+  crashApp = this.host.system.crash;
   restartApp = this.host.system.restart;
   rights = this.host.rights;
   mayUseCameras = this.host.system.mayUseCameras;

@@ -83,6 +83,8 @@ export interface OrganisationData {
   integrations?: string | null;
   hide_room_list?: boolean | null;
   selected_locales?: string[] | null;
+  /** Which updates of the application install themselves. */
+  auto_update_level?: string | null;
   default_locale?: string | null;
   chain_box_limit?: number | null;
   clickview_integration_level?: string | null;

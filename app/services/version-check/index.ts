@@ -7,6 +7,7 @@ import type CloudService from '../cloud/index.ts';
 import type IntlService from '../intl/index.ts';
 import type NotificationsService from '../notifications/index.ts';
 import type PlatformService from '../platform/index.ts';
+import type UpdateService from '../update/index.ts';
 
 export interface VersionAnswer {
   update_available: boolean;
@@ -29,6 +30,7 @@ export default class VersionCheckService extends DuruService {
   @service declare notifications: NotificationsService;
   @service declare platform: PlatformService;
   @service declare router: RouterService;
+  @service declare update: UpdateService;
 
   @tracked updateAvailable = false;
   @tracked updateUrl = '';
@@ -74,7 +76,9 @@ export default class VersionCheckService extends DuruService {
   private notify() {
     const icon = ICONS.get(this.outdatedLevel ?? '');
     if (!icon) throw new Error(`unknown outdated level: ${this.outdatedLevel}`);
-    const button = { text: this.intl.t('settings_dialog_desktop.update_button'), onClick: this.goToUpdate };
+    const button = this.update.isAutoUpdateLevelDefined
+      ? { text: this.intl.t('settings_dialog_desktop.install_update_button'), onClick: this.update.installUpdate }
+      : { text: this.intl.t('settings_dialog_desktop.update_button'), onClick: this.goToUpdate };
     this.notifications.show(icon, this.message, [button], { duration: null });
     this.hasNotified = true;
   }

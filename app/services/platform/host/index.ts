@@ -232,6 +232,8 @@ export interface SystemOperations {
   share: (file: string) => Promise<void>;
   hideSplash: () => void;
   setOpenAtLogin: (on: boolean) => void;
+  openDevTools: () => void;
+  crash: () => void;
   /** Ends the application and starts it again. */
   restart: () => void;
   /** Keeps the computer from going to sleep. Null where the shell can't. */

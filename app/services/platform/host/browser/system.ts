@@ -37,6 +37,8 @@ export const system: SystemOperations = {
   share: () => Promise.resolve(),
   hideSplash: nothing,
   setOpenAtLogin: nothing,
+  openDevTools: nothing,
+  crash: nothing,
   restart: nothing,
   insomnia: null,
   markActive: nothing,

@@ -56,6 +56,8 @@ export const createHost: CreateHost = (platform) => {
       },
       open: (address) => wish('opening an address', shell.system.openOutside(address)),
       setOpenAtLogin: (on) => wish('opening at login', shell.system.openAtLogin(on)),
+      openDevTools: () => wish('opening the developer tools', shell.system.openDevTools()),
+      crash: () => wish('the crash', shell.system.crash()),
       restart: () => wish('the restart', shell.system.restart()),
       mayUseCameras: (areListed) =>
         Promise.resolve({ windows: true, mac: platform.hasPermissionsToCamera, linux: areListed }[info.system]),

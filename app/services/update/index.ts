@@ -1,0 +1,48 @@
+import type Owner from '@ember/owner';
+import { service } from '@ember/service';
+import { tracked } from '@glimmer/tracking';
+import DuruService from '../../lib/bases/duru-service.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
+import type PlatformService from '../platform/index.ts';
+import type SessionService from '../session/index.ts';
+import type Updater from './updater.ts';
+
+const AUTOMATIC = ['all', 'recommended'];
+
+/** Updates of the desktop application on Windows that download by themselves. Their user says when to install them. */
+export default class UpdateService extends DuruService {
+  @service declare platform: PlatformService;
+  @service declare session: SessionService;
+
+  /** One is downloaded, and waits for its installation. */
+  @tracked updateAvailable = false;
+
+  constructor(owner: Owner) {
+    super(owner);
+    // Not in this turn: the services that this one asks may be coming into being themselves.
+    queueMicrotask(() => {
+      if (this.isAutoUpdateLevelDefined) void this.use((updater) => updater.begin());
+    });
+  }
+
+  get isAutoUpdateLevelDefined() {
+    const level = this.session.read('organisation')?.auto_update_level ?? '';
+    return this.platform.platform === 'windows' && AUTOMATIC.includes(level);
+  }
+
+  installUpdate = () => this.use((updater) => updater.install());
+
+  /** Begins at once, and as a test for the program that does it. */
+  simulateUpdate = () => this.use((updater) => updater.simulate());
+
+  #updater?: Updater;
+
+  private async use(order: (updater: Updater) => Promise<void>) {
+    try {
+      const { default: Updater } = await loadPart(() => import('./updater.ts'));
+      await order((this.#updater ??= new Updater(this)));
+    } catch (error) {
+      this.logger.warn('the updater could not be loaded', { error });
+    }
+  }
+}

@@ -1,0 +1,68 @@
+import { associateDestroyableChild } from '@ember/destroyable';
+import { task, timeout } from 'ember-concurrency';
+import config from '../../config/index.ts';
+import type UpdateService from './index.ts';
+
+const DOWNLOAD_EVERY = 86_400_000;
+const LOOK_EVERY = 3_600_000;
+
+/** Gives orders to the program that came with the installation. It downloads, checks and installs updates. */
+export default class Updater {
+  constructor(private readonly update: UpdateService) {
+    associateDestroyableChild(update, this);
+  }
+
+  private get address() {
+    const { platform, session } = this.update;
+    const query = new URLSearchParams({ organisation_id: String(session.read('organisation')?.id ?? '') });
+    return `${platform.backend}/${config.apiNamespace}/versions/advanced_installer_configuration?${query}`;
+  }
+
+  async begin() {
+    void this.follow.perform();
+    await this.order(['/set', 'loglevel', 'Error|Debug'], 'set log level success', 'failed to set log level');
+  }
+
+  async install() {
+    const args = ['/silentall', '-reducedgui', '-url', this.address];
+    await this.order(args, 'update installation started', 'failed to install update');
+  }
+
+  async simulate() {
+    if (await this.download('&mode=test')) void this.follow.perform(true);
+  }
+
+  /** Only one at a time: a simulated download takes the place of the daily one. */
+  private follow = task({ restartable: true }, async (isDownloaded = false) => {
+    while (!isDownloaded) {
+      await timeout(DOWNLOAD_EVERY);
+      isDownloaded = await this.download();
+    }
+    do await timeout(LOOK_EVERY);
+    while (!(await this.isReady()));
+    this.update.updateAvailable = true;
+  });
+
+  private download(mode = '') {
+    const level = this.update.session.read('organisation')?.auto_update_level === 'recommended' ? 'critical' : 'all';
+    const args = [`/silent${level}`, '-justdownload', '-nofreqcheck', '-nogui', '-url', this.address + mode];
+    return this.order(args, 'download started', 'update not available to download');
+  }
+
+  private isReady() {
+    const args = ['/justcheck', '-installready', '-url', this.address];
+    return this.order(args, 'update ready to be installed', 'update not ready to be installed');
+  }
+
+  private async order(args: string[], success: string, failure: string) {
+    const { logger, platform } = this.update;
+    try {
+      await platform.programs?.run('updater', args);
+      logger.info(success);
+      return true;
+    } catch (error) {
+      logger.info(failure, { error });
+      return false;
+    }
+  }
+}
