@@ -1,12 +1,17 @@
+import { createServer } from 'node:net';
 import type { Page } from '@playwright/test';
+import { VideoAnnouncementQualityBitrates } from '../../app/lib/enums/announcements.ts';
+import type { Fault } from '../../peers/backend/index.ts';
 import type { Box } from '../../peers/box/index.ts';
-import { startMediaServer } from '../../peers/media/server.ts';
+import { stageOf } from '../../peers/box/subjects/video-announcement/index.ts';
+import { createMediaServer } from '../../shells/desktop/media-server.ts';
 import { playerOf, prepareAnnouncement, seesColour, seesMovement, startButton, takeTurn } from './announcements.ts';
 import { expect, signIn, test as base } from './client.ts';
 import { playDesktop } from './scripted-desktop.ts';
 
+const MEDIA_SERVER = 'http://127.0.0.1:12819';
+
 interface Fixtures {
-  mediaServer: { isRunning: boolean; start: (origin: string) => Promise<void>; stop: () => Promise<void> };
   /** Behind the backend's relay, in the same group as the older `box`. */
   newerBox: Box;
   /** The desktop application, ready to announce something on both boxes. */
@@ -14,55 +19,96 @@ interface Fixtures {
 }
 
 const test = base.extend<Fixtures>({
-  mediaServer: [
-    async ({}, use) => {
-      const giveTurn = await takeTurn();
-      let end: (() => unknown) | undefined;
-      const server = {
-        get isRunning() {
-          return end !== undefined;
-        },
-        async start(origin: string) {
-          end ??= await startMediaServer(12_819, origin);
-        },
-        async stop() {
-          await end?.();
-          end = undefined;
-        },
-      };
-      await use(server);
-      await server.stop();
-      giveTurn();
-    },
-    { timeout: 0 },
-  ],
   newerBox: async ({ addBox, backend }, use) => {
     await backend.change('rooms', '7', { containerised: true });
     await use(await addBox('7'));
   },
-  announcer: async ({ baseURL, box: _box, mediaServer, newerBox: _newerBox, page }, use) => {
-    await page.context().grantPermissions(['camera', 'microphone']);
-    await playDesktop(page, {
-      'mediaServer.start': () => mediaServer.start(baseURL ?? ''),
-      'mediaServer.stop': () => mediaServer.stop(),
-    });
-    await signIn(page);
-    await prepareAnnouncement(page);
-    await use(page);
-  },
+  announcer: [
+    async ({ baseURL, box: _box, newerBox: _newerBox, page }, use) => {
+      const endTurn = await takeTurn();
+      const { start, stop } = createMediaServer(baseURL ?? '');
+      await page.context().grantPermissions(['camera', 'microphone']);
+      await page.addInitScript(noteMedia);
+      await page.addInitScript(paintScreen, `rgb(${SCREEN.join()})`);
+      await playDesktop(page, { 'capture.choose': () => {}, 'mediaServer.start': start, 'mediaServer.stop': stop });
+      await signIn(page);
+      await prepareAnnouncement(page);
+      await use(page);
+      await stop();
+      endTurn();
+    },
+    { timeout: 0 }, // others may have their turn first
+  ],
 });
 
 // They take turns anyway, and other workers need not wait for them.
 test.describe.configure({ mode: 'default' });
 
+/** Runs in the page: keeps what it opens, so that a test can ask what still runs. */
+function noteMedia() {
+  const peers: RTCPeerConnection[] = [];
+  const streams: MediaStream[] = [];
+  const { RTCPeerConnection: Peer } = globalThis;
+  globalThis.RTCPeerConnection = class extends Peer {
+    constructor(options?: RTCConfiguration) {
+      super(options);
+      peers.push(this);
+    }
+  };
+  const note = (stream: MediaStream) => {
+    streams.push(stream);
+    return stream;
+  };
+  const { mediaDevices } = navigator;
+  const { getUserMedia } = mediaDevices;
+  mediaDevices.getUserMedia = async (wish) => note(await getUserMedia.call(mediaDevices, wish));
+  const { captureStream } = HTMLCanvasElement.prototype;
+  HTMLCanvasElement.prototype.captureStream = function (rate) {
+    return note(captureStream.call(this, rate));
+  };
+  const running = () => [
+    ...peers.filter(({ connectionState }) => connectionState !== 'closed').map(() => 'connection'),
+    ...streams.flatMap((stream) =>
+      stream.getTracks().flatMap(({ kind, readyState }) => (readyState === 'live' ? kind : [])),
+    ),
+  ];
+  Object.assign(globalThis, { running });
+}
+
+/** Nothing is left but the preview's camera and microphone. */
+async function expectOnlyPreview(page: Page, ...boxes: Box[]) {
+  await expect(startButton(page)).toBeEnabled();
+  const running = () => page.evaluate(() => (globalThis as unknown as { running: () => string[] }).running().sort());
+  await expect.poll(running).toEqual(['audio', 'video']);
+  for (const box of boxes) await expect.poll(() => playerOf(box)).toBeUndefined();
+  await expect(fetch(MEDIA_SERVER)).rejects.toThrow();
+}
+
 const DARK = [40, 40, 40];
 const CAMERA = [0, 135, 0];
+const SCREEN = [190, 30, 90];
+
+/** Runs in the page: a screen on which a lot moves, with a still margin of one colour. */
+function paintScreen(margin: string) {
+  const canvas = Object.assign(document.createElement('canvas'), { height: 720, width: 1280 });
+  navigator.mediaDevices.getDisplayMedia = () => {
+    const context = canvas.getContext('2d');
+    setInterval(() => {
+      for (let spot = 0; context && spot < 300; spot += 1) {
+        context.fillStyle = `hsl(${Math.random() * 360} 90% 50%)`;
+        context.fillRect(Math.random() * 1270, 100 + Math.random() * 500, 10, 10);
+        context.fillStyle = margin;
+        if (spot === 0) context.fillRect(0, 0, 1280, 100);
+      }
+    }, 33);
+    return Promise.resolve(canvas.captureStream());
+  };
+}
 
 test('displays of both kinds show the camera and let the office be heard', async ({
   announcer: page,
   backend,
   box,
-  mediaServer,
   newerBox,
 }) => {
   const both = [box, newerBox];
@@ -83,11 +129,116 @@ test('displays of both kinds show the camera and let the office be heard', async
   }
   await page.getByRole('button', { name: 'Toggle Video' }).click();
   for (const display of both) await seesColour(display, 'edge', DARK);
+  await page.getByRole('button', { name: 'Toggle Video' }).click();
+  for (const display of both) await seesColour(display, 'edge', CAMERA);
 
   await page.getByRole('button', { name: 'End Video Announcement' }).click();
   await expect(page.getByText('Announcement ended')).toBeVisible();
-  await expect(startButton(page)).toBeEnabled();
-  for (const display of both) await expect.poll(() => playerOf(display)).toBeUndefined();
-  expect(mediaServer.isRunning).toBe(false);
+  await expectOnlyPreview(page, ...both);
   expect(backend.state.data.live_broadcasts).toMatchObject([{ is_stopped: true, live_broadcast_group_id: '1' }]);
+});
+
+test('the screen takes the place of the camera after a countdown, and no picture exceeds the school’s limit', async ({
+  announcer: page,
+  box,
+  newerBox,
+}) => {
+  await startButton(page).click();
+  await expect(page.getByText('You are live on 2 displays.')).toBeVisible();
+  const toggle = page.getByRole('button', { name: 'Toggle Share Screen' });
+  await toggle.click();
+  await expect(page.getByRole('dialog')).toContainText(/Your main display will be shared in...\s*[321]/);
+  for (const display of [box, newerBox]) await seesColour(display, 'edge', SCREEN);
+  await expect(startButton(page)).toHaveCount(0);
+
+  // What moves on it would need many times as much.
+  const bytes = () => playerOf(box)?.bytes ?? 0;
+  const [before, begin] = [bytes(), performance.now()];
+  await page.waitForTimeout(5000);
+  const bitrate = ((bytes() - before) * 8000) / (performance.now() - begin);
+  expect(bitrate).toBeGreaterThan(100_000);
+  // The limit is that of the picture alone, without what each packet needs on its way.
+  expect(bitrate).toBeLessThan(VideoAnnouncementQualityBitrates.medium * 1.1);
+
+  await toggle.click();
+  for (const display of [box, newerBox]) await seesColour(display, 'edge', CAMERA);
+  await toggle.click();
+  await page.getByRole('button', { name: 'Stop Live Broadcast' }).click();
+  await expectOnlyPreview(page, box, newerBox);
+});
+
+test('who can’t show it is named, and what has begun ends', async ({ announcer: page, box, newerBox }) => {
+  const both = [box, newerBox];
+  const failure = page.getByRole('dialog', { name: 'Video Announcement Failed' });
+  const start = async (text: string) => {
+    await startButton(page).click();
+    await expect(failure).toContainText(text);
+    await failure.getByRole('button', { name: 'Cancel' }).click();
+    await expectOnlyPreview(page, ...both);
+  };
+
+  const blocker = createServer();
+  await new Promise<void>((resolve) => blocker.listen(12_819, '127.0.0.1', resolve));
+  await startButton(page).click();
+  await expect(failure).toContainText('Cannot show video announcement.');
+  await failure.getByRole('button', { name: 'Cancel' }).click();
+  await new Promise((resolve) => blocker.close(resolve));
+
+  for (const { room } of both) stageOf(room).isTaken = true;
+  await start('There are 2 out of 2 displays currently being used for another announcement.');
+
+  stageOf(box.room).isTaken = false;
+  box.room.set({ emergency: { id: '1', message: 'Lockdown', splash_url: '', user_id: null } });
+  await start('1 display shows an emergency. 1 display shows another announcement.');
+
+  // These say nothing, or take the announcement and never get ready.
+  box.room.set({ emergency: null });
+  stageOf(newerBox.room).isTaken = false;
+  box.faults = { getPorts: { silent: true } };
+  newerBox.faults = { init_device: { silent: true } };
+  await start('2 out of 2 displays are unavailable. Select other displays');
+  box.faults = { startPlayer: { silent: true } };
+  newerBox.faults = { announcements_video_start: { silent: true } };
+  await start('2 out of 2 displays are unavailable. Select other displays');
+});
+
+test('one silent display doesn’t stop the others, and an end in the portal ends it here', async ({
+  announcer: page,
+  box,
+  newerBox,
+}) => {
+  newerBox.faults = { announcements_video_start: { silent: true } };
+  await startButton(page).click();
+  await expect(page.getByText('You are live on 2 displays.')).toBeVisible();
+  await expect(page.getByText('1 display is currently not able to display your video announcement.')).toBeVisible();
+  // It is asked again.
+  newerBox.faults = {};
+  await expect(page.getByText('You are live on 2 displays.')).toBeVisible();
+  await seesMovement(newerBox);
+
+  for (const { room } of [box, newerBox]) stageOf(room).end();
+  await page.getByRole('dialog').getByRole('button', { name: 'Ok' }).click();
+  await expectOnlyPreview(page, box, newerBox);
+});
+
+test('a start can be cancelled at every step', async ({ announcer: page, backend, box, newerBox }) => {
+  const hang = (path: string): Fault => ({ hang: true, path });
+  const silent = { silent: true };
+  const steps: [backend: Fault[], boxes: Box['faults']][] = [
+    [[hang('GET video_announcement_groups')], {}],
+    [[hang('POST events/user')], {}],
+    [[hang('POST live_broadcasts')], {}],
+    [[], { announcements_video_start: silent, getPorts: silent }],
+    [[], { init_device: silent, startPlayer: silent }],
+  ];
+  for (const [faults, boxFaults] of steps) {
+    backend.faults.set(...faults);
+    for (const one of [box, newerBox]) one.faults = boxFaults;
+    await startButton(page).click();
+    await page.waitForTimeout(1000);
+    await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+    await expect(page.getByText('Announcement ended')).toBeVisible();
+    await expectOnlyPreview(page, box, newerBox);
+  }
+  backend.faults.set();
 });

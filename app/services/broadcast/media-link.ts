@@ -50,6 +50,10 @@ export default class MediaLink {
 
   constructor(private logger: Logger) {}
 
+  get isConnected() {
+    return this.#socket.connected;
+  }
+
   on(name: 'connect' | 'disconnect', handler: () => void) {
     this.#socket.on(name, handler);
   }

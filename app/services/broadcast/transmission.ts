@@ -31,7 +31,11 @@ export default class Transmission {
     this.#audio = options.audioStream;
     this.#link = new MediaLink(logger);
     this.#link.on('connect', () => {
-      this.#begin().catch((error: unknown) => logger.warn('transport produce error', { error }));
+      this.#begin().catch((error: unknown) => {
+        logger.warn('transport produce error', { error });
+        // After a lost link, the next one begins anew.
+        if (!this.#ended && this.#link.isConnected) this.#giveUp('broadcastStatusFailed');
+      });
     });
     this.#link.on('disconnect', () => {
       // The boxes would wait for streams that are gone. Before there are boxes, the next link begins anew.

@@ -81,9 +81,8 @@ export default class VideoAnnouncement implements BoxAnnouncementHandle {
     });
 
     const patience = setTimeout(() => {
-      socket.close();
       end('timeout');
-      accepted.reject(new Error('the box did not take the announcement'));
+      this.stop();
     }, BOX_CONNECTION_TIMEOUT_MS);
     try {
       await accepted.promise;

@@ -26,6 +26,7 @@ export default class Studio {
 
   #picture = new Picture();
   #screen: MediaStream | null = null;
+  #output?: MediaStream;
   #drawing?: number;
   #endVolume?: () => void;
   #isClosed = false;
@@ -135,6 +136,7 @@ export default class Studio {
   async openScreen() {
     this.gettingStream = true;
     try {
+      await this.screen.platform.capture?.prepare(null);
       const screen = await openScreen();
       if (this.#isClosed || !this.isShareScreenOn) return stopStream(screen);
       this.closeScreen();
@@ -152,18 +154,19 @@ export default class Studio {
 
   /** What the boxes get. It has no frame before `beginDrawing`. */
   capturePicture() {
-    return this.#picture.capture();
+    this.#output = this.#picture.capture();
+    return this.#output;
   }
 
   /** A timer draws, because a window that nobody sees has no animation frames. */
   beginDrawing(frameRate: number) {
-    this.endDrawing();
     this.#draw();
     this.#drawing = window.setInterval(this.#draw, 1000 / frameRate);
   }
 
   endDrawing() {
     window.clearInterval(this.#drawing);
+    stopStream(this.#output);
   }
 
   #draw = () => {
