@@ -137,9 +137,9 @@ export async function enterRoom(page: Page, email = AMIRA) {
 }
 
 /** From the list of rooms. */
-export async function openRoom(page: Page) {
-  await page.getByLabel('Room Filter').fill(ROOM.name);
-  await page.getByRole('button', { name: ROOM.name }).first().dblclick();
+export async function openRoom(page: Page, name = ROOM.name) {
+  await page.getByLabel('Room Filter').fill(name);
+  await page.getByRole('button', { name }).first().dblclick();
 }
 
 /** Somebody else, with a browser of their own. */

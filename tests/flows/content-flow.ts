@@ -1,6 +1,18 @@
 import type { Page } from '@playwright/test';
-import { enterRoom, expect, test } from './client.ts';
-import { addFiles, addLinks, button, film, openContent, pdf, picture, playedBy, slides, titles } from './content.ts';
+import { enterRoom, expect, openRoom, signIn, test } from './client.ts';
+import {
+  addFiles,
+  addLinks,
+  button,
+  drag,
+  film,
+  openContent,
+  pdf,
+  picture,
+  playedBy,
+  slides,
+  titles,
+} from './content.ts';
 
 /** The size of a picture, and its colour at some places (0 to 1). */
 const look = (page: Page, url: string, places: [number, number][]) =>
@@ -85,4 +97,105 @@ test('a wellbeing item plays, and the mode of the video library starts and ends'
   expect((await site).url()).toBe(`${backend.url}/catalogue`);
   await button(page, 'Video Direct').click();
   await expect(page.getByRole('heading', { name: 'Play Content Directly to the Display' })).toBeVisible();
+});
+
+test('in a room with two displays the user chooses one, and the play begins where it should', async ({
+  page,
+  addBox,
+}) => {
+  const box = await addBox('2');
+  await signIn(page);
+  await openRoom(page, 'Lecture Theatre');
+  await openContent(page);
+  await page.getByLabel('Playlist Item').click();
+  await expect(titles(page)).toHaveText(['How Volcanoes Erupt', 'File not found.']);
+  await button(page, 'Add Content Links').click();
+  await addFiles(page, [await picture(400, 100)]);
+  await expect(titles(page)).toHaveCount(3);
+
+  // What can't be played isn't sent, so the box counts the picture as its second item.
+  const playThis = async () => {
+    await page.getByLabel('Video Card Options').last().click();
+    await button(page, 'Play This').click();
+  };
+  await playThis();
+  await button(page, 'Close Overlay').click();
+  expect(box.requests).not.toContain('display_video');
+  await playThis();
+  await button(page, 'Gallery').click();
+  await button(page, 'Confirm Selected Display').click();
+  await expect(page.getByLabel('Now Playing')).toHaveText('Playing 2 / 2');
+  expect(box.room.displays.map(({ screens }) => screens)).toEqual([[2]]);
+});
+
+test('cards are moved in the grid and in the list, and removed', async ({ page, box }) => {
+  void box;
+  await enterRoom(page);
+  await openContent(page);
+  await addLinks(page, 'https://lava.example/1', 'https://lava.example/2', 'https://lava.example/3');
+  const order = (...numbers: number[]) =>
+    expect(titles(page)).toHaveText(numbers.map((number) => `https://lava.example/${number}`));
+  await drag(page, titles(page).first(), titles(page).last());
+  await order(2, 3, 1);
+  await expect(button(page, 'Play Queue From Current')).toBeDisabled(); // a drag chooses nothing
+  await button(page, 'List View').click();
+  const handles = page.locator('[data-sortable-handle]');
+  await drag(page, handles.last(), handles.first());
+  await order(1, 2, 3);
+  await button(page, 'Remove').nth(1).click();
+  await order(1, 3);
+  await expect(page.getByLabel('Video Card Index')).toHaveText(['1', '2']);
+});
+
+test('the queue takes 200 items, and says once that this is the end', async ({ page, box }) => {
+  void box;
+  await enterRoom(page);
+  await openContent(page);
+  const links = Array.from({ length: 203 }, (_one, index) => `https://lava.example/${index + 1}`);
+  await page.getByLabel('Media Link Input').evaluate((input, text) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text', text);
+    input.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }));
+  }, links.join(' '));
+  await button(page, 'Add Media Links').click();
+  await expect(page.getByRole('heading', { name: 'Your Queue (200)' })).toBeVisible();
+  await expect(page.getByText('Queue limit reached.')).toHaveCount(1);
+  await expect(titles(page).last()).toHaveText('https://lava.example/200');
+  await expect(button(page, 'Add Content Links')).toBeDisabled();
+});
+
+test('a broken file becomes a card that says so, and what is removed while it is converted never comes', async ({
+  page,
+  backend,
+  box,
+}) => {
+  box.room.set({ portrait_mode: true });
+  backend.faults.set({ path: 'documents', delay: 4000 });
+  await enterRoom(page);
+  await openContent(page);
+  const broken = { name: 'torn.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.7 and nothing more') };
+  const pages = page.waitForResponse(/\/pages\//);
+  await addFiles(page, [await slides(), broken, await picture(4000, 1000)]);
+  await button(page, 'Remove').first().click();
+  await expect(titles(page)).toHaveText(['timeline.png', "We couldn't upload your file. Please try again!"]);
+  await pages;
+  await button(page, 'Play Queue From Start').click();
+  await expect.poll(() => playedBy(box)?.remaining).toBe(0);
+  expect(playedBy(box)?.entries.map(({ title }) => title)).toEqual(['timeline.png']);
+  // Upright displays get upright pictures.
+  const upright = await look(page, playedBy(box)?.entries[0]?.url ?? '', [
+    [0.5, 0.4],
+    [0.5, 0.45],
+    [0.5, 0.55],
+    [0.5, 0.6],
+  ]);
+  expect(upright).toEqual({
+    colours: [
+      [0, 0, 0],
+      [2, 2, 2],
+      [2, 2, 2],
+      [0, 0, 0],
+    ],
+    size: [1080, 1920],
+  });
 });

@@ -1,6 +1,6 @@
 /** What the flows through the content screen share. */
 import { readFile } from 'node:fs/promises';
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { PDFDocument, rgb } from '@cantoo/pdf-lib';
 import type { Box } from '../../peers/box/index.ts';
 import { toPng } from '../../peers/box/picture.ts';
@@ -66,3 +66,16 @@ export async function openContent(page: Page) {
 
 /** What the box has got to play last. */
 export const playedBy = ({ room }: Box) => [...playersOf(room).values()].at(-1)?.queue;
+
+/** Moves one thing with the mouse to the place of another, and a little farther. */
+export async function drag(page: Page, from: Locator, to: Locator) {
+  const middle = async (item: Locator) => {
+    const { x, y, width, height } = (await item.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+    return [x + width / 2, y + height / 2] as const;
+  };
+  const [[fromX, fromY], [toX, toY]] = [await middle(from), await middle(to)];
+  await page.mouse.move(fromX, fromY);
+  await page.mouse.down();
+  await page.mouse.move(toX + 8 * Math.sign(toX - fromX), toY + 8 * Math.sign(toY - fromY), { steps: 50 });
+  await page.mouse.up();
+}

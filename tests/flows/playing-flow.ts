@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
 import { anotherPage, BEN, enterRoom, expect, ROOM, test } from './client.ts';
-import { addFiles, addLinks, button, film, openContent } from './content.ts';
+import { addFiles, addLinks, button, drag, film, openContent } from './content.ts';
 
 /** Boxes make their certificates themselves. */
 test.use({ ignoreHTTPSErrors: true });
@@ -74,7 +74,6 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   box,
   browser,
 }) => {
-  // All are here before the first film could end.
   const student = await anotherPage(browser, baseURL);
   await enterRoom(student, BEN);
   const colleague = await anotherPage(browser, baseURL);
@@ -85,6 +84,7 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   await button(page, 'Play Queue From Start').click();
   await expect(page.getByLabel('Now Playing')).toHaveText('Playing 1 / 3');
   await expect(button(page, 'Previous')).toBeDisabled();
+  await button(page, 'Pause').click(); // it could end before the others have looked
 
   // A student who started nothing gets no player, another teacher does.
   await button(colleague, 'Zuve Radirir').first().click();
@@ -111,4 +111,70 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   await button(page, 'Stop').click();
   await expect.poll(() => box.room.displays).toEqual([]);
   await Promise.all([student.context().close(), colleague.context().close()]);
+});
+
+test('the bar runs with the film between two reports of the box, and stays where the user puts it', async ({
+  page,
+  backend,
+  box,
+}) => {
+  await enterRoom(page);
+  await openContent(page);
+  await addLinks(page, `${backend.url}/media/eruption.webm`);
+  await button(page, 'Play Queue From Start').click();
+  const slider = page.getByLabel('VideoSlider');
+  const shown = async () => Number(await slider.inputValue());
+  const isWithinASecond = async () => Math.abs((await shown()) - Number(dataOf(box).position)) <= 1;
+  await expect.poll(() => dataOf(box).playing).toBe(true);
+  const seeks = () => box.log.filter(({ name }) => name === 'video_seek').map(({ data }) => data.position);
+
+  // The box says nothing meanwhile.
+  await expect.poll(shown, { timeout: 12_000 }).toBeGreaterThanOrEqual(9);
+  expect(await isWithinASecond()).toBe(true);
+
+  box.faults = { video_seek: { delay: 1000 } };
+  const bar = await slider.boundingBox();
+  if (!bar) throw new Error('there is no bar');
+  const middle = bar.y + bar.height / 2;
+  await page.mouse.move(bar.x + bar.width * 0.5, middle);
+  await page.mouse.down();
+  for (const place of [0.4, 0.3, 0.2]) await page.mouse.move(bar.x + bar.width * place, middle);
+  await page.mouse.up();
+  const wanted = await shown();
+  expect(wanted).toBeLessThan(4);
+  await expect.poll(seeks).toEqual([wanted]);
+  expect(await shown()).toBe(wanted);
+  await expect.poll(isWithinASecond).toBe(true);
+
+  await slider.press('ArrowRight');
+  await expect.poll(seeks).toHaveLength(2);
+  await button(page, 'Subtitles').click();
+  await expect.poll(() => dataOf(box).subtitles).toBe(true);
+});
+
+test('the playing queue is reordered and shortened, and a refusal of the box is said', async ({
+  page,
+  backend,
+  box,
+}) => {
+  await enterRoom(page);
+  await openContent(page);
+  await addLinks(page, ...['one', 'two', 'three'].map((name) => `${backend.url}/media/eruption.webm?${name}`));
+  await button(page, 'Play Queue From Start').click();
+  const order = () => playerOf(box)?.queue.entries.map(({ url }) => url.split('?')[1]);
+  await button(page, 'Pause').click();
+  // The queue that was gathered lies behind the player.
+  const playing = page.getByRole('listitem').filter({ has: button(page, 'preview') });
+  const removals = playing.getByRole('button', { name: 'Remove' });
+  await expect(removals).toHaveCount(2);
+  await drag(page, playing.last(), playing.nth(1));
+  await expect.poll(order).toEqual(['one', 'three', 'two']);
+  await removals.first().click();
+  await expect.poll(order).toEqual(['one', 'two']);
+  await expect(removals).toHaveCount(1);
+
+  box.faults = { video_remove: { refuse: 'parameters' } };
+  await removals.click();
+  await expect(page.getByText('Sorry, something went wrong.')).toBeVisible();
+  await expect(removals).toHaveCount(1);
 });
