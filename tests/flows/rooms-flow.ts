@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
-import { AMIRA, BEN, expect, PASSWORD, signIn, test } from './client.ts';
+import { AMIRA, BEN, chooseOrganisation, expect, logIn, PASSWORD, signIn, test } from './client.ts';
 
 type Catalogue = Record<string, Record<string, string>>;
 
@@ -62,6 +62,22 @@ test('rooms that could not be fetched leave no blank page', async ({ page, backe
   await page.getByRole('button', { name: 'Refresh Room List' }).click();
   await expect(page.getByText('Science Wing')).toBeVisible();
   await expect(page.getByText('No results')).toBeHidden();
+});
+
+test('a default room that can’t be entered without a network leads to the list once it is back', async ({
+  page,
+  backend,
+}) => {
+  await backend.change('users', '100', { default_room_id: '1' });
+  await chooseOrganisation(page);
+  await page.route('**/api/v1/room*/**', (route) => route.abort());
+  await page.route('**/api/v1/room*', (route) => route.abort());
+  await logIn(page, AMIRA);
+  await expect(page.getByText('Something went wrong. Check your internet connection.')).toBeVisible();
+  await page.context().setOffline(true);
+  await page.unrouteAll();
+  await page.context().setOffline(false);
+  await expect(page.getByText('Science Wing')).toBeVisible();
 });
 
 test('the address of a room that is gone leads back to the others', async ({ page }) => {
