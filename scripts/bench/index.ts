@@ -1,4 +1,5 @@
 import type { Browser } from '@playwright/test';
+import { measureFilm } from './film.ts';
 import { measureLists } from './lists.ts';
 import { measurePushes } from './pushes.ts';
 import { measureSearch } from './search.ts';
@@ -13,6 +14,7 @@ const MEASUREMENTS: Record<string, (browser: Browser) => Promise<Result[]>> = {
   search: measureSearch,
   share: measureShare,
   pushes: measurePushes,
+  film: measureFilm,
   whiteboard: measureWhiteboard,
 };
 

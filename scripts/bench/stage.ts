@@ -38,7 +38,12 @@ export const launch = () =>
 
 /** As on somebody's first day. */
 export async function newPage(browser: Browser, baseURL: string): Promise<Page> {
-  const context = await browser.newContext({ baseURL, locale: 'en-US', viewport: { width: 1280, height: 800 } });
+  const context = await browser.newContext({
+    baseURL,
+    ignoreHTTPSErrors: true, // boxes make their certificates themselves
+    locale: 'en-US',
+    viewport: { width: 1280, height: 800 },
+  });
   // The loader of these scripts names functions with a helper that pages don't have.
   await context.addInitScript('globalThis.__name = (value) => value');
   // Whoever steers a browser gets a copy of each line of its console. Users don't pay for that.

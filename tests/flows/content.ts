@@ -43,7 +43,7 @@ export async function pdf(pages: number, name = 'worksheet.pdf'): Promise<Upload
   return { name, mimeType: 'application/pdf', buffer: Buffer.from(await document.save()) };
 }
 
-export async function addFiles(page: Page, files: Upload[]) {
+export async function addFiles(page: Page, files: Upload[] | string) {
   const chooser = page.waitForEvent('filechooser');
   await button(page, 'Browse Files').last().click();
   await (await chooser).setFiles(files);

@@ -7,11 +7,10 @@ const drive = (page: Page) => page.getByRole('region', { name: 'Cloud File Brows
 const files = (page: Page) => page.getByLabel('Cloud Item');
 const file = (page: Page, name: string) => files(page).filter({ hasText: name });
 
-/** Presses the button, and answers on the provider's page that it opens. */
-async function agree(page: Page, opener: string, answer: string) {
-  const opened = page.waitForEvent('popup');
-  await button(page, opener).click();
-  await (await opened).getByRole('button', { name: answer, exact: true }).click();
+/** The provider's page closes itself, sometimes before the press has ended. */
+async function answer(provider: Page, choice: string) {
+  const pressed = provider.getByRole('button', { name: choice, exact: true }).click();
+  await Promise.all([provider.waitForEvent('close'), pressed.catch(() => undefined)]);
 }
 
 async function sendLog(page: Page) {
@@ -55,7 +54,7 @@ test('a drive is linked by an answer of the backend alone, and opens only with t
   const provider = await opened;
   await provider.getByRole('button').first().waitFor();
   await page.evaluate(() => postMessage({ message: 'google-link', data: { code: 'stolen' } }, '*'));
-  await provider.getByRole('button', { name: `${AMIRA}, but not its files` }).click();
+  await answer(provider, `${AMIRA}, but not its files`);
   // Only its own code has reached the backend. The page opens again, or asks for a press where the browser wants one.
   await expect
     .poll(() => backend.log.entries.filter(({ path }) => path.endsWith('integration/link')).map(({ status }) => status))
@@ -73,7 +72,9 @@ test('130 files are paged through; a video and a document of the drive play, and
 }) => {
   await enterRoom(page);
   await openContent(page);
-  await agree(page, 'Google Drive', AMIRA);
+  const opened = page.waitForEvent('popup');
+  await button(page, 'Google Drive').click();
+  await answer(await opened, AMIRA);
   await expect(files(page)).toHaveCount(20);
 
   const first = () => files(page).first().innerText();

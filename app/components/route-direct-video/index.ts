@@ -1,5 +1,6 @@
 import { registerDestructor } from '@ember/destroyable';
 import type Owner from '@ember/owner';
+import { next } from '@ember/runloop';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../lib/bases/duru-component.ts';
 import { VideoSubTypes, VideoTypes } from '../../lib/enums/index.ts';
@@ -98,8 +99,11 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
     this.selectedDisplayId = option?.id ?? null;
   };
 
+  /** On the next turn: with all that follows the box at once, the player would hold up the page. */
   handleDisplayList = () => {
-    this.selectedDisplayId = this.chooseDisplay(this.selectedDisplayId);
+    next(() => {
+      if (!this.isDestroying) this.selectedDisplayId = this.chooseDisplay(this.selectedDisplayId);
+    });
   };
 
   /** A display that this client has just started comes first, then the one that was selected. */

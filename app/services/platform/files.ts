@@ -1,6 +1,5 @@
 import type Logger from '../../lib/logger/index.ts';
 import { blobToArrayBuffer } from '../../lib/util/blobToArrayBuffer.ts';
-import { loadPart } from '../../lib/util/loadPart.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 import type PlatformService from './index.ts';
 
@@ -61,20 +60,6 @@ export interface ContentCache {
   read: (path: string) => Promise<Blob>;
   /** Returns false when the file was gone already. */
   remove: (path: string) => Promise<boolean>;
-}
-
-const PIECE = 1024 * 1024;
-
-/** MD5. Reads the blob in pieces, because a film doesn't fit into memory. */
-export async function hashBlob(blob: Blob) {
-  const { default: SparkMD5 } = await loadPart(() => import('spark-md5'));
-  const digest = new SparkMD5.ArrayBuffer();
-  for (let start = 0; start < blob.size; start += PIECE) {
-    digest.append(await blobToArrayBuffer(blob.slice(start, start + PIECE)));
-  }
-  const hash = digest.end();
-  if (!hash) throw new Error('missing hash');
-  return hash;
 }
 
 export async function readFile({ host }: PlatformService, file: OpaqueFile, byteCount?: number) {

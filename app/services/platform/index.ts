@@ -3,6 +3,7 @@ import type { ToolbarPosition } from '../../lib/enums/index.ts';
 import config from '../../config/index.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import type Room from '../../models/room.ts';
+import { md5FromBlob } from '../../lib/util/md5FromBlob.ts';
 import { parseFilePath } from '../../lib/util/parseFilePath.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import type { ClientConfiguration } from '../session/data.ts';
@@ -14,7 +15,6 @@ import type { ConfigOptions } from './configuration.ts';
 import {
   createProgressLog,
   downloadFile,
-  hashBlob,
   imageCacheOf,
   listCachedImages,
   opaqueFile,
@@ -350,7 +350,7 @@ export default class PlatformService extends Capabilities {
   deserializeFile = this.host.files.deserialize;
   getPathFromFileDesktop = this.host.files.getPath;
   cleanLocalVideoFiles = this.host.files.cleanLocalVideos;
-  getBlobHash = hashBlob;
+  getBlobHash = md5FromBlob;
 
   /** Lets the user choose files. Null when the user cancels. */
   async openFile(kind: FileKind, multiple: true): Promise<OpaqueFile[] | null>;

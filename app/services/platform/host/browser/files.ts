@@ -1,7 +1,8 @@
 import { next } from '@ember/runloop';
 import type Logger from '../../../../lib/logger/index.ts';
 import { blobToDataUrl } from '../../../../lib/util/blobToDataUrl.ts';
-import { browserFile, hashBlob, opaqueFile, type FileKind, type OpaqueFile } from '../../files.ts';
+import { md5FromBlob } from '../../../../lib/util/md5FromBlob.ts';
+import { browserFile, opaqueFile, type FileKind, type OpaqueFile } from '../../files.ts';
 import type { FileOperations } from '../index.ts';
 
 const ACCEPTED = new Map<FileKind, string>([
@@ -37,7 +38,7 @@ export const createFileOperations = (logger: Logger): FileOperations => ({
     }
   },
   getName: (file) => Promise.resolve(browserFile(file).name),
-  getHash: (file) => hashBlob(browserFile(file)),
+  getHash: (file) => md5FromBlob(browserFile(file)),
   read: (file, byteCount) => {
     const whole = browserFile(file);
     return Promise.resolve(byteCount === undefined ? whole : whole.slice(0, byteCount, whole.type));

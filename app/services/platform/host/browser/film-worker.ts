@@ -3,6 +3,7 @@
  * fetch the film through.
  */
 import { answerFilmRequest, FilmRequests } from '../../../../lib/util/answerFilmRequest.ts';
+import { readPieces } from '../../../../lib/util/readPieces.ts';
 
 const SLICE = 65_536;
 /** A slow box must not pile the film up in memory. */
@@ -22,9 +23,8 @@ const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE));
 const isOpen = (socket: WebSocket) => socket.readyState === WebSocket.OPEN;
 
 async function sendPart(socket: WebSocket, film: Blob, start: number, end: number) {
-  for (let at = start; at <= end && isOpen(socket); at += SLICE) {
-    const slice = await film.slice(at, Math.min(at + SLICE, end + 1)).arrayBuffer();
-    if (!isOpen(socket)) return;
+  const read = readPieces(film.slice(start, end + 1), SLICE);
+  for (let slice = await read(); slice && isOpen(socket); slice = await read()) {
     socket.send(slice);
     while (socket.bufferedAmount > MOST_WAITING && isOpen(socket)) await pause();
   }

@@ -1,0 +1,23 @@
+import { loadPart } from './loadPart.ts';
+import { readPieces } from './readPieces.ts';
+import { sleep } from './sleep.ts';
+import { toHex } from './toHex.ts';
+
+const PIECE = 262_144;
+/** In ms. Then others have their turn. */
+const STRETCH = 10;
+
+/** 32 lower-case hexadecimal digits. */
+export async function md5FromBlob(blob: Blob) {
+  const { md5 } = await loadPart(() => import('@noble/hashes/legacy.js'));
+  const digest = md5.create();
+  const read = readPieces(blob, PIECE);
+  let begin = performance.now();
+  for (let piece = await read(); piece; piece = await read()) {
+    digest.update(piece);
+    if (performance.now() - begin < STRETCH) continue;
+    await sleep(0);
+    begin = performance.now();
+  }
+  return Array.from(digest.digest(), toHex).join('');
+}

@@ -1,0 +1,120 @@
+import { execFileSync } from 'node:child_process';
+import { copyFile, mkdtemp, open, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import type { Browser, CDPSession, Page } from '@playwright/test';
+import { startBox, type Box } from '../../peers/box/index.ts';
+import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
+import { enterRoom, ROOM } from '../../tests/flows/client.ts';
+import { addFiles, button, openContent } from '../../tests/flows/content.ts';
+import { inMs, median, newPage, startClient, type Result } from './stage.ts';
+
+const HOST = '127.0.0.97';
+const MEGABYTE = 1024 * 1024;
+const SIZE = 1024 * MEGABYTE;
+const MOST_MEMORY = 10;
+const LONGEST = 50;
+const SAMPLE_EVERY = 100;
+const LEAST_TIME = 5000;
+
+const SHORT_FILM = new URL('../../peers/backend/subjects/media/eruption.webm', import.meta.url);
+
+/** The same film, with so much behind it that players skip. The file takes no room on the disk. */
+async function enlarge(path: string) {
+  await copyFile(SHORT_FILM, path);
+  const file = await open(path, 'r+');
+  const { size } = await file.stat();
+  const skipped = Buffer.alloc(9);
+  skipped.writeUInt8(0xec);
+  skipped.writeBigUInt64BE(BigInt(SIZE - size - skipped.length) | (1n << 56n), 1);
+  await file.write(skipped, 0, skipped.length, size);
+  await file.truncate(SIZE);
+  await file.close();
+}
+
+/** What the pages of the browser take with their workers, in MB. */
+async function memory(session: CDPSession) {
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+  const pages = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id);
+  const sizes = execFileSync('ps', ['-o', 'rss=', '-p', pages.join()], { encoding: 'utf8' }).trim().split(/\s+/);
+  return sizes.reduce((sum, size) => sum + Number(size) / 1024, 0);
+}
+
+/** Chooses the film and plays it. The box fetches all of it, and goes on for some seconds if that was quick. */
+async function play(page: Page, box: Box, path: string) {
+  await addFiles(page, path);
+  await button(page, 'Play Queue From Start').click();
+  const ready = () => box.room.displays.find(({ data }) => data.ready)?.id;
+  while (!ready()) await wait(SAMPLE_EVERY);
+  const display = ready() ?? '';
+  const address = `${box.url}/content/${display}/${playersOf(box.room).get(display)?.current.id}`;
+  const begin = performance.now();
+  do {
+    const { body } = await fetch(address);
+    await body?.pipeTo(new WritableStream());
+  } while (performance.now() - begin < LEAST_TIME);
+}
+
+/** The memory and the longest pause of the page while it does this. */
+async function cost(browser: Browser, page: Page, act: () => Promise<void>) {
+  const session = await browser.newBrowserCDPSession();
+  await page.evaluate(() => {
+    const pauses: number[] = [];
+    const keep = (list: PerformanceObserverEntryList) => pauses.push(...list.getEntries().map((one) => one.duration));
+    new PerformanceObserver(keep).observe({ type: 'longtask' });
+    Object.assign(window, { pauses });
+  });
+  const sizes: number[] = [];
+  let isDone = false;
+  const sampling = (async () => {
+    for (; !isDone; await wait(SAMPLE_EVERY)) sizes.push(await memory(session));
+  })();
+  await act();
+  isDone = true;
+  await sampling;
+  const pauses = await page.evaluate(() => (window as unknown as { pauses: number[] }).pauses);
+  return { longest: Math.max(0, ...pauses), memory: median(sizes) };
+}
+
+/** A film of 1 GB from the user's disk, played by a box that fetches it through the tunnel. */
+export async function measureFilm(browser: Browser): Promise<Result[]> {
+  const folder = await mkdtemp(join(tmpdir(), 'film-'));
+  const film = join(folder, 'eruption.webm');
+  await enlarge(film);
+  const [client, box] = [await startClient(), await startBox({ host: HOST })];
+  const room = client.backend.state.data.rooms.find(({ id }) => id === ROOM.id);
+  if (room) Object.assign(room, { ip_address: HOST, wildcard_hostname: HOST });
+
+  const measure = async (path: string) => {
+    localVideos(box.room).way = 'websockets';
+    const page = await newPage(browser, client.url);
+    await enterRoom(page);
+    await openContent(page);
+    const result = await cost(browser, page, () => play(page, box, path));
+    await page.context().close();
+    box.reset();
+    return result;
+  };
+  const short = await measure(fileURLToPath(SHORT_FILM));
+  const long = await measure(film);
+  await Promise.all([client.close(), box.close(), rm(folder, { recursive: true })]);
+
+  return [
+    {
+      what: 'A film of 1 GB is chosen and played: the memory of the page',
+      baseline: `${short.memory.toFixed(0)} MB, with a film of 150 kB`,
+      duru: `${long.memory.toFixed(0)} MB`,
+      aim: `at most ${MOST_MEMORY} MB more`,
+      reached: long.memory - short.memory <= MOST_MEMORY,
+    },
+    {
+      what: 'A film of 1 GB is chosen and played: the longest pause',
+      baseline: `${inMs(short.longest)}, with a film of 150 kB`,
+      duru: inMs(long.longest),
+      aim: `at most ${LONGEST} ms`,
+      reached: long.longest <= LONGEST,
+    },
+  ];
+}
