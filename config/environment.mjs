@@ -46,6 +46,12 @@ export default function environment(mode) {
   };
 }
 
+/**
+ * For the applications that can set up new boxes: those come with this password. The page of a web server doesn't get it,
+ * because any visitor can read it there.
+ */
+export const withBoxPassword = (mode) => ({ defaultWebconsolePassword: 'p!x!opr!t', ...environment(mode) });
+
 /** The content of the page's meta element: JSON, URI-encoded. */
 export function encode(record) {
   return encodeURIComponent(JSON.stringify(record));

@@ -129,6 +129,12 @@ export interface HostFace {
     /** Shows the icon, or changes it. Does nothing where the panel shows none. */
     set(tray: Tray): Promise<void>;
   };
+  newBoxes: {
+    /** Asks the box whose set-up network this computer has joined. */
+    ask(request: BoxRequest): Promise<{ status: number; text: string }>;
+    /** The names of the network adapters that are in use. */
+    adapters(): Promise<string[]>;
+  };
   programs: {
     /** Starts a program that the host knows by this name. Its output and its end arrive as the event `program`. */
     start(name: string, args: string[]): Promise<number>;
@@ -183,6 +189,13 @@ export interface Tray {
   show: string;
   /** The label of an item above all others. The event `tray` tells that it was chosen. */
   leading?: string;
+}
+
+export interface BoxRequest {
+  method: string;
+  url: string;
+  headers: Record<string, string>;
+  body?: string;
 }
 
 export interface Upload {

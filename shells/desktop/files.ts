@@ -7,6 +7,7 @@ import { dirname, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { HostFace } from './face.ts';
+import { reachable } from './new-boxes.ts';
 import type { Site } from './site.ts';
 
 const FOLDERS = ['BackgroundImages', 'PlayContentCache'];
@@ -78,7 +79,7 @@ export async function createFiles(profile: string, site: Site, folders = FOLDERS
     async upload({ filename, filePath, headers, key, mimeType, url }) {
       const form = new FormData();
       form.append(key, await openAsBlob(allowed(filePath), { type: mimeType }), filename);
-      const { status } = await fetch(url, { method: 'POST', headers, body: form });
+      const { status } = await fetch(reachable(url), { method: 'POST', headers, body: form });
       return status;
     },
   };

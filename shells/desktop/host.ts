@@ -11,6 +11,7 @@ import { keepInside, openOutside } from './links.ts';
 import { AT_LOGIN, openAtLogin } from './login.ts';
 import { createLogs } from './logs.ts';
 import { createMediaServer } from './media-server.ts';
+import { newBoxes } from './new-boxes.ts';
 import { createPrograms } from './programs.ts';
 import { secrets } from './secrets.ts';
 import { serveSite } from './site.ts';
@@ -107,6 +108,7 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
         serveFilm({ host, port, path: allowed(path) }, () => void bridge.raise('film.ended', path)),
     },
     mediaServer,
+    newBoxes,
     secrets,
     programs,
     tray,

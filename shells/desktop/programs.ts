@@ -12,6 +12,8 @@ interface Program {
   command?: string;
   /** What the client may ask of it. Without it, any arguments. */
   allows?: (args: string[]) => boolean;
+  /** It steers the computer's Wi-Fi. */
+  wifi?: boolean;
 }
 
 const NETWORK_ORDERS = ['-setairportpower', '-removepreferredwirelessnetwork'];
@@ -19,22 +21,24 @@ const NMCLI_ORDERS = /^(--\S+ (no |SSID )?)*(device wifi (list|connect)|connecti
 
 /** A page that was taken over must not run what it likes, so the client can only name what stands here. */
 const PROGRAMS = new Map<string, Program>([
-  ['explorer', { command: 'explorer.exe', allows: ([page]) => page === 'ms-availablenetworks:' }],
-  ['ipconfig', { command: 'ipconfig', allows: ([order]) => order === 'getsummary' }],
-  ['netsh', { command: 'netsh', allows: ([area]) => area === 'wlan' }],
-  ['networksetup', { command: 'networksetup', allows: ([order = '']) => NETWORK_ORDERS.includes(order) }],
-  ['nmcli', { command: 'nmcli', allows: (args) => NMCLI_ORDERS.test(args.join(' ')) }],
+  ['explorer', { command: 'explorer.exe', allows: ([page]) => page === 'ms-availablenetworks:', wifi: true }],
+  ['ipconfig', { command: 'ipconfig', allows: ([order]) => order === 'getsummary', wifi: true }],
+  ['netsh', { command: 'netsh', allows: ([area]) => area === 'wlan', wifi: true }],
+  ['networksetup', { command: 'networksetup', allows: ([order = '']) => NETWORK_ORDERS.includes(order), wifi: true }],
+  ['nmcli', { command: 'nmcli', allows: (args) => NMCLI_ORDERS.test(args.join(' ')), wifi: true }],
   ['ioreg', { command: 'ioreg' }],
   ['reg', { command: 'reg', allows: ([order]) => order === 'QUERY' }],
   ['sw_vers', { command: 'sw_vers' }],
   ['permissions', {}],
   ['streamer', {}],
   ['updater', { command: UPDATER, allows: allowsUpdate }],
-  ['wifi', {}],
+  ['wifi', { wifi: true }],
 ]);
 
 /** Programs that come with the application. From the sources, a stand-in plays each of them. */
 const STAND_IN = fileURLToPath(new URL('native/stand-in.mjs', import.meta.url));
+/** Among simulated new boxes, the Wi-Fi is simulated too. */
+const RADIO = process.env.DURU_NEW_BOXES && fileURLToPath(new URL('native/radio.mjs', import.meta.url));
 
 function check(name: string, args: string[]) {
   const program = PROGRAMS.get(name);
@@ -44,6 +48,7 @@ function check(name: string, args: string[]) {
 
 function commandFor(name: string, args: string[]): [string, string[]] {
   const program = PROGRAMS.get(name);
+  if (program?.wifi && RADIO) return [process.execPath, [RADIO, name, ...args]];
   // Another system's commands don't exist on this machine, so a script answers for them.
   if (program?.command && !isScripted) return [program.command, args];
   const folder = process.env.DURU_PROGRAMS;

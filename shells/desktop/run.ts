@@ -1,6 +1,6 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import environment, { configure } from '../../config/environment.mjs';
+import { configure, withBoxPassword } from '../../config/environment.mjs';
 import { startHost, type Host } from './host.ts';
 import { claim } from './single.ts';
 
@@ -30,7 +30,7 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void host?.quit());
   // A browser that dies under the client is started again. One that ends well was told to.
   for (let tries = 0; tries < 3;) {
-    const configured = (page: string) => configure(page, environment('production'));
+    const configured = (page: string) => configure(page, withBoxPassword('production'));
     host = await startHost({ dist, configure: configured, profile, downloads, launch });
     const code = await host.exited;
     if (host.restarts()) continue;

@@ -30,6 +30,8 @@ export interface PhoneWishes {
     hideSplash(): Promise<void>;
     /** The menu of the application's icon. The event `shortcut` tells which was chosen. */
     setShortcuts(shortcuts: { id: string | null; title: string; description: string }[]): Promise<void>;
+    /** Ends the whole application and starts it again. */
+    restart(): Promise<void>;
   };
   screen: {
     lock(orientation: string): Promise<void>;
@@ -67,6 +69,7 @@ export interface PhoneWishes {
     run(script: string): Promise<unknown>;
     close(): Promise<void>;
   };
+  newBoxes: Pick<HostFace['newBoxes'], 'ask'>;
   wifi: {
     /** This device's address in the network, if it has one. */
     address(): Promise<string | null>;

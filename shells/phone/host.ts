@@ -3,7 +3,9 @@ import { basename, join } from 'node:path';
 import { lookup } from 'mrmime';
 import { createFiles } from '../desktop/files.ts';
 import { openOutside } from '../desktop/links.ts';
+import { newBoxes } from '../desktop/new-boxes.ts';
 import { serveFilm } from '../desktop/tunnel.ts';
+import { forget, join as joinNetwork, listen } from '../scripted/air.mjs';
 import { startScripted, type Device, type Start } from '../scripted/host.ts';
 import { openPage, type OpenPage } from '../scripted/pages.ts';
 import { openTexts } from '../scripted/texts.ts';
@@ -32,7 +34,7 @@ export function startPhone(start: Start) {
   const info: PhoneInfo = { ...device, id: `stand-in-${name}` };
   const link = start.launch[0] ?? null;
 
-  async function create({ pipe, raise, session, site }: Device<PhoneEvents>) {
+  async function create({ pipe, raise, restart, session, site }: Device<PhoneEvents>) {
     await pipe.send(
       'Emulation.setDeviceMetricsOverride',
       { width, height, screenWidth: width, screenHeight: height, deviceScaleFactor: 2, mobile: true },
@@ -50,7 +52,12 @@ export function startPhone(start: Start) {
     }
 
     const wishes: PhoneWishes = {
-      app: { launch: answer(link), hideSplash: nothing, setShortcuts: nothing },
+      app: {
+        launch: answer(link),
+        hideSplash: nothing,
+        setShortcuts: nothing,
+        restart: () => Promise.resolve(restart()),
+      },
       screen: { lock: nothing, unlock: nothing, keepAwake: nothing },
       texts,
       files: {
@@ -76,14 +83,15 @@ export function startPhone(start: Start) {
         run: async (script) => page?.run(script),
         close: () => Promise.resolve(page?.close()),
       },
+      newBoxes: { ask: newBoxes.ask },
       wifi: {
         address: answer(null),
         request: answer(true),
-        scan: answer([]),
+        scan: async () => (await listen()).networks,
         suggest: nothing,
-        connect: answer(true),
-        current: answer('School'),
-        removeSuggestion: nothing,
+        connect: joinNetwork,
+        current: async () => (await listen()).current,
+        removeSuggestion: forget,
       },
       beacons: { start: nothing, stop: nothing },
       films: {

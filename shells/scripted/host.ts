@@ -31,6 +31,8 @@ export interface Device<Events extends object> {
   site: Site;
   origin: string;
   raise: Bridge<Events>['raise'];
+  /** Ends the whole application and starts it again. */
+  restart: () => void;
 }
 
 interface Application<Events extends object> extends Start {
@@ -58,7 +60,19 @@ export async function startScripted<Events extends object>(application: Applicat
   const bridge = new Bridge<Events>(pipe, { session, target, origin: ORIGIN });
   const raise: typeof bridge.raise = (name, data) => bridge.raise(name, data);
 
-  const { chosen, launched, wishes } = await create({ pipe, pid, session, target, site, origin: ORIGIN, raise });
+  async function quit() {
+    pipe.tell('Browser.close');
+    await Promise.race([exited, wait(PATIENCE, undefined, { ref: false })]);
+    kill();
+  }
+  let isRestarting = false;
+  const restart = () => {
+    isRestarting = true;
+    void quit();
+  };
+
+  const device = { pipe, pid, session, target, site, origin: ORIGIN, raise, restart };
+  const { chosen, launched, wishes } = await create(device);
   if (chosen) bridge.chosen = chosen;
   const stop = followOrders((order) => {
     if (order.launch) launched(order.launch);
@@ -73,12 +87,9 @@ export async function startScripted<Events extends object>(application: Applicat
   await bridge.open(scripted(wishes), info, shell);
   letIn();
   return {
-    exited,
+    /** Whether the application wants to start again. */
+    exited: exited.then(() => isRestarting),
     launched,
-    async quit() {
-      pipe.tell('Browser.close');
-      await Promise.race([exited, wait(PATIENCE, undefined, { ref: false })]);
-      kill();
-    },
+    quit,
   };
 }

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import environment, { configure } from '../../config/environment.mjs';
+import { configure, withBoxPassword } from '../../config/environment.mjs';
 import { claim } from '../desktop/single.ts';
 import type { startScripted, Start } from './host.ts';
 
@@ -18,7 +18,7 @@ export async function runScriptedApplication({ dist, launch, name, prepare, star
   if (!(await claim(profile, launch, (later) => running.host?.launched(later)))) return;
   await prepare?.();
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void running.host?.quit());
-  const configured = (page: string) => configure(page, environment('production'));
-  running.host = await start({ dist, configure: configured, profile, launch });
-  await running.host.exited;
+  const configured = (page: string) => configure(page, withBoxPassword('production'));
+  do running.host = await start({ dist, configure: configured, profile, launch: launch.splice(0) });
+  while (await running.host.exited);
 }

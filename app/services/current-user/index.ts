@@ -79,6 +79,9 @@ export default class CurrentUserService extends Party {
   @tracked displayActivationProfiles: ActivationProfile[] = [];
   @tracked fetchedProfiles = false;
 
+  /** Where the firmware for new boxes lies on this device, by the address that it came from. */
+  boxSetupFirmwarePaths = new Map<string, string>();
+
   /** The picture of the last nudge, which the next room may show again. */
   nudgeGif: { gif: string; id: string } | null = null;
 

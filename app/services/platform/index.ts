@@ -414,7 +414,9 @@ export default class PlatformService extends Capabilities {
     this.osVersion = parseVersion(source, separator, defaults);
   }
 
-  // Wi-Fi, for the set-up of new boxes. `iface` is one of several adapters.
+  // The set-up of new boxes. `iface` is one of several Wi-Fi adapters.
+
+  newBoxes = this.host.newBoxes;
 
   scanWifiNetworks(iface: string | null = null) {
     return scanNetworks(this, iface);

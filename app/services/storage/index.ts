@@ -70,6 +70,11 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     await stored;
   }
 
+  /** Settles with false when the device refused what was written last. */
+  get isStored() {
+    return this.#store.lastWrite;
+  }
+
   /** Forgets every setting, on the device and in memory. */
   async clear() {
     await this.restore();

@@ -1,5 +1,6 @@
 import type { BackendEntry } from '../../config/index.ts';
 import type { TimerPosition, WebrtcCodec } from '../../lib/enums/index.ts';
+import type { BoxSetupAudit, BoxSetupProfile } from '../cloud/operations/box-setup.ts';
 import type { SeenDeviceAlert } from '../device-alerts/seen.ts';
 import type { StoredMessage } from '../messages/index.ts';
 
@@ -14,7 +15,7 @@ export interface Settings {
   bluetooth_enabled: boolean;
   brimrtc_enabled: boolean;
   /** A box setup to take up again after a restart. */
-  cached_box_setup: { audit: unknown; profile: unknown; ssid: string | null };
+  cached_box_setup: CachedBoxSetup;
   cached_client_auth_token: string;
   cached_client_id: string;
   /** By their path on this device. */
@@ -63,6 +64,13 @@ export interface Settings {
   toolbar_after_sharing: boolean;
   use_ultimate_whiteboard: boolean;
   webrtc_native_log_dir: string;
+}
+
+export interface CachedBoxSetup {
+  audit: BoxSetupAudit;
+  profile: BoxSetupProfile;
+  /** The network that the device was in before. */
+  ssid: string | null;
 }
 
 export interface CachedVideo {

@@ -9,7 +9,7 @@ import type PlatformService from 'duru/services/platform/index';
 import type SessionService from 'duru/services/session/index';
 import type StorageService from 'duru/services/storage/index';
 import { serializableToMap } from 'duru/services/storage/maps';
-import type { SavedUser } from 'duru/services/storage/settings';
+import type { CachedBoxSetup, SavedUser } from 'duru/services/storage/settings';
 import type TabLockService from 'duru/services/tab-lock/index';
 
 const { sessionKey, storageKey } = config;
@@ -26,7 +26,11 @@ const ada: SavedUser = {
   label: 'Example School',
   organisationId: '7',
 };
-const boxSetup = { audit: null, profile: { console_password: 'console-secret' }, ssid: 'staff' };
+const boxSetup = {
+  audit: null,
+  profile: { webconsole_passwords: { a1c4e2: 'console-secret' } },
+  ssid: 'staff',
+} as unknown as CachedBoxSetup;
 
 const running: ApplicationInstance[] = [];
 

@@ -7,8 +7,26 @@ interface Profile {
   name: string;
 }
 
-export interface BoxSetupProfile extends Profile {
+/** What a new box is told. It knows what these records mean. */
+interface BoxSettings {
+  display_settings?: object;
+  /** By the kind of update that a box takes. */
+  firmware?: Record<string, { url: string; version: string }>;
+  network_settings?: { iface: string };
+  proxy_settings: { auth: string };
+  time_settings?: object;
+}
+
+export interface BoxSetupProfile extends Profile, BoxSettings {
   profile_type: 'box_setup';
+  available_mac_addresses: string[];
+  enable_manual_iface_selection: boolean;
+  /** How the new boxes are given their room. */
+  locate_mode: string;
+  /** Other settings for boxes whose version lies between the two, both excluded. */
+  overrides: { gt?: string; lt?: string; settings: Partial<BoxSettings> }[];
+  /** By the MAC address of the box. */
+  webconsole_passwords: Record<string, string>;
 }
 
 export interface ActivationProfile extends Profile {
@@ -28,11 +46,21 @@ export interface DisplayActivationLocation {
   room_type?: RoomType;
 }
 
-interface SetupAudit {
-  location: string;
+/** Where the new boxes are. */
+export interface BoxSetupLocation {
+  /** The room's id, or the name of a new room. */
+  identifier: string;
+  mode: string;
+  room_group_id: string | null;
+  room_type: RoomType;
+}
+
+/** What the backend hears of boxes that were set up. Notes and Wi-Fi addresses are by MAC address. */
+export interface BoxSetupAudit {
+  location: BoxSetupLocation;
   mac_addresses: string[];
-  notes: string;
-  wifi_mac_addresses: string[];
+  notes: Record<string, string>;
+  wifi_mac_addresses: Record<string, string>;
 }
 
 export const boxSetup = {
@@ -55,11 +83,15 @@ export const boxSetup = {
     data: { mac_address },
     log: false,
   }),
-  sendBoxSetupAudit: (_cloud: CloudClient, audit: SetupAudit, box_setup_profile_id: string): ApiRequest => ({
+  sendBoxSetupAudit: (
+    _cloud: CloudClient,
+    { location, mac_addresses, notes, wifi_mac_addresses }: BoxSetupAudit,
+    box_setup_profile_id: string,
+  ): ApiRequest => ({
     method: 'POST',
     path: 'boxes/setup_audit',
     kind: 'json',
-    data: { box_setup_profile_id, ...audit },
+    data: { box_setup_profile_id, location, mac_addresses, notes, wifi_mac_addresses },
   }),
   sendDisplayActivationAudit: (
     _cloud: CloudClient,

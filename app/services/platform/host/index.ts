@@ -58,6 +58,8 @@ export interface Host {
   rights: Rights | null;
   /** Null where the client can't choose the network. */
   wifi: Wifi | null;
+  /** Null where the client can't set up new boxes. */
+  newBoxes: NewBoxes | null;
   /** Null where the client hears no beacons. */
   beacons: BeaconScanner | null;
   /** This device's address in its network. Null where only a box can tell it. */
@@ -93,6 +95,13 @@ export type ExtensionServer = DesktopFace['extension'] & {
 
 /** The way to the program that brings a room's USB devices to this computer. */
 export type UsbPipe = DesktopFace['usb'] & { listen: (handle: (event: UsbEvent) => void) => () => void };
+
+/** The way to the box whose set-up network this device has joined. */
+export interface NewBoxes {
+  ask: DesktopFace['newBoxes']['ask'];
+  /** The names of this computer's network adapters. Phones have no choice. */
+  adapters?: () => Promise<string[]>;
+}
 
 /** Lets a box fetch a film of this computer, as long as it wants. */
 export interface Films {
@@ -234,8 +243,8 @@ export interface SystemOperations {
   setOpenAtLogin: (on: boolean) => void;
   openDevTools: () => void;
   crash: () => void;
-  /** Ends the application and starts it again. */
-  restart: () => void;
+  /** Ends the application and starts it again. Rejects when a phone refuses. */
+  restart: () => void | Promise<void>;
   /** Keeps the computer from going to sleep. Null where the shell can't. */
   insomnia: { start: () => void; stop: () => void } | null;
   /** Tells other programs of the computer that a room is in use. */

@@ -27,6 +27,7 @@ export const createBrowserHost: CreateHost = (platform) => ({
   usb: null,
   rights: null,
   wifi: null,
+  newBoxes: null,
   beacons: null,
   getLocalAddress: null,
   screenPlugins: null,

@@ -56,7 +56,9 @@ export const createHost: CreateHost = (platform) => {
         wish(app.setShortcuts(shortcuts));
       },
       share: sharing.openSheet,
+      restart: app.restart,
     },
+    newBoxes: info.system === 'android' ? shell.newBoxes : null,
     wifi: info.system === 'android' ? createWifi(shell) : null,
     window: {
       ...browser.window,

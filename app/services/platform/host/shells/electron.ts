@@ -47,6 +47,7 @@ export const createHost: CreateHost = (platform) => {
     window: createWindow(shell, platform),
     alertWindow: createAlertWindow(shell, platform),
     rights: info.system === 'mac' ? createRights(programs) : null,
+    newBoxes: shell.newBoxes,
     wifi: createWifi(info.system, programs),
     system: {
       ...browser.system,

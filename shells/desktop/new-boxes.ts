@@ -1,0 +1,27 @@
+/** New boxes answer at one address of their own network. A page can't ask them: they know nothing of its origin. */
+import { networkInterfaces } from 'node:os';
+import type { HostFace } from './face.ts';
+
+const CONSOLE = 'http://192.168.123.1/';
+/** In ms. */
+const PATIENCE = 15_000;
+
+const simulated = process.env.DURU_NEW_BOXES;
+
+/** Simulated boxes answer elsewhere. */
+export const reachable = (url: string) =>
+  simulated && url.startsWith(CONSOLE) ? `${simulated}/${url.slice(CONSOLE.length)}` : url;
+
+export const newBoxes: HostFace['newBoxes'] = {
+  async ask({ body, headers, method, url }) {
+    if (!url.startsWith(CONSOLE)) throw new Error('no new box has this address');
+    const signal = AbortSignal.timeout(PATIENCE);
+    const response = await fetch(reachable(url), { body, headers, method, redirect: 'error', signal });
+    return { status: response.status, text: await response.text() };
+  },
+  async adapters() {
+    return Object.entries(networkInterfaces())
+      .filter(([, addresses]) => addresses?.some(({ family, internal }) => family === 'IPv4' && !internal))
+      .map(([name]) => name);
+  },
+};
