@@ -63,6 +63,6 @@ export default class PermissionService extends DuruService {
 
   /** Starts the desktop application again. Other shells can't. */
   restartApp() {
-    this.platform.restartApp();
+    void this.platform.restartApp();
   }
 }
