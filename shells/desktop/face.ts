@@ -52,6 +52,8 @@ export interface HostFace {
   capture: {
     /** Empty where the browser has to ask. */
     windows(): Promise<CaptureWindow[]>;
+    /** The client's own window. Null where the system doesn't tell. */
+    own(): Promise<string | null>;
     /**
      * The next `getDisplayMedia` needs no click. Without monitors (`monitorTypeSurfaces: 'exclude'`) it takes this
      * window, if there is one.
@@ -243,8 +245,6 @@ export interface CaptureWindow {
   title: string;
   /** The address of a picture. */
   icon: string | null;
-  /** It is the client's own. */
-  own: boolean;
 }
 
 export interface WindowState extends Bounds {

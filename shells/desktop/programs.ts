@@ -19,6 +19,20 @@ interface Program {
 const NETWORK_ORDERS = ['-setairportpower', '-removepreferredwirelessnetwork'];
 const NMCLI_ORDERS = /^(--\S+ (no |SSID )?)*(device wifi (list|connect)|connection delete id) /;
 
+/** They answer calls that they read as lines. */
+const MODULES = [
+  'audio',
+  'dnsspoof',
+  'extend',
+  'insomnia',
+  'menu',
+  'robot',
+  'robot_pen',
+  'robot_touch',
+  'streamer',
+  'util',
+];
+
 /** A page that was taken over must not run what it likes, so the client can only name what stands here. */
 const PROGRAMS = new Map<string, Program>([
   ['explorer', { command: 'explorer.exe', allows: ([page]) => page === 'ms-availablenetworks:', wifi: true }],
@@ -30,7 +44,8 @@ const PROGRAMS = new Map<string, Program>([
   ['reg', { command: 'reg', allows: ([order]) => order === 'QUERY' }],
   ['sw_vers', { command: 'sw_vers' }],
   ['permissions', {}],
-  ['streamer', {}],
+  ['pacmd', { command: 'pacmd', allows: ([order]) => order === 'stat' }],
+  ...MODULES.map((name): [string, Program] => [name, {}]),
   ['updater', { command: UPDATER, allows: allowsUpdate }],
   ['wifi', { wifi: true }],
 ]);

@@ -1,9 +1,10 @@
 /** The computer that the client runs on, or the one that a test pretends. */
 import { existsSync, readFileSync } from 'node:fs';
 import { arch, release } from 'node:os';
+import { join } from 'node:path';
 import { env, platform } from 'node:process';
 import { fileURLToPath } from 'node:url';
-import type { HostInfo } from './face.ts';
+import type { Display, HostInfo } from './face.ts';
 
 const SYSTEMS: Partial<Record<NodeJS.Platform, HostInfo['system']>> = { win32: 'windows', darwin: 'mac' };
 const real = SYSTEMS[platform] ?? 'linux';
@@ -15,6 +16,11 @@ export const isScripted = system !== real;
 
 /** Whoever carries the application around, on a stick for example, puts a file of this name beside its folder. */
 const BESIDE_APPLICATION = fileURLToPath(new URL('../../../portable', import.meta.url));
+/** The displays that a test pretends, in place of the real ones. */
+export function scriptedDisplays(): Display[] | null {
+  const text = env.DURU_SCRIPTS && read(join(env.DURU_SCRIPTS, 'displays.json'));
+  return text ? JSON.parse(text) : null;
+}
 
 /** The client reads these; others could hold secrets. */
 const VARIABLES = ['LANG', 'LANGUAGE', 'LC_ALL', 'LC_MESSAGES', 'PROCESSOR_ARCHITECTURE', 'PROCESSOR_ARCHITEW6432'];

@@ -3,6 +3,7 @@ import { execFile, spawnSync } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { Bounds, Display, HostFace, WindowState } from './face.ts';
 import type { Pipe } from './pipe.ts';
+import { scriptedDisplays } from './system.ts';
 
 const run = promisify(execFile);
 
@@ -84,6 +85,8 @@ export function windowOf(
 export function displaysOf(pipe: Pipe, session: string): HostFace['displays'] {
   return {
     async list() {
+      const scripted = scriptedDisplays();
+      if (scripted) return scripted;
       const { screenInfos } = await pipe.send('Emulation.getScreenInfos', {}, session);
       return screenInfos.map(({ id, left, top, width, height, isPrimary, devicePixelRatio }: any): Display => ({
         id,

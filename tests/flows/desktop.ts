@@ -3,6 +3,7 @@ import { appendFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Browser, type Page } from '@playwright/test';
+import type { Display } from '../../shells/desktop/face.ts';
 import { AMIRA, expect, logIn, openRoom, test as base } from './client.ts';
 
 /** What a stand-in program does, as `shells/desktop/native/stand-in.mjs` tells it. */
@@ -76,9 +77,31 @@ export class Desktop {
     return page;
   }
 
+  /** Says which displays the computer has, in place of the real one. */
+  async plugIn(...displays: Display[]) {
+    await writeFile(join(this.#scripts, 'displays.json'), JSON.stringify(displays));
+  }
+
   /** Says what the program does when it is started with arguments that fit `args`. After the steps it hangs. */
   async script(program: string, rules: { args?: string; steps: Step[] }[]) {
     await writeFile(join(this.#scripts, `${program}.json`), JSON.stringify(rules));
+  }
+
+  /** Gives the application a native module, and says what it answers. Calls that are not named get null. */
+  async install(module: string, answers: Record<string, unknown> = {}) {
+    const calls = Object.fromEntries(Object.entries(answers).map(([call, answer]) => [call, [{ answer }]]));
+    await writeFile(join(this.#scripts, `${module}.json`), JSON.stringify([{ calls }]));
+  }
+
+  /** Makes a native module tell an event. */
+  tell(module: string, event: string, ...data: unknown[]) {
+    return this.order(module, { print: JSON.stringify({ event, data }) });
+  }
+
+  /** The calls of a native module in their order, each with its arguments. */
+  async asked(module: string): Promise<[name: string, ...args: unknown[]][]> {
+    const lines = (await this.calls(module)).flatMap(({ line }) => (line ? [JSON.parse(line)] : []));
+    return lines.map(({ call, args }) => [call, ...args]);
   }
 
   /** Tells the running program to do more. */

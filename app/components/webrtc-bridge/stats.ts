@@ -1,4 +1,4 @@
-import type { StreamStats } from '../../services/stream/targets.ts';
+import type { StreamStats } from '../../services/stream/share.ts';
 
 interface Report {
   type: string;

@@ -11,8 +11,9 @@ export interface CaptureWindow {
 export interface Capture {
   /** Empty where only the browser knows the windows. */
   listWindows: () => Promise<CaptureWindow[]>;
-  /** Null until the windows were listed. */
+  /** The client's own. Null until somebody has looked for it. */
   ownWindowId: string | null;
+  findOwnWindow: () => Promise<string | null>;
   /** The next capture takes this window, or the whole screen, and needs no click. Resolves with false when it is silent. */
   prepare: (windowId: string | null) => Promise<boolean>;
 }

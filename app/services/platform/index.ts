@@ -237,6 +237,9 @@ export default class PlatformService extends Capabilities {
   takePhoneLogs = this.host.takePhoneLogs;
   programs = this.host.programs;
   capture = this.host.capture;
+  displays = this.host.displays;
+  modules = this.host.modules;
+  receivers = this.host.receivers;
   films = this.host.films;
   mediaServer = this.host.mediaServer;
   tray = this.host.tray;

@@ -26,7 +26,7 @@ export type {
   Responder,
   Template,
 } from './subjects/polls.ts';
-export type { Source, StartStream } from './subjects/streams.ts';
+export type { Source, SpoofedRoom, StartStream } from './subjects/streams.ts';
 export type { TimerUpdate } from './subjects/timer.ts';
 
 type Verdict<Value> = { succeed: Value } | { fail: Error } | 'retry';

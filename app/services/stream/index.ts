@@ -3,15 +3,20 @@ import type Owner from '@ember/owner';
 import { registerDestructor } from '@ember/destroyable';
 import { StreamTypes, StreamingMethod, VideoTypes } from '../../lib/enums/index.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
 import type { OpaqueFile } from '../platform/index.ts';
 import type { DisplayRecord, Source } from '../socket/index.ts';
-import StreamTargets, { type ShareHandle, type StreamStats } from './targets.ts';
+import Share, { type ShellSharing, type StreamStats } from './share.ts';
+import StreamTargets from './targets.ts';
 
 export const NETWORK_STATS_INTERVAL = 1000;
 /** Boxes send the order to start a share right after they have listed its display. */
 const ORDER_PATIENCE = 2000;
 
 const ROOM = 'home.rooms.room';
+
+/** What shells add to sharing, by the shell's name. A plain browser loads none of these files. */
+const SHELLS = import.meta.glob<{ default: (stream: StreamService) => ShellSharing }>('./shells/*.ts');
 
 /** After a change between screen and camera: the new picture runs, the old one still runs, or none does. */
 export type SwitchOutcome = 'switched' | 'unchanged' | 'ended';
@@ -25,6 +30,7 @@ export default class StreamService extends StreamTargets {
   #orderTimer?: number;
   /** The `linkCount` of the last display list. */
   #listedLink = 0;
+  #shell?: Promise<ShellSharing>;
 
   constructor(owner: Owner) {
     super(owner);
@@ -46,7 +52,11 @@ export default class StreamService extends StreamTargets {
   async startSharing(): Promise<boolean> {
     this.stopSharing();
     this.logStart();
-    await this.startRtc();
+    const { platform, sourceId, streamingMethod } = this;
+    const isRtc = streamingMethod === StreamingMethod.WEBRTC || streamingMethod === StreamingMethod.BRIMRTC;
+    if (isRtc || sourceId !== null || !this.hasShell) await this.startRtc();
+    else if (platform.hasPermissionsToShare) await this.startNative();
+    else return false;
     return true;
   }
 
@@ -143,7 +153,60 @@ export default class StreamService extends StreamTargets {
   }
 
   /** Sends the sound of a share that was hidden until now. Browser pages send it from the start. */
-  activateStreamAudio() {}
+  async activateStreamAudio() {
+    if (!this.streamer || !this.hasShell) return;
+    const shell = await this.loadShell();
+    await shell?.showSound?.();
+  }
+
+  /** The client's window lies on a display that only the room sees. */
+  async appIsOnVirtualDisplay() {
+    const shell = this.streamer && (await this.#shell);
+    return (await shell?.coversWindow?.()) ?? false;
+  }
+
+  private get hasShell() {
+    return `./shells/${this.platform.wrapper}.ts` in SHELLS;
+  }
+
+  private loadShell() {
+    const load = SHELLS[`./shells/${this.platform.wrapper}.ts`];
+    if (!load) return undefined;
+    this.#shell ??= loadPart(load).then(({ default: create }) => create(this));
+    this.#shell.catch(() => (this.#shell = undefined));
+    return this.#shell;
+  }
+
+  /** The system's own streamer sends the screen, and the page only tells it how. */
+  private async startNative() {
+    const share = new Share(this.platform.streamType);
+    this.streamer = share;
+    try {
+      const shell = await this.loadShell();
+      const runs = await shell?.start(share);
+      if (runs) void this.startMonitoring(share);
+      else this.drop(share);
+    } catch (error) {
+      await this.failNative(share, error);
+    }
+  }
+
+  /** Nobody would see why the display stays dark, so it is taken off. */
+  async failNative(share: Share, error: unknown) {
+    if (share.isStopped) return;
+    this.drop(share);
+    const { intl, notifications } = this.platform;
+    this.logger.error('the native share has failed', { error });
+    notifications.showWarning(intl.t('route_room.share_error_notification'));
+    await this.socket.stopMyDisplay().catch((reason: unknown) => {
+      this.logger.warn('failed to stop stream', { error: reason });
+    });
+  }
+
+  private drop(share: Share) {
+    share.stop();
+    if (this.streamer === share) this.streamer = null;
+  }
 
   private async startRtc(camera?: MediaDeviceInfo) {
     if (this.streamingMethod === StreamingMethod.BRIMRTC) {
@@ -151,25 +214,39 @@ export default class StreamService extends StreamTargets {
       await this.socket.displayNone();
       return;
     }
-    this.startWebRTC(camera);
+    await this.startWebRTC(camera);
   }
 
-  private startWebRTC(camera?: MediaDeviceInfo) {
+  private async startWebRTC(camera?: MediaDeviceInfo) {
     const { sourceId } = this;
-    // `stop` releases the lock even when the browser grants it later than that.
-    const wakeLock = this.platform.requestWakeLock().catch(() => null);
-    const streamer: ShareHandle = {
-      getNetworkStats: this.getWebRTCStreamNetworkStats,
-      stop: () => {
-        void wakeLock.then((lock) => lock?.release());
-        if (!camera && this.sourceId === sourceId) this.sourceId = null;
-        this.trigger('stopWebRTC');
-      },
-      streamType: StreamTypes.WEBRTC,
-    };
-    this.streamer = streamer;
-    void this.startMonitoring(streamer);
+    const share = new Share(StreamTypes.WEBRTC);
+    share.getNetworkStats = this.getWebRTCStreamNetworkStats;
+    share.onStop(() => {
+      if (!camera && this.sourceId === sourceId) this.sourceId = null;
+    });
+    this.streamer = share;
+    void this.startMonitoring(share);
+    if (this.hasShell) await this.prepare(share, camera);
+    else this.keepScreenOn(share);
+    if (share.isStopped) return;
+    share.onStop(() => this.trigger('stopWebRTC'));
     this.trigger('startWebRTC', { camera });
+  }
+
+  /** A share goes on without what the shell adds to it. */
+  private async prepare(share: Share, camera?: MediaDeviceInfo) {
+    try {
+      const shell = await this.loadShell();
+      await shell?.prepare(share, camera);
+    } catch (error) {
+      this.logger.warn('not all is ready for the share', { error });
+    }
+  }
+
+  private keepScreenOn(share: Share) {
+    const wakeLock = this.platform.requestWakeLock().catch(() => null);
+    // Also when the browser grants the lock later than that.
+    share.onStop(() => void wakeLock.then((lock) => lock?.release()));
   }
 
   /**
@@ -190,7 +267,7 @@ export default class StreamService extends StreamTargets {
     }
   }
 
-  private async startMonitoring(streamer: ShareHandle) {
+  private async startMonitoring(streamer: Share) {
     if (!this.socket.hasStreamNetworkStatsFeature) return;
     try {
       await this.socket.waitForMyStream();
@@ -204,7 +281,7 @@ export default class StreamService extends StreamTargets {
     this.networkTimer = setIntervalInRunLoop(() => void this.sendStats(streamer), NETWORK_STATS_INTERVAL);
   }
 
-  private async sendStats(streamer: ShareHandle) {
+  private async sendStats(streamer: Share) {
     try {
       const values = await streamer.getNetworkStats?.();
       const { myDisplay } = this.socket;

@@ -22,7 +22,6 @@ import {
   type FrameRate,
   type Quality,
   type Resolution,
-  type StreamType,
   type Toggle,
   type WebRtcSmoothness,
   type WebrtcCodec,
@@ -37,24 +36,8 @@ import type { ClientConfiguration } from '../session/data.ts';
 import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
 import type { SwitchOutcome } from './index.ts';
-
-/** What a share measures of the network. Null is unknown. */
-export interface StreamStats {
-  count_lost: number | null;
-  count_sent: number | null;
-  rtt_ms: number | null;
-  target_bitrate?: number;
-  actual_bitrate?: number;
-}
-
-/** The share that runs. */
-export interface ShareHandle {
-  streamType: StreamType;
-  /** Others may replace it while the share runs, so always call it on the handle. */
-  stop: () => void;
-  getNetworkStats?: () => Promise<StreamStats | undefined>;
-  setConsumerCount?: (count: number) => void;
-}
+import type Share from './share.ts';
+import type { StreamStats } from './share.ts';
 
 /** A film of this computer that plays on a display of the room. */
 export interface LocalVideo {
@@ -84,7 +67,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @service declare socket: SocketService;
   @service declare storage: StorageService;
 
-  @tracked streamer: ShareHandle | null = null;
+  @tracked streamer: Share | null = null;
   /** Set while the browser wants a click before it captures. Call it from the click. */
   @tracked awaitedClick: (() => void) | null = null;
   /** Where the streaming toolbar leads back to. */
@@ -247,7 +230,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
     return (this.configuration[field] as string | undefined) ?? this.currentUser.videoConfig[field]?.default;
   }
 
-  private toggle(field: keyof ClientConfiguration) {
+  toggle(field: keyof ClientConfiguration) {
     return Toggles[this.chosen(field) as Toggle] ?? false;
   }
 }

@@ -3,6 +3,8 @@
  * What it does stands in `$DURU_SCRIPTS/NAME.json`: a list of `{ args, steps }`, of which the last whose `args` (a regular
  * expression) fit counts. While it runs, it also follows the steps that are added to `NAME.orders`, one a line.
  * A step is `{ print }`, `{ complain }`, `{ wait }` (in ms), `{ exit }` or `{ die }`. After its last step the program hangs.
+ * A native module also has `calls`, with the steps for each call; there a step can be `{ answer }` or `{ refuse }`. Calls
+ * without steps are answered with null.
  * Each start, and each line that it is sent, is noted in `NAME.calls`.
  */
 import { appendFileSync, existsSync, readFileSync } from 'node:fs';
@@ -21,9 +23,13 @@ const file = (ending) => join(folder, `${name}.${ending}`);
 const read = (path) => (existsSync(path) ? readFileSync(path, 'utf8') : '');
 const note = (call) => appendFileSync(file('calls'), `${JSON.stringify(call)}\n`);
 
-async function follow(steps) {
+const say = (message) => console.log(JSON.stringify(message));
+
+async function follow(steps, id) {
   for (const step of steps) {
     if ('print' in step) console.log(step.print);
+    if ('answer' in step) say({ id, result: step.answer });
+    if ('refuse' in step) say({ id, error: step.refuse });
     if ('complain' in step) console.error(step.complain);
     if ('wait' in step) await wait(step.wait);
     if ('exit' in step) process.exit(step.exit);
@@ -32,7 +38,12 @@ async function follow(steps) {
 }
 
 note({ args });
-createInterface(process.stdin).on('line', (line) => note({ line }));
+createInterface(process.stdin).on('line', (line) => {
+  note({ line });
+  if (!script?.calls) return;
+  const { id, call } = JSON.parse(line);
+  void follow(script.calls[call] ?? [{ answer: null }], id);
+});
 
 const orders = () => read(file('orders')).split('\n').slice(0, -1);
 let done = orders().length; // earlier orders were for earlier programs
@@ -43,7 +54,8 @@ if (!script) {
   console.error(`nobody told ${name} what to do with ${args.join(' ')}`);
   process.exit(127);
 }
-await follow(script.steps);
+if (script.calls) say({ event: 'loaded' });
+await follow(script.steps ?? []);
 
 setInterval(() => {
   const all = orders();

@@ -1,4 +1,4 @@
-import type { DesktopFace, ExtensionEvent, Tray, UsbEvent } from '../../../../shells/desktop/face.ts';
+import type { DesktopFace, Display, ExtensionEvent, Tray, UsbEvent } from '../../../../shells/desktop/face.ts';
 import type { PackagedAppFace } from '../../../../shells/packaged/face.ts';
 import type { PhoneFace } from '../../../../shells/phone/face.ts';
 import type { Plugins } from '../../../../shells/phone/plugins.ts';
@@ -9,7 +9,9 @@ import type { PathFacility } from '../../../lib/util/parseFilePath.ts';
 import type { EmergencySyncPayload } from '../../sync/messages.ts';
 import type { LogFolder } from '../../log-backup/runs.ts';
 import type { BeaconScanner } from '../../bluetooth/scanner.ts';
+import type { SpoofedRoom } from '../../socket/index.ts';
 import type { Capture } from '../capture.ts';
+import type { NativeModules } from '../modules.ts';
 import type PlatformService from '../index.ts';
 import type { Wifi } from '../wifi.ts';
 import type { ContentCache, FileKind, ImageCache, OpaqueFile, Transfers } from '../files.ts';
@@ -47,6 +49,12 @@ export interface Host {
   /** Passes a live announcement on to the boxes. Null outside the desktop shell. */
   mediaServer: MediaServer | null;
   /** Null outside the desktop shell. */
+  displays: Displays | null;
+  /** Null outside the desktop shell. */
+  modules: NativeModules | null;
+  /** Null where the system doesn't send its screen to receivers by itself. */
+  receivers: Receivers | null;
+  /** Null outside the desktop shell. */
   logs: LogFolder | null;
   /** Null outside the desktop shell. */
   tray: TrayIcon | null;
@@ -68,6 +76,21 @@ export interface Host {
   screenPlugins: Pick<Plugins, 'screenshare' | 'screensharewebrtc'> | null;
   /** Gives what these plugins have logged in this folder since the last time. Null in the same shells. */
   takePhoneLogs: PhoneFace['plugins']['takeLogs'] | null;
+}
+
+export type DisplayChange = 'added' | 'removed' | 'changed';
+
+/** The screens of this computer. */
+export interface Displays {
+  list: () => Promise<Display[]>;
+  /** Returns what ends the listening. */
+  follow: (handle: (change: DisplayChange) => void) => () => void;
+}
+
+/** Makes a box appear among the receivers that the system offers in its own menu. */
+export interface Receivers {
+  /** Resolves with what ends it. */
+  announce: (box: SpoofedRoom, port: number) => Promise<() => void>;
 }
 
 /** The icon in the system's tray, with its menu. */

@@ -27,7 +27,7 @@ const spoofedRoomP = fieldsP({
   pairPublicKey: maybeP(stringP),
   wildcardHostname: maybeP(stringP),
 });
-type SpoofedRoom = Validated<typeof spoofedRoomP>;
+export type SpoofedRoom = Validated<typeof spoofedRoomP>;
 
 /** Older boxes send some settings as numbers. */
 const settingP = changedP(numberOrTextP, String);

@@ -1,5 +1,6 @@
 import type { Organisation } from './index.ts';
 import { SWITCHES } from './switches.ts';
+import { VIDEO_CONFIG } from './video-config.ts';
 
 type Row = [name: string, subdomain: string, authType: string, differences?: Partial<Organisation>];
 
@@ -52,7 +53,7 @@ export const organisations = (): Organisation[] =>
     short_names: subdomain,
     announcements_config: { duration_min: 60, duration_max: 900, duration_step: 60, rotation_interval: 15 },
     live_broadcast_config: { frame_rate: '30', quality: 'medium' },
-    video_config: null,
+    video_config: VIDEO_CONFIG,
     ...SWITCHES,
     ...differences,
   }));

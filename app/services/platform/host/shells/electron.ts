@@ -6,13 +6,17 @@ import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
 import { createAlertWindow } from './electron/alert-window.ts';
 import { createCapture } from './electron/capture.ts';
+import { createDisplays } from './electron/displays.ts';
 import { createFileOperations } from './electron/files.ts';
 import { identify } from './electron/identity.ts';
 import { followLife } from './electron/life.ts';
 import { createLogFolder } from './electron/logs.ts';
-import { createRights } from './electron/rights.ts';
+import { createModules } from './electron/modules.ts';
 import { createPrograms } from './electron/programs.ts';
+import { createReceivers } from './electron/receivers.ts';
+import { createRights } from './electron/rights.ts';
 import { CredentialStore } from './electron/secrets.ts';
+import { followVolume } from './electron/volume.ts';
 import { createWifi } from './electron/wifi.ts';
 import { createWindow } from './electron/window.ts';
 
@@ -24,6 +28,7 @@ export const createHost: CreateHost = (platform) => {
   const shell = globalThis.duruHost as DesktopFace;
   const { info } = shell;
   const programs = createPrograms(shell);
+  const modules = createModules(programs);
   /** For wishes whose end nobody waits for. */
   const wish = (name: string, wanted: Promise<unknown>) =>
     void wanted.catch((error: unknown) => platform.logger.warn(`${name} failed`, { error }));
@@ -34,6 +39,9 @@ export const createHost: CreateHost = (platform) => {
     computer: info,
     programs,
     capture: createCapture(shell),
+    displays: createDisplays(shell),
+    modules,
+    receivers: info.system === 'mac' ? createReceivers(modules) : null,
     logs: createLogFolder(shell),
     tray: {
       set: (tray) => void shell.tray.set(tray).catch(() => platform.logger.info('there is no tray')),
@@ -51,6 +59,18 @@ export const createHost: CreateHost = (platform) => {
     wifi: createWifi(info.system, programs),
     system: {
       ...browser.system,
+      insomnia: {
+        start: () =>
+          wish(
+            'keeping awake',
+            modules.use('insomnia').then(({ start }) => start()),
+          ),
+        stop: () =>
+          wish(
+            'keeping awake',
+            modules.use('insomnia').then(({ stop }) => stop()),
+          ),
+      },
       openAuthPage: (request) => {
         void shell.system.expectSignIn();
         return browser.system.openAuthPage(request);
@@ -68,6 +88,7 @@ export const createHost: CreateHost = (platform) => {
       listenToPage(platform);
       identify(shell, programs, platform);
       followLife(shell, platform);
+      if (info.system === 'windows') followVolume(modules, platform);
     },
   };
 };

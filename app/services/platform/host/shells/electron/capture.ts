@@ -4,9 +4,9 @@ import { ANY_WINDOW, type Capture } from '../../../capture.ts';
 export function createCapture({ capture }: DesktopFace): Capture {
   const own: Capture = {
     ownWindowId: null,
+    findOwnWindow: async () => (own.ownWindowId = await capture.own()),
     listWindows: async () => {
-      const windows = await capture.windows();
-      own.ownWindowId = windows.find((window) => window.own)?.id ?? null;
+      const [windows] = await Promise.all([capture.windows(), own.findOwnWindow()]);
       return windows.map(({ id, icon, title }) => ({ id, name: title, thumbnailUrl: icon }));
     },
     prepare: async (windowId) => {

@@ -1,0 +1,39 @@
+import type PlatformService from '../../../index.ts';
+import type { NativeModules } from '../../../modules.ts';
+
+/** In ms. While a slider moves, Windows tells every step. */
+const PAUSE = 50;
+
+/** On Windows the volume of a shared screen follows the computer's own. */
+export function followVolume(modules: NativeModules, platform: PlatformService) {
+  const { logger, signal } = platform;
+  let timer: number | undefined;
+
+  async function tellBox(percent: number, muted: boolean) {
+    const { myDisplay } = platform.socket;
+    if (!myDisplay) return;
+    const volume = percent / 100;
+    platform.setConfig('volume', volume);
+    platform.setConfig('mute', muted);
+    await platform.socket.setVolume(volume, myDisplay.id);
+    await platform.socket.setMute(muted, myDisplay.id);
+  }
+
+  const stop = modules.listen('audio', (event, volume, muted) => {
+    if (event !== 'volume') return;
+    clearTimeout(timer);
+    timer = window.setTimeout(() => {
+      tellBox(Number(volume), muted === true).catch((error: unknown) => {
+        logger.warn('the box did not take the volume', { error });
+      });
+    }, PAUSE);
+  });
+  signal.addEventListener('abort', stop);
+
+  // After a crash the sound may still go where only a share can hear it.
+  const restore = async () => {
+    const audio = await modules.use('audio');
+    if (await audio.hasDuruAudioDevice()) await audio.setToDefaultAudio();
+  };
+  restore().catch((error: unknown) => logger.warn('audio module failed to load', { error }));
+}

@@ -1,0 +1,143 @@
+import { cancel, later, type Timer } from '@ember/runloop';
+import { StreamTypes, StreamingMethod } from '../../../../lib/enums/index.ts';
+import type { DisplayChange } from '../../../platform/host/index.ts';
+import type { Module } from '../../../platform/modules.ts';
+import type Share from '../../share.ts';
+import type Desktop from './desktop.ts';
+import ExtendedMenu from './extended-menu.ts';
+
+const SHORT_SIDE = 1080;
+const LONG_SIDE = 1920;
+const TOOLBAR = 'home.rooms.room.stream-toolbar';
+/** In ms. The window grows back after the toolbar, and must not do so on a display that is going. */
+const GROWING = 1000;
+
+/** A second display that exists only in the room: the user drags windows there. */
+export default class ExtendedDesktop {
+  /** The display to capture on a Mac: the second one, or -1 for the user's own. */
+  captured = -1;
+  #module: Module<'extend'> | null = null;
+  /** Ends the display of an earlier share, which waits for the toolbar to close. */
+  #ending?: { cancel: () => void };
+
+  constructor(private desktop: Desktop) {}
+
+  async isOn() {
+    return (await this.#module?.getExtend()) ?? false;
+  }
+
+  /** Whether the client's window lies where the room sees it. */
+  async coversWindow() {
+    const { platform, streamer } = this.desktop.stream;
+    if (!['mac', 'windows'].includes(platform.platform)) return false;
+    const window = platform.getAppDisplayId();
+    const primary = (await this.desktop.displays.list()).find((display) => display.primary);
+    const isElsewhere = primary !== undefined && window !== Number(primary.id);
+    if (streamer?.streamType === StreamTypes.AIRPLAY) return isElsewhere;
+    if (!(await this.isOn())) return false;
+    return platform.platform === 'windows' ? isElsewhere : window === (await this.#module?.getVirtualDisplayId());
+  }
+
+  /** Resolves with whether there is a second display now. `changed` hears of each display that comes or goes. */
+  async startOnWindows(share: Share, changed?: () => void) {
+    const { logger, storage } = this.desktop.stream;
+    const module = await this.load();
+    if (!module || !(await module.isInitialized())) return false;
+    share.onStop(this.stop);
+    const isWanted = storage.get('force_extended_desktop') ?? (await this.isWantedOnWindows());
+    if (!isWanted || share.isStopped) return false;
+    if (!(await module.start(...this.size))) {
+      logger.warn('extend failed');
+      return false;
+    }
+    logger.info('extend started');
+    if (changed) share.onStop(this.followDisplays(changed));
+    return true;
+  }
+
+  /** `show` gets the display to capture whenever the user chooses another one in the menu. */
+  async startOnMac(share: Share, show: (displayId: number) => void) {
+    this.#ending?.cancel();
+    this.captured = -1;
+    const { logger, storage } = this.desktop.stream;
+    const isWanted = storage.get('force_extended_desktop') ?? this.desktop.stream.toggle('mac_extended_desktop');
+    const module = isWanted && (await this.mayStartOnMac()) && (await this.load());
+    if (!module || share.isStopped) return;
+    share.onStop(this.stopOnMac);
+    if (!(await module.start(...this.size))) {
+      logger.error('failed to start extended display');
+      return;
+    }
+    this.captured = await module.getVirtualDisplayId();
+    const menu = new ExtendedMenu(this.desktop, module, show);
+    share.onStop(menu.hide);
+    await menu.show();
+  }
+
+  stop = () => {
+    if (this.#module) this.desktop.wish(this.#module.stop());
+  };
+
+  /** In pixels. */
+  private get size(): [width: number, height: number] {
+    const { platform, socket, storage } = this.desktop.stream;
+    const { outputResolution, portraitMode, room } = socket;
+    const isUpright = storage.get('portrait_extended_desktop') ?? (platform.platform === 'windows' && portraitMode);
+    const long =
+      room?.containerised || !outputResolution
+        ? LONG_SIDE
+        : (SHORT_SIDE * outputResolution.width) / outputResolution.height;
+    return isUpright ? [SHORT_SIDE, long] : [long, SHORT_SIDE];
+  }
+
+  private async isWantedOnWindows() {
+    if (!this.desktop.stream.toggle('windows_extended_desktop')) return false;
+    const util = await this.desktop.modules.use('util').catch(() => null);
+    return !(await util?.hasMultipleMonitors());
+  }
+
+  private async mayStartOnMac() {
+    const { logger, platform, streamingMethod } = this.desktop.stream;
+    if (platform.extendModuleUnsupported) {
+      logger.warn('extend not starting - no support for this OS version', { os: platform.osVersion });
+      return false;
+    }
+    if (streamingMethod === StreamingMethod.NATIVE && platform.nativeStreamingExtendUnupported) {
+      logger.warn('extend not starting - no extend support for this cpu architecture');
+      return false;
+    }
+    const screenCount = (await this.desktop.displays.list()).length;
+    if (screenCount > 1) logger.warn('extend not starting - multiple displays detected', { screenCount });
+    return screenCount <= 1;
+  }
+
+  private followDisplays(changed: () => void) {
+    return this.desktop.displays.follow((change: DisplayChange) => {
+      if (change !== 'changed') changed();
+    });
+  }
+
+  private stopOnMac = () => {
+    const { router } = this.desktop.stream;
+    if (router.currentRouteName !== TOOLBAR) return this.stop();
+    let timer: Timer | undefined;
+    const wait = () => (timer = later(this.stop, GROWING));
+    router.one('routeDidChange', wait);
+    this.#ending = {
+      cancel: () => {
+        router.off('routeDidChange', wait);
+        cancel(timer);
+      },
+    };
+  };
+
+  private async load() {
+    try {
+      this.#module = await this.desktop.modules.use('extend');
+    } catch (error) {
+      this.#module = null;
+      this.desktop.stream.logger.warn('extend module failed to load', { error });
+    }
+    return this.#module;
+  }
+}

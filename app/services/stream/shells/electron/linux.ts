@@ -1,0 +1,36 @@
+import { loadStreamer, type System } from './system.ts';
+
+export const linux: System = {
+  start: async (desktop, share) => {
+    const { logger, platform, streamRoomHost: host } = desktop.stream;
+    if (!host) {
+      logger.warn('stream room host unavailable');
+      return false;
+    }
+    const sound = (await platform.programs?.run('pacmd', ['stat'])) ?? '';
+    const [, sink = ''] = /Default sink name: *(\S+)/.exec(sound) ?? [];
+    const streamer = await loadStreamer(desktop, share, (event, text) => {
+      if (event === 'log') logger.info(String(text));
+    });
+    if (share.isStopped) return false;
+    const { targetAudioPort, targetFrameRate, targetHeight, targetQualityCrf, targetVideoPort, targetWidth } =
+      desktop.stream;
+    await streamer.start(
+      host,
+      targetVideoPort,
+      targetAudioPort,
+      targetWidth,
+      targetHeight,
+      targetFrameRate,
+      targetQualityCrf,
+      `${sink}.monitor`,
+    );
+    return true;
+  },
+
+  prepare: ({ stream: { platform } }, share) => {
+    const display = platform.getAppDisplayId() ?? -1;
+    share.getStreamingDisplayId = () => Promise.resolve(display);
+    return Promise.resolve();
+  },
+};

@@ -1,0 +1,109 @@
+import { StreamingMethod } from '../../../../lib/enums/index.ts';
+import { sleep } from '../../../../lib/util/sleep.ts';
+import type Share from '../../share.ts';
+import { announce } from '../airplay.ts';
+import type Desktop from './desktop.ts';
+import { keepAwake, loadStreamer, type System } from './system.ts';
+
+const LOOK_EVERY = 50;
+/** A virtual display beside two real ones is more than the streamer can do. */
+const TOO_MANY = 3;
+
+/** Gives up after so many looks, and then tells how many displays there are. */
+async function waitForDisplays({ displays }: Desktop, wanted: number, looks = 100) {
+  let { length } = await displays.list();
+  for (let look = 1; look < looks && length < wanted; look++) {
+    await sleep(LOOK_EVERY);
+    ({ length } = await displays.list());
+  }
+  return length;
+}
+
+async function streamingDisplay(desktop: Desktop, app: number) {
+  const { extended, stream } = desktop;
+  const virtualDisplayId = extended.captured;
+  if (virtualDisplayId === -1) return app;
+  const displayCount = await waitForDisplays(desktop, 2);
+  if (displayCount > 1) return virtualDisplayId;
+  stream.logger.warn('failed to wait for display count', { displayCount, virtualDisplayId });
+  return app;
+}
+
+/** Ends the share when somebody plugs in one display too many. */
+function guardDisplays(desktop: Desktop, share: Share) {
+  const { displays, extended, stream, wish } = desktop;
+  const { logger, platform, router, socket } = stream;
+  const check = async () => {
+    if (!(await extended.isOn()) || (await waitForDisplays(desktop, TOO_MANY, 40)) < TOO_MANY) return;
+    if (share.isStopped) return;
+    end();
+    logger.warn('extended display with multiple monitors is not supported');
+    const tell = () =>
+      platform.notifications.showWarning(platform.intl.t('services_stream.config_error_notification'), [], {
+        appOnly: true,
+      });
+    // The toolbar has no room for a notice, and closes with the share.
+    const isToolbar = router.currentRouteName === 'home.rooms.room.stream-toolbar';
+    if (isToolbar) router.one('routeDidChange', tell);
+    await socket.stopMyDisplay();
+    if (!isToolbar) tell();
+  };
+  const end = displays.follow((change) => {
+    if (change === 'added') wish(check());
+  });
+  share.onStop(end);
+}
+
+export const mac: System = {
+  start: async (desktop, share) => {
+    const { extended, sound, stream, wish } = desktop;
+    const { logger, platform } = stream;
+    if (stream.streamingMethod !== StreamingMethod.NATIVE) return announce(stream, share);
+    const app = platform.getAppDisplayId() ?? -1;
+    let show = (_displayId: number) => {};
+    await extended.startOnMac(share, (displayId) => show(displayId));
+    const { streamRoomHost: host } = stream;
+    if (!host) {
+      logger.warn('stream room host unavailable');
+      return false;
+    }
+    const streamer = await loadStreamer(desktop, share, (event, ...data) => {
+      if (event !== 'log') return;
+      const [level, category, text] = data.map(String);
+      logger[level === 'warn' ? 'warn' : level === 'log' ? 'info' : 'error'](`[${category}] ${text}`);
+      // The streamer has ended by itself. The box notices that, and stops the display.
+      if (category === 'streamer' && /^(?:error|eos)/.test(text ?? '')) share.stop();
+    });
+    show = (displayId) => wish(streamer.setExtend(displayId));
+    const audio = await sound.prepareOnMac(share);
+    if (share.isStopped) return false;
+    await streamer.start(
+      host,
+      stream.targetVideoPort,
+      stream.targetAudioPort,
+      stream.targetWidth,
+      stream.targetHeight,
+      stream.targetFrameRate,
+      stream.targetQualityBitrateMac,
+      audio,
+      app,
+      extended.captured,
+    );
+    await keepAwake(desktop, share);
+    guardDisplays(desktop, share);
+    share.getStreamingDisplayId = () => streamingDisplay(desktop, app);
+    share.setConsumerCount = (count) => wish(streamer.setConsumerCount(count));
+    return true;
+  },
+
+  prepare: async (desktop, share, picture) => {
+    const { extended, sound, stream } = desktop;
+    if (picture === 'screen') await sound.prepareOnMac(share);
+    await keepAwake(desktop, share);
+    if (picture !== 'screen') return;
+    const app = stream.platform.getAppDisplayId() ?? -1;
+    await extended.startOnMac(share, () => void stream.resetWebRTCSource());
+    share.getStreamingDisplayId = () => streamingDisplay(desktop, app);
+    guardDisplays(desktop, share);
+  },
+};

@@ -1,0 +1,30 @@
+import type { Heard } from '../../../platform/modules.ts';
+import type Share from '../../share.ts';
+import type { StreamStats } from '../../share.ts';
+import type Desktop from './desktop.ts';
+
+/** How one operating system shares. */
+export interface System {
+  /** Starts the system's own streamer. Resolves with false when none runs, and rejects when it fails. */
+  start: (desktop: Desktop, share: Share) => Promise<boolean>;
+  /** Makes the computer ready for a share that the page captures. */
+  prepare: (desktop: Desktop, share: Share, picture: 'camera' | 'screen' | 'window') => Promise<void>;
+}
+
+/** The streamer of this share. It ends with the share, and the share with it. */
+export async function loadStreamer({ modules, stream, wish }: Desktop, share: Share, heard: Heard) {
+  const streamer = await modules.load('streamer', (event, ...data) => {
+    if (event === 'ended' && !share.isStopped) void stream.failNative(share, new Error('the streamer has ended'));
+    else heard(event, ...data);
+  });
+  share.getNetworkStats = () => streamer.getNetworkStats() as Promise<StreamStats | undefined>;
+  share.onStop(() => wish(streamer.stop().finally(streamer.end)));
+  return streamer;
+}
+
+export async function keepAwake({ stream, modules }: Desktop, share: Share) {
+  const insomnia = await modules.use('insomnia').catch(() => null);
+  if (!insomnia) return stream.logger.warn('insomnia module failed to load');
+  await insomnia.start();
+  share.onStop(() => void insomnia.stop());
+}

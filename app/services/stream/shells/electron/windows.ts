@@ -1,0 +1,107 @@
+import { ProfilingModes } from '../../../../lib/enums/index.ts';
+import type { Geometry } from '../../../platform/modules.ts';
+import type Share from '../../share.ts';
+import type Desktop from './desktop.ts';
+import { keepAwake, loadStreamer, type System } from './system.ts';
+
+const LEVELS = new Map([
+  ['general', 'info'],
+  ['profiling', 'debug'],
+  ['verbose', 'debug'],
+  ['warning', 'warn'],
+] as const);
+
+/** A value of the streamer's own, which it expects at this place. */
+const FIXED = 4;
+
+function readGeometry(text: string): Geometry | null {
+  const [, ...numbers] = /^Duplicating: (-?\d+)x(-?\d+)\+(-?\d+),(-?\d+)@([\d.]+)/.exec(text) ?? [];
+  if (numbers.length === 0) return null;
+  const [width = 0, height = 0, x = 0, y = 0, scale = 1] = numbers.map(Number);
+  return { height, scale, width, x, y };
+}
+
+/** What the streamer says in its log has effects. */
+function follow({ extended, injection, stream, wish }: Desktop, [level, category, text]: string[]) {
+  const { logger, platform, socket } = stream;
+  logger[LEVELS.get(level as 'general') ?? 'error'](`[${category}] ${text}`);
+  if (category === 'DDVideoCapturer') {
+    const geometry = readGeometry(text ?? '');
+    if (geometry) injection.setScreenSize(geometry);
+    if (text === 'Switched to PC screen only mode.') wish(socket.stopMyDisplay());
+  }
+  if (category !== 'Streamer') return;
+  if (text?.startsWith('Stopped.')) extended.stop();
+  if (text?.startsWith('Hardware acceleration failed')) {
+    platform.notifications.showWarning(platform.intl.t('service_platform.hardware_acceleration_error_notification'));
+    platform.setConfig('hardware_encoding_intel', 'disabled');
+  }
+}
+
+/** With an extended desktop, the display beside the one where the client's window is. It may take a while to appear. */
+async function streamingDisplay({ displays, extended }: Desktop, share: Share, app: number): Promise<number> {
+  if (!(await extended.isOn())) return app;
+  let list = await displays.list();
+  if (list.length < 2) {
+    await new Promise<void>((resolve) => {
+      const done = () => (stop(), resolve());
+      const stop = displays.follow(done);
+      share.onStop(done);
+    });
+    list = await displays.list();
+  }
+  const other = list.find(({ id }) => Number(id) !== app) ?? list[0];
+  return other ? Number(other.id) : app;
+}
+
+export const windows: System = {
+  start: async (desktop, share) => {
+    const { extended, sound, stream, wish } = desktop;
+    const { logger, platform, session } = stream;
+    const app = platform.getAppDisplayId() ?? -1;
+    const isExtended = await extended.startOnWindows(share);
+    const { streamRoomHost: host } = stream;
+    const streamer =
+      host &&
+      (await loadStreamer(desktop, share, (event, ...data) => {
+        if (event === 'log') follow(desktop, data.map(String));
+      }).catch(() => null));
+    if (!streamer) {
+      logger.warn('streamer or host unavailable');
+      return false;
+    }
+    await streamer.setProfilingMode(session.read('config')?.profiling_mode ?? ProfilingModes.PM_DISABLED);
+    share.onStop(() => platform.setConfig('profiling_mode', ProfilingModes.PM_DISABLED));
+    if (platform.isWindows7) await streamer.setAero(false);
+    await sound.prepareOnWindows(share);
+    const window = await platform.capture?.findOwnWindow();
+    if (share.isStopped) return false;
+    await streamer.start(
+      host,
+      String(stream.targetVideoPort),
+      String(stream.targetAudioPort),
+      platform.isWindows7 ? 'VCT_GDI' : 'VCT_DD',
+      stream.targetWidth,
+      stream.targetHeight,
+      stream.targetFrameRate,
+      stream.targetQualityCrf,
+      FIXED,
+      isExtended,
+      stream.hardwareEncoding,
+      window,
+    );
+    share.getStreamingDisplayId = () => streamingDisplay(desktop, share, app);
+    share.setConsumerCount = (count) => wish(streamer.setConsumerCount(count));
+    return true;
+  },
+
+  prepare: async (desktop, share, picture) => {
+    const { extended, sound, stream } = desktop;
+    await keepAwake(desktop, share);
+    if (picture !== 'screen') return;
+    const app = stream.platform.getAppDisplayId() ?? -1;
+    await sound.prepareOnWindows(share);
+    await extended.startOnWindows(share, () => void stream.resetWebRTCSource());
+    share.getStreamingDisplayId = () => streamingDisplay(desktop, share, app);
+  },
+};

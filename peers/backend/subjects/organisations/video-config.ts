@@ -1,0 +1,21 @@
+const webrtc = { default: 'webrtc', force_default: false };
+
+/** How the schools share. The encoders of the other methods are no part of this system, so all devices use WebRTC. */
+export const VIDEO_CONFIG = {
+  android_native_streaming: webrtc,
+  automute: { default: 'enabled', max: 'enabled' },
+  browser_toolbar_after_sharing: { default: 'disabled', max: 'enabled' },
+  chrome_native_streaming: webrtc,
+  classroom_stream_all: { default: 'enabled', max: 'enabled' },
+  frame_rate: { default: '30', max: '30' },
+  hardware_encoding_intel: { default: 'disabled', max: 'enabled' },
+  ios_native_streaming: webrtc,
+  linux_native_streaming: webrtc,
+  mac_extended_desktop: { default: 'disabled', max: 'enabled' },
+  mac_native_streaming: webrtc,
+  quality: { default: 'standard', max: 'maximum' },
+  resolution: { default: '1080', max: '1080' },
+  webrtc_smoothness: { default: 'balanced', max: 'smooth' },
+  windows_extended_desktop: { default: 'enabled', max: 'enabled' },
+  windows_native_streaming: webrtc,
+};
