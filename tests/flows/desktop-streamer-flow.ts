@@ -1,17 +1,19 @@
+import { chmod, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 import { VIDEO_CONFIG } from '../../peers/backend/subjects/organisations/video-config.ts';
 import type { Box } from '../../peers/box/index.ts';
-import { enterRoom, expect, test, type Desktop } from './desktop.ts';
+import { enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts';
 
 const ORDER = { frame_rate: '30', quality: 'standard', resolution: '1080' };
-const SCREEN = { height: 1080, scale: 1, width: 1920, x: 0, y: 0 };
 
 /** The school shares by the systems' own streamers. */
-function chooseNative({ state }: Backend, system: string) {
-  const method = { default: 'native', force_default: false };
+function chooseNative({ state }: Backend, more: object = {}) {
+  const native = { default: 'native', force_default: false };
+  const methods = { linux_native_streaming: native, mac_native_streaming: native, windows_native_streaming: native };
   for (const organisation of state.data.organisations) {
-    Object.assign(organisation, { video_config: { ...VIDEO_CONFIG, [`${system}_native_streaming`]: method } });
+    Object.assign(organisation, { video_config: { ...VIDEO_CONFIG, ...methods, ...more } });
   }
 }
 
@@ -21,12 +23,25 @@ async function receivePicture({ room }: Box) {
   room.change(room.displays[0]!, { ready: true });
 }
 
-const share = (page: Page) => page.getByRole('button', { name: 'Share Screen' }).click();
+const share = (page: Page) => shareButton(page).click();
 const stop = (page: Page) => page.getByRole('button', { name: 'Stop', exact: true }).click();
 const hostOf = ({ url }: Box) => new URL(url).hostname;
+const failure = (page: Page) => page.getByText('Sorry, something went wrong while sharing your screen.').first();
 
-async function expectCalls(desktop: Desktop, module: string, calls: unknown[][]) {
-  await expect.poll(() => desktop.asked(module), module).toEqual(calls);
+/** Without the questions, which change nothing. */
+async function changes(desktop: Desktop, module: string) {
+  return (await desktop.asked(module)).filter(([name]) => !/^(?:get|has|is)/.test(name));
+}
+
+/** Somebody touches the display. */
+function touch({ room }: Box, contact: object) {
+  room.tell(room.displays[0]!.client.id, 'input', {
+    name: 'touch_tap',
+    type: 'touch',
+    slot: 0,
+    down: false,
+    ...contact,
+  });
 }
 
 test('Windows: the streamer gets its settings, its log has effects, and the end undoes everything', async ({
@@ -34,47 +49,140 @@ test('Windows: the streamer gets its settings, its log has effects, and the end 
   box,
   desktop,
 }) => {
-  chooseNative(backend, 'windows');
+  chooseNative(backend, { hardware_encoding_intel: { default: 'enabled', max: 'enabled' } });
   box.room.streamOrder = ORDER;
   await desktop.install('streamer', { getNetworkStats: { rtt_ms: 3 } });
   await desktop.install('audio', { hasDuruAudioDevice: true });
   await desktop.install('extend', { getExtend: true, isInitialized: true, start: true });
   await desktop.install('util', { hasMultipleMonitors: false });
-  await desktop.install('robot_pen', { getScreenSize: SCREEN });
+  await desktop.install('robot_touch', { getScreenSize: { height: 1080, scale: 1, width: 1920, x: 0, y: 0 } });
   const page = await desktop.start({ system: 'windows', env: { DURU_RELEASE: '10.0.22631' } });
   await enterRoom(page);
   await share(page);
   await receivePicture(box);
 
-  const start = ['start', hostOf(box), '7100', '8003', 'VCT_DD', 1920, 1080, 30, 30, 4, true, false];
+  const start = ['start', hostOf(box), '7100', '8003', 'VCT_DD', 1920, 1080, 30, 30, 4, true];
+  const own = expect.stringMatching(/^0x/);
   await expect
-    .poll(() => desktop.asked('streamer'))
-    .toEqual(
-      expect.arrayContaining([
-        [...start, expect.stringMatching(/^0x/)],
-        ['setConsumerCount', 0],
-      ]),
-    );
+    .poll(() => changes(desktop, 'streamer'))
+    .toEqual([
+      ['setProfilingMode', 'PM_DISABLED'],
+      [...start, true, own],
+      ['setConsumerCount', 0],
+    ]);
   await expect
     .poll(() => box.log.find(({ name }) => name === 'stream_network_stats')?.data.stats)
     .toEqual({ rtt_ms: 3 });
 
+  // The streamer tells which screen it sends, and touches on the room's display land there.
+  const cases: [screen: string, shown: [number, number], pixel: [number, number]][] = [
+    ['1920x1080+0,0@1', [0.25, 0.5], [480, 540]],
+    ['1024x768+0,0@1', [0.125, 0.25], [0, 192]],
+    ['1024x768+0,0@1', [0.5, 0.5], [512, 384]],
+    ['1080x1920+0,0@1', [0.5, 0.25], [540, 480]],
+    ['1080x1920+0,0@1', [0.1, 1], [0, 1920]],
+    ['1920x1080+-1920,0@1', [0.5, 0.5], [-960, 540]],
+    ['1920x1080+0,0@1.5', [0.5, 0.5], [640, 360]],
+  ];
+  for (const [screen, [x, y], pixel] of cases) {
+    const before = (await desktop.asked('robot_touch')).length;
+    await desktop.tell('streamer', 'log', 'general', 'DDVideoCapturer', `Duplicating: ${screen}`);
+    await expect
+      .poll(async () => {
+        touch(box, { x, y });
+        const [, contacts] = (await desktop.asked('robot_touch')).slice(before).at(-1) ?? [];
+        const [contact] = (contacts ?? []) as { x: number; y: number }[];
+        return contact && [Math.round(contact.x), Math.round(contact.y)];
+      }, screen)
+      .toEqual(pixel);
+  }
+
   await desktop.tell('streamer', 'log', 'error', 'Streamer', 'Hardware acceleration failed: no device');
-  await expect(page.getByText('Hardware acceleration failed.')).toBeVisible();
   await desktop.tell('streamer', 'log', 'general', 'DDVideoCapturer', 'Switched to PC screen only mode.');
   await expect.poll(() => box.room.displays).toEqual([]);
-
-  await expectCalls(desktop, 'audio', [
-    ['hasDuruAudioDevice'],
-    ['setToDefaultAudio'],
-    ['hasDuruAudioDevice'],
-    ['setToDuruAudio', true],
-    ['setToDefaultAudio'],
-  ]);
+  await expect
+    .poll(() => changes(desktop, 'audio'))
+    .toEqual([['setToDefaultAudio'], ['setToDuruAudio', true], ['setToDefaultAudio']]);
+  expect(await changes(desktop, 'extend')).toEqual([['start', 1920, 1080], ['stop']]);
   expect((await desktop.asked('streamer')).at(-1)).toEqual(['stop']);
-  expect((await desktop.asked('extend')).filter(([name]) => name !== 'getExtend')).toEqual([
-    ['isInitialized'],
-    ['start', 1920, 1080],
-    ['stop'],
-  ]);
+
+  await share(page);
+  await receivePicture(box);
+  await expect.poll(() => changes(desktop, 'streamer')).toContainEqual([...start, false, own]);
+  await stop(page);
+});
+
+test('Linux: a streamer that hangs, dies or is missing ends the share with a word', async ({
+  backend,
+  box,
+  desktop,
+}) => {
+  chooseNative(backend);
+  box.room.streamOrder = ORDER;
+  const pacmd = join(desktop.folder, 'pacmd');
+  await writeFile(pacmd, '#!/bin/sh\necho "Default sink name: speakers"\n');
+  await chmod(pacmd, 0o755);
+  const page = await desktop.start({ env: { PATH: `${desktop.folder}:${process.env.PATH}` } });
+  await enterRoom(page);
+
+  await share(page);
+  await expect(failure(page)).toBeVisible();
+  await expect.poll(() => box.room.displays).toEqual([]);
+
+  await desktop.script('streamer', [{ calls: { start: [] } }]);
+  await share(page);
+  await expect
+    .poll(() => desktop.asked('streamer'))
+    .toEqual([['start', hostOf(box), 7100, 8003, 1920, 1080, 30, 30, 'speakers.monitor']]);
+  await expect(failure(page)).toBeVisible();
+  await expect.poll(() => box.room.displays).toEqual([]);
+
+  await desktop.install('streamer');
+  await share(page);
+  await receivePicture(box);
+  await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeVisible();
+  await expect.poll(() => desktop.asked('streamer')).toContainEqual(['getNetworkStats']);
+  await desktop.order('streamer', { die: true });
+  await expect.poll(() => box.room.displays).toEqual([]);
+  await expect(shareButton(page)).toBeEnabled();
+});
+
+test('Windows over WebRTC: the second display begins beside the own one, and goes with the share', async ({
+  box,
+  desktop,
+}) => {
+  box.room.streamOrder = { ...ORDER, output_resolution: { height: 1200, width: 1920 } };
+  await desktop.install('extend', { getExtend: true, isInitialized: true, start: true });
+  await desktop.install('insomnia');
+  await desktop.install('util', { hasMultipleMonitors: false });
+  await desktop.install('robot_pen');
+  const own = { id: '1', left: 0, top: 0, width: 1600, height: 900, primary: true, scale: 1.5 };
+  await desktop.plugIn(own);
+  const page = await desktop.start({ system: 'windows', env: { DURU_RELEASE: '10.0.22631' } });
+  await enterRoom(page);
+  await share(page);
+  await expect.poll(() => changes(desktop, 'extend')).toEqual([['start', 1728, 1080]]);
+  await desktop.plugIn(own, { id: '2', left: 1600, top: 0, width: 1728, height: 1080, primary: false, scale: 1 });
+  await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
+
+  // A pen that is held is told again and again, also while the window is minimised.
+  await page.getByRole('button', { name: 'Hide' }).click();
+  const pens = async () => (await desktop.asked('robot_pen')).map(([, contacts]) => contacts as { x: number }[]);
+  await expect
+    .poll(async () => {
+      touch(box, { type: 'pen', down: true, slot: 1, pressure: 0.5, x: 0.5, y: 0.5 });
+      return (await pens()).at(-1)?.[0]?.x;
+    })
+    .toBe(1600 * 1.5 + 1728 / 2);
+  const before = (await pens()).length;
+  await page.waitForTimeout(1000);
+  expect((await pens()).length - before).toBeGreaterThan(10);
+  touch(box, { type: 'pen', slot: 1, x: 0.5, y: 0.5 });
+  const lifted = async () => (await pens()).at(-1);
+  await expect.poll(lifted).toEqual([expect.objectContaining({ down: false, tap: true })]);
+
+  // The window is minimised, and can't be clicked.
+  await page.getByRole('button', { name: 'Stop', exact: true }).dispatchEvent('click');
+  await expect.poll(() => changes(desktop, 'extend')).toEqual([['start', 1728, 1080], ['stop']]);
+  await expect.poll(() => desktop.asked('insomnia')).toEqual([['start'], ['stop']]);
 });

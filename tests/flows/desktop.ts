@@ -7,7 +7,21 @@ import type { Display } from '../../shells/desktop/face.ts';
 import { AMIRA, expect, logIn, openRoom, test as base } from './client.ts';
 
 /** What a stand-in program does, as `shells/desktop/native/stand-in.mjs` tells it. */
-type Step = { print: string } | { complain: string } | { wait: number } | { exit: number } | { die: true };
+type Step =
+  | { print: string }
+  | { complain: string }
+  | { answer: unknown }
+  | { refuse: string }
+  | { wait: number }
+  | { exit: number }
+  | { die: true };
+
+interface Rule {
+  args?: string;
+  steps?: Step[];
+  /** Of a native module, by the call's name. */
+  calls?: Record<string, Step[]>;
+}
 
 interface Call {
   args?: string[];
@@ -83,7 +97,7 @@ export class Desktop {
   }
 
   /** Says what the program does when it is started with arguments that fit `args`. After the steps it hangs. */
-  async script(program: string, rules: { args?: string; steps: Step[] }[]) {
+  async script(program: string, rules: Rule[]) {
     await writeFile(join(this.#scripts, `${program}.json`), JSON.stringify(rules));
   }
 

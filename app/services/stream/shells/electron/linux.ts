@@ -3,12 +3,11 @@ import { loadStreamer, type System } from './system.ts';
 export const linux: System = {
   start: async (desktop, share) => {
     const { logger, platform, streamRoomHost: host } = desktop.stream;
-    if (!host) {
-      logger.warn('stream room host unavailable');
-      return false;
-    }
-    const sound = (await platform.programs?.run('pacmd', ['stat'])) ?? '';
-    const [, sink = ''] = /Default sink name: *(\S+)/.exec(sound) ?? [];
+    if (!host) throw new Error('stream room host unavailable');
+    const sound = await platform.programs?.run('pacmd', ['stat']).catch((error: unknown) => {
+      logger.warn('the sound is not shared', { error });
+    });
+    const [, sink = ''] = /Default sink name: *(\S+)/.exec(sound ?? '') ?? [];
     const streamer = await loadStreamer(desktop, share, (event, text) => {
       if (event === 'log') logger.info(String(text));
     });

@@ -63,10 +63,7 @@ export const mac: System = {
     let show = (_displayId: number) => {};
     await extended.startOnMac(share, (displayId) => show(displayId));
     const { streamRoomHost: host } = stream;
-    if (!host) {
-      logger.warn('stream room host unavailable');
-      return false;
-    }
+    if (!host) throw new Error('stream room host unavailable');
     const streamer = await loadStreamer(desktop, share, (event, ...data) => {
       if (event !== 'log') return;
       const [level, category, text] = data.map(String);

@@ -57,19 +57,14 @@ async function streamingDisplay({ displays, extended }: Desktop, share: Share, a
 export const windows: System = {
   start: async (desktop, share) => {
     const { extended, sound, stream, wish } = desktop;
-    const { logger, platform, session } = stream;
+    const { platform, session } = stream;
     const app = platform.getAppDisplayId() ?? -1;
     const isExtended = await extended.startOnWindows(share);
     const { streamRoomHost: host } = stream;
-    const streamer =
-      host &&
-      (await loadStreamer(desktop, share, (event, ...data) => {
-        if (event === 'log') follow(desktop, data.map(String));
-      }).catch(() => null));
-    if (!streamer) {
-      logger.warn('streamer or host unavailable');
-      return false;
-    }
+    if (!host) throw new Error('stream room host unavailable');
+    const streamer = await loadStreamer(desktop, share, (event, ...data) => {
+      if (event === 'log') follow(desktop, data.map(String));
+    });
     await streamer.setProfilingMode(session.read('config')?.profiling_mode ?? ProfilingModes.PM_DISABLED);
     share.onStop(() => platform.setConfig('profiling_mode', ProfilingModes.PM_DISABLED));
     if (platform.isWindows7) await streamer.setAero(false);
