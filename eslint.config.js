@@ -73,6 +73,12 @@ export default defineConfig([
     },
   },
   {
+    files: ['shells/packaged/encoder.js'],
+    languageOptions: {
+      globals: { Event: 'readonly', MessageEvent: 'readonly', MutationObserver: 'readonly', document: 'readonly' },
+    },
+  },
+  {
     files: ['shells/desktop/page.js'],
     languageOptions: {
       globals: {

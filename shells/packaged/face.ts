@@ -19,6 +19,7 @@ export interface PackagedAppWishes {
     languages(): Promise<string[]>;
     addresses(): Promise<{ adapter: string; address: string }[]>;
     openOutside(address: string): Promise<void>;
+    keepAwake(on: boolean): Promise<void>;
   };
   /** The application's own frameless window. Sizes are those of the page in it. */
   window: Pick<HostFace['window'], 'show' | 'hide' | 'minimise' | 'restore' | 'fullscreen' | 'state' | 'place'> & {

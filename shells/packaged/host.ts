@@ -1,4 +1,5 @@
 /** Plays a Chromebook around the client, with the application that it runs in. */
+import { readFileSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { homedir, networkInterfaces } from 'node:os';
 import { basename, join } from 'node:path';
@@ -16,9 +17,12 @@ import { createWindow, SIZE } from './window.ts';
 /** The application is for ChromeOS. Elsewhere it sends its users to another one. */
 const DEVICES = {
   chromebook: { system: 'X11; CrOS x86_64 16033.51.0', engine: 138 },
+  /** The last engine that runs the application's own encoder. */
+  'old-chromebook': { system: 'X11; CrOS x86_64 15753.55.0', engine: 122 },
   windows: { system: 'Windows NT 10.0; Win64; x64', engine: 138 },
 } as const;
 
+const ENCODER = readFileSync(new URL('encoder.js', import.meta.url), 'utf8');
 const DOWNLOADS = join(homedir(), 'Downloads');
 
 export function startPackagedApp(start: Start) {
@@ -35,6 +39,8 @@ export function startPackagedApp(start: Start) {
     const { read, remove } = await openTexts(join(start.profile, 'shared-texts.json'));
     const window = createWindow(device);
     const { alert, stored } = createAlertWindow(device, texts);
+    await pipe.send('Page.enable', {}, session);
+    await pipe.send('Page.addScriptToEvaluateOnNewDocument', { source: ENCODER }, session);
     const background = new Background(
       { show: window.show, post: (launch) => void raise('launch', launch) },
       start.launch[0],
@@ -55,6 +61,7 @@ export function startPackagedApp(start: Start) {
             ),
           ),
         openOutside,
+        keepAwake: () => Promise.resolve(),
       },
       window,
       capture: {

@@ -87,6 +87,11 @@ export interface PhoneWishes {
     start(): Promise<void>;
     stop(): Promise<void>;
   };
+  /** Lets the system's own mirroring find a display that is elsewhere. */
+  airplay: {
+    spoof(name: string, ip: string, mac: string, publicKey: string, boxId: string, port: number): Promise<void>;
+    clear(): Promise<void>;
+  };
   films: {
     /** Lets a box play a file of this device. Resolves when the box is reached; the event `film.ended` tells the end. */
     serve(film: { host: string; port: number; path: string }): Promise<void>;

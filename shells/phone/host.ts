@@ -94,6 +94,7 @@ export function startPhone(start: Start) {
         removeSuggestion: forget,
       },
       beacons: { start: nothing, stop: nothing },
+      airplay: { spoof: nothing, clear: nothing },
       films: {
         serve: ({ host, port, path }) =>
           serveFilm({ host, port, path: allowed(path) }, () => void raise('film.ended', path)),
@@ -104,6 +105,8 @@ export function startPhone(start: Start) {
           const fails = (error: unknown) => void raise('plugin', { id, fails: error });
           if (service === 'DetectChromeOS') says(false);
           else if (service === 'ScreenShareWebRTC') encoder.run(action, args, says, fails);
+          // Nothing here sends pictures in the box's own format. What it was told is noted.
+          else if (service === 'ScreenShare') says(action, action === 'startScreenShare');
           else fails(`${service} is not on this device`);
           return Promise.resolve();
         },

@@ -44,7 +44,7 @@ export class Device<Name extends string, Events> {
 
 interface Fixtures {
   phone: Device<'android' | 'tablet' | 'iphone' | 'ipad', PhoneEvents>;
-  chromebook: Device<'chromebook' | 'windows', PackagedAppEvents>;
+  chromebook: Device<'chromebook' | 'old-chromebook' | 'windows', PackagedAppEvents>;
 }
 
 export const test = base.extend<Fixtures>({

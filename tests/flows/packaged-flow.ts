@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { enterRoom, expect, logOut, shareButton, test, type Desktop } from './devices.ts';
 import { raiseEmergency } from './emergencies.ts';
+import { chooseMethod, receivePicture } from './native-share.ts';
 
 const sizeOf = (page: Page) => page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
 const titles = (desktop: Desktop) => desktop.command('wmctrl', '-l');
@@ -23,6 +24,51 @@ test('a Chromebook enters a room, shares its screen from a toolbar, stops and si
 
   await logOut(page);
   await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
+});
+
+test('an older Chromebook shares by its own encoder', async ({ backend, box, chromebook }) => {
+  chooseMethod(backend, 'native', 'chrome');
+  box.room.streamOrder = { frame_rate: '15', quality: 'minimum', resolution: '480' };
+  const page = await chromebook.start('old-chromebook');
+  await enterRoom(page);
+  const received = () =>
+    page.locator('#nacl').evaluate((module) => {
+      const { received } = module as unknown as { received: Record<string, unknown>[] };
+      return received.map(({ audio_track, command, video_track, ...message }) => ({
+        ...message,
+        command,
+        tracks: [audio_track, video_track].map((track) => (track as MediaStreamTrack | undefined)?.readyState),
+      }));
+    });
+
+  await chromebook.rule({ 'capture.choose': { answer: null } });
+  await shareButton(page).click();
+  await expect.poll(() => box.requests.at(-1)).toBe('display_none');
+  expect(await received()).toEqual([{ command: 'stop', tracks: [undefined, undefined] }]);
+
+  await chromebook.rule({});
+  await shareButton(page).click();
+  await expect.poll(received).toHaveLength(2);
+  expect((await received())[1]).toMatchObject({
+    command: 'start',
+    address: new URL(box.url).hostname.split('.').map(Number),
+    video_port: 7100,
+    audio_port: 8003,
+    control_port: 8002,
+    video_bitrate: 500_000,
+    audio_bitrate: 64_000,
+    complexity: 0,
+    duration: 20,
+    detect_drift: false,
+    detect_pauses: true,
+    fix_timestamps: true,
+    // The browser here has no sound to share.
+    tracks: [undefined, 'live'],
+  });
+  await receivePicture(box);
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect.poll(async () => (await received()).at(-1)?.command).toBe('stop');
+  expect((await received())[1]?.tracks).toEqual([undefined, 'ended']);
 });
 
 test('an alert that is closed without an answer opens again, and a second start uses the hidden window', async ({

@@ -1,5 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { chooseMethod, receivePicture } from './native-share.ts';
 import { AMIRA, enterRoom, expect, logIn, shareButton, test } from './devices.ts';
 
 /** An advertisement as Android hands it over: flags, the boxes' service with the room's id, and the end. */
@@ -15,6 +16,7 @@ test('a phone shares its screen, is put aside and brought back, and follows link
   await expect.poll(frames).toBeGreaterThanOrEqual(5);
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect.poll(() => box.room.receivers.size).toBe(0);
+  expect(await phone.calls('screen.keepAwake')).toEqual([[true], [false]]);
 
   // Whatever may have happened in the meantime is asked for again.
   const answers = () => backend.log.entries.filter(({ path }) => path.includes('emergencies')).length;
@@ -31,6 +33,41 @@ test('a phone shares its screen, is put aside and brought back, and follows link
   await phone.raise('back', null);
   await phone.order({ launch: [`https://duru.example/${shortOf('Chemistry Lab')}?notify=false`] });
   await expect(shareButton(page)).toBeVisible();
+});
+
+test('a phone shares by its own streamer where the school wants that', async ({ backend, box, phone }) => {
+  chooseMethod(backend, 'native', 'android');
+  box.room.streamOrder = { frame_rate: '15', quality: 'basic', resolution: '720' };
+  const page = await phone.start('android');
+  await enterRoom(page);
+  const { hostname } = new URL(box.url);
+  const runs = async () => (await phone.calls('plugins.run')).map(([, , action, args]) => [action, args]);
+
+  await shareButton(page).click();
+  await expect
+    .poll(runs)
+    .toContainEqual([
+      'startScreenShare',
+      ['Chemistry Lab', hostname, expect.stringContaining('notify=false'), 1280, 720, 1_250_000, 80_000, 7100, 8003],
+    ]);
+  await receivePicture(box);
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect.poll(runs).toContainEqual(['stopScreenShare', []]);
+});
+
+test('an iPad announces a display that is elsewhere to its own mirroring', async ({ backend, box, phone }) => {
+  chooseMethod(backend, 'airplay', 'ios');
+  const elsewhere = { boxId: 'b7', ipAddress: '10.0.0.7', macAddress: '02:00:00:00:00:07', name: 'Hall' };
+  box.room.streamOrder = { airplay_port: 7001, spoofed_room: elsewhere };
+  const page = await phone.start('ipad');
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect
+    .poll(() => phone.calls('airplay.spoof'))
+    .toEqual([['Hall', '10.0.0.7', '02:00:00:00:00:07', '', 'b7', 7001]]);
+  await receivePicture(box);
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect.poll(() => phone.calls('airplay.clear')).toHaveLength(1);
 });
 
 test('beacons show their rooms within four seconds, sorted by name', async ({ backend, phone }) => {

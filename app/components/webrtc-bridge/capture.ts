@@ -8,7 +8,11 @@ const AUDIO = { channelCount: 2, echoCancellation: false, noiseSuppression: fals
 const NEEDS_CLICK = ['InvalidAccessError', 'InvalidStateError'];
 
 /** Opens the browser's picker and captures what the user selects, or takes what was chosen in the client. */
-export async function captureScreen({ platform, session, stream }: WebrtcBridge) {
+export async function captureScreen({
+  platform,
+  session,
+  stream,
+}: Pick<WebrtcBridge, 'platform' | 'session' | 'stream'>) {
   const { sourceId, targetFrameRate, targetHeight, targetWidth } = stream;
   const hasSound = (await platform.capture?.prepare(sourceId)) ?? sourceId === null;
   const whole = platform.capture ? 'monitor' : session.read('config')?.webrtc_display_surface;

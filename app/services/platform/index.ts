@@ -283,6 +283,14 @@ export default class PlatformService extends Capabilities {
     return requestWakeLock(this.logger);
   }
 
+  /** Keeps the device awake until the lock is released. Null when it can't be. */
+  async keepAwake() {
+    const { insomnia } = this;
+    if (!insomnia) return this.requestWakeLock().catch(() => null);
+    insomnia.start();
+    return { release: () => Promise.resolve(insomnia.stop()) };
+  }
+
   // Freezing a share
 
   #studentFeedback = new StudentFeedback(this);

@@ -133,7 +133,7 @@ export default class StreamService extends StreamTargets {
     if (way === 'tcp' && !platform.canOpenPorts) {
       return logger.warn("browser doesn't support tcp local video, not proceeding");
     }
-    const wakeLock = platform.requestWakeLock().catch(() => null);
+    const wakeLock = platform.keepAwake();
     const ended = () => {
       logger.info('video control disconnected');
       void wakeLock.then((lock) => lock?.release());

@@ -48,6 +48,9 @@ export interface LocalVideo {
 }
 
 export interface StreamEvents {
+  /** In the packaged application: capture the screen for its encoder. */
+  startSharing: [Share];
+  stopSharing: [];
   startWebRTC: [{ camera?: MediaDeviceInfo; video?: LocalVideo }];
   stopWebRTC: [];
   getWebRTCStats: [(stats?: StreamStats) => void];

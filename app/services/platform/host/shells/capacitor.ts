@@ -4,6 +4,7 @@ import { phoneFile } from '../../files.ts';
 import { createBrowserHost } from '../browser/index.ts';
 import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
+import { createInsomnia } from '../insomnia.ts';
 import { inAppBrowser } from './capacitor/auth-page.ts';
 import { createBeacons } from './capacitor/beacons.ts';
 import { createFileOperations } from './capacitor/files.ts';
@@ -11,6 +12,7 @@ import { identify } from './capacitor/identity.ts';
 import { followLife } from './capacitor/life.ts';
 import { createPictures } from './capacitor/pictures.ts';
 import { connectPlugins } from './capacitor/plugins.ts';
+import { createReceivers } from './capacitor/receivers.ts';
 import { createWifi } from './capacitor/wifi.ts';
 
 /** The menu of an application's icon has room for so many. */
@@ -39,13 +41,14 @@ export const createHost: CreateHost = (platform) => {
     films: createFilms(shell, (file) => phoneFile(file).path),
     getLocalAddress: () => shell.wifi.address(),
     pictures: createPictures(shell, platform, browser.pictures),
+    receivers: info.system === 'ios' ? createReceivers(shell) : null,
     screenPlugins: connectPlugins(shell),
     takePhoneLogs: shell.plugins.takeLogs,
     system: {
       ...browser.system,
       copyText: sharing.copyText,
       hideSplash: () => wish(app.hideSplash()),
-      insomnia: { start: () => wish(screen.keepAwake(true)), stop: () => wish(screen.keepAwake(false)) },
+      insomnia: createInsomnia((on) => wish(screen.keepAwake(on))),
       mayUseCameras: (areListed) => Promise.resolve(info.system === 'ios' && areListed),
       open: (address) => wish(sharing.openOutside(address)),
       openAuthPage: inAppBrowser(shell, platform),

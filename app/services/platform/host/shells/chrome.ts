@@ -5,6 +5,7 @@ import { listenToPage } from '../browser/device.ts';
 import { createBrowserHost } from '../browser/index.ts';
 import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
+import { createInsomnia } from '../insomnia.ts';
 import { createAlertWindow } from './chrome/alert-window.ts';
 import { guestApplet } from './chrome/applet-page.ts';
 import { embeddedPage } from './chrome/auth-page.ts';
@@ -37,6 +38,9 @@ export const createHost: CreateHost = (platform) => {
   const browser = createBrowserHost(platform);
   const shell = globalThis.duruHost as PackagedAppFace;
   const { controls, window } = createWindow(shell, platform);
+  /** For wishes whose end nobody waits for. */
+  const wish = (wanted: Promise<unknown>) =>
+    void wanted.catch((error: unknown) => platform.logger.warn('the host refused', { error }));
   return {
     ...browser,
     wrapper: 'chrome',
@@ -51,14 +55,11 @@ export const createHost: CreateHost = (platform) => {
     pictures: createPictures(shell, browser.pictures),
     system: {
       ...browser.system,
+      insomnia: createInsomnia((on) => wish(shell.system.keepAwake(on))),
       mayUseCameras: () => Promise.resolve(false),
       openAppletPage: guestApplet(shell),
       openAuthPage: embeddedPage(shell, platform),
-      open: (address) => {
-        shell.system
-          .openOutside(address)
-          .catch((error: unknown) => platform.logger.warn('an address did not open', { error }));
-      },
+      open: (address) => wish(shell.system.openOutside(address)),
     },
     start: () => {
       platform.logger.info('running as chrome packaged app');
