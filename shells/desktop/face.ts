@@ -109,6 +109,10 @@ export interface HostFace {
     send(request: string): Promise<void>;
     close(): Promise<void>;
   };
+  ports: {
+    /** Connects once, or sends a few bytes. Rejects when that fails. */
+    reach(host: string, port: number, way: 'tcp' | 'udp'): Promise<void>;
+  };
   films: {
     /** Lets a box play a file of this computer. Resolves when the box is reached; the event `film.ended` tells the end. */
     serve(film: { host: string; port: number; path: string }): Promise<void>;

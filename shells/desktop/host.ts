@@ -12,6 +12,7 @@ import { AT_LOGIN, openAtLogin } from './login.ts';
 import { createLogs } from './logs.ts';
 import { createMediaServer } from './media-server.ts';
 import { newBoxes } from './new-boxes.ts';
+import { ports } from './ports.ts';
 import { createPrograms } from './programs.ts';
 import { secrets } from './secrets.ts';
 import { serveSite } from './site.ts';
@@ -103,6 +104,7 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
     extension,
     files,
     logs,
+    ports,
     films: {
       serve: ({ host, port, path }) =>
         serveFilm({ host, port, path: allowed(path) }, () => void bridge.raise('film.ended', path)),

@@ -62,6 +62,7 @@ export interface PackagedAppWishes {
     /** Lets the user choose a place for a new file. The page puts its bytes to the address. Null when the user cancels. */
     save(name: string): Promise<string | null>;
   };
+  ports: HostFace['ports'];
   films: HostFace['films'];
   /** Texts that outlive the page. The event `stored` tells of each change. */
   texts: {

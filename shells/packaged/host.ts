@@ -5,6 +5,7 @@ import { homedir, networkInterfaces } from 'node:os';
 import { basename, join } from 'node:path';
 import { createFiles } from '../desktop/files.ts';
 import { openOutside } from '../desktop/links.ts';
+import { ports } from '../desktop/ports.ts';
 import { serveFilm } from '../desktop/tunnel.ts';
 import { startScripted, type Device, type Start } from '../scripted/host.ts';
 import { openTexts } from '../scripted/texts.ts';
@@ -82,6 +83,7 @@ export function startPackagedApp(start: Start) {
           return site.writable(join(DOWNLOADS, basename(name)));
         },
       },
+      ports,
       films: {
         serve: ({ host, port, path }) =>
           serveFilm({ host, port, path: allowed(path) }, () => void raise('film.ended', path)),

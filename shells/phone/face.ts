@@ -92,6 +92,7 @@ export interface PhoneWishes {
     spoof(name: string, ip: string, mac: string, publicKey: string, boxId: string, port: number): Promise<void>;
     clear(): Promise<void>;
   };
+  ports: HostFace['ports'];
   films: {
     /** Lets a box play a file of this device. Resolves when the box is reached; the event `film.ended` tells the end. */
     serve(film: { host: string; port: number; path: string }): Promise<void>;

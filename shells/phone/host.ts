@@ -4,6 +4,7 @@ import { lookup } from 'mrmime';
 import { createFiles } from '../desktop/files.ts';
 import { openOutside } from '../desktop/links.ts';
 import { newBoxes } from '../desktop/new-boxes.ts';
+import { ports } from '../desktop/ports.ts';
 import { serveFilm } from '../desktop/tunnel.ts';
 import { forget, join as joinNetwork, listen } from '../scripted/air.mjs';
 import { startScripted, type Device, type Start } from '../scripted/host.ts';
@@ -95,6 +96,7 @@ export function startPhone(start: Start) {
       },
       beacons: { start: nothing, stop: nothing },
       airplay: { spoof: nothing, clear: nothing },
+      ports,
       films: {
         serve: ({ host, port, path }) =>
           serveFilm({ host, port, path: allowed(path) }, () => void raise('film.ended', path)),

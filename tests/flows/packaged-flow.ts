@@ -6,7 +6,7 @@ import { chooseMethod, receivePicture } from './native-share.ts';
 const sizeOf = (page: Page) => page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
 const titles = (desktop: Desktop) => desktop.command('wmctrl', '-l');
 
-test('a Chromebook enters a room, shares its screen from a toolbar, stops and signs out', async ({
+test('a Chromebook enters a room, shares its screen from a toolbar, stops, checks its ports and signs out', async ({
   box,
   chromebook,
 }) => {
@@ -21,6 +21,11 @@ test('a Chromebook enters a room, shares its screen from a toolbar, stops and si
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect.poll(() => box.room.receivers.size).toBe(0);
   await expect.poll(() => sizeOf(page)).toEqual({ width: 960, height: 645 });
+
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Room Settings' }).click();
+  await page.getByRole('button', { name: 'Port Check' }).click();
+  await expect(page.getByText('Port check passed!')).toBeVisible();
 
   await logOut(page);
   await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
@@ -69,6 +74,24 @@ test('an older Chromebook shares by its own encoder', async ({ backend, box, chr
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect.poll(async () => (await received()).at(-1)?.command).toBe('stop');
   expect((await received())[1]?.tracks).toEqual([undefined, 'ended']);
+});
+
+test('what the host of a Chromebook refuses is told, and nothing is asked for in vain', async ({ chromebook }) => {
+  const page = await chromebook.start('chromebook');
+  await enterRoom(page);
+  await chromebook.rule({ 'capture.choose': { refuse: 'the school forbids it' } });
+  await shareButton(page).click();
+  await expect(page.getByText('Sorry, something went wrong while sharing your screen.')).toBeVisible();
+
+  await chromebook.rule({ 'files.save': { answer: null } });
+  await shareButton(page).click();
+  await page.getByRole('button', { name: 'Home' }).click();
+  const screenshot = page.getByRole('button', { name: 'Screenshot' });
+  await screenshot.click();
+  await expect(page.getByText('Screenshot taken!')).toBeVisible();
+  await chromebook.rule({ 'files.save': { refuse: 'the disk is full' } });
+  await screenshot.click();
+  await expect(page.getByText('Failed to save screenshot.')).toBeVisible();
 });
 
 test('an alert that is closed without an answer opens again, and a second start uses the hidden window', async ({

@@ -120,6 +120,11 @@ test('pictures come from the phone’s picker and go to its share sheet', async 
   await expect.poll(() => phone.calls('sharing.openSheet')).toEqual([[expect.stringMatching(/^data:image\/jpeg/)]]);
 });
 
+test('a phone whose storage says nothing still lets its user in', async ({ phone }) => {
+  await phone.rule({ 'texts.read': { silent: true }, 'texts.write': { silent: true } });
+  await enterRoom(await phone.start('android'));
+});
+
 test('a phone that refuses to share says so, and its log is not lost', async ({ box, phone }) => {
   const page = await phone.start('android');
   await enterRoom(page);

@@ -236,6 +236,7 @@ export default class PlatformService extends Capabilities {
   screensharewebrtc = this.host.screenPlugins?.screensharewebrtc;
   takePhoneLogs = this.host.takePhoneLogs;
   programs = this.host.programs;
+  ports = this.host.ports;
   capture = this.host.capture;
   displays = this.host.displays;
   modules = this.host.modules;

@@ -146,10 +146,14 @@ export default class StreamService extends StreamTargets {
     }
   }
 
-  /** Tells the box which of its ports this client reaches. A browser page can't open any. */
-  startPortCheck(_tcpPorts?: number[] | null, _udpPorts?: number[] | null) {
+  /** Shows the box which of its ports this client reaches. A browser page can't open any. */
+  startPortCheck(tcpPorts?: number[] | null, udpPorts?: number[] | null) {
     this.stopSharing();
     this.logger.info(`starting port check ${this.platform.wrapper}`);
+    loadPart(() => import('./port-check.ts')).then(
+      ({ checkPorts }) => checkPorts(this, tcpPorts, udpPorts),
+      (error: unknown) => this.logger.warn('the ports are not checked', { error }),
+    );
   }
 
   /** Sends the sound of a share that was hidden until now. Browser pages send it from the start. */

@@ -44,6 +44,8 @@ export interface Host {
   /** Null outside the desktop shell. */
   programs: Programs | null;
   films: Films;
+  /** Null where a page can't reach every port. */
+  ports: DesktopFace['ports'] | null;
   /** Null where the browser asks what to share. */
   capture: Capture | null;
   /** Passes a live announcement on to the boxes. Null outside the desktop shell. */

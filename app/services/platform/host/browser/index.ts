@@ -18,6 +18,7 @@ export const createBrowserHost: CreateHost = (platform) => ({
   windowControls: null,
   alertWindow: null,
   programs: null,
+  ports: null,
   capture: null,
   displays: null,
   modules: null,

@@ -5,6 +5,7 @@ import { createBrowserHost } from '../browser/index.ts';
 import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
 import { createInsomnia } from '../insomnia.ts';
+import { patientTexts } from '../patient-texts.ts';
 import { inAppBrowser } from './capacitor/auth-page.ts';
 import { createBeacons } from './capacitor/beacons.ts';
 import { createFileOperations } from './capacitor/files.ts';
@@ -20,7 +21,7 @@ const MOST_SHORTCUTS = 4;
 
 export function createTextStore(): KeyValueStore {
   const { texts } = globalThis.duruHost as PhoneFace;
-  return { name: 'phone', ...texts };
+  return patientTexts({ name: 'phone', ...texts });
 }
 
 /** The application on phones and tablets. */
@@ -38,6 +39,7 @@ export const createHost: CreateHost = (platform) => {
     packaged: true,
     beacons: createBeacons(shell),
     files: createFileOperations(shell, browser.files),
+    ports: shell.ports,
     films: createFilms(shell, (file) => phoneFile(file).path),
     getLocalAddress: () => shell.wifi.address(),
     pictures: createPictures(shell, platform, browser.pictures),

@@ -6,6 +6,7 @@ import { createBrowserHost } from '../browser/index.ts';
 import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
 import { createInsomnia } from '../insomnia.ts';
+import { patientTexts } from '../patient-texts.ts';
 import { createAlertWindow } from './chrome/alert-window.ts';
 import { guestApplet } from './chrome/applet-page.ts';
 import { embeddedPage } from './chrome/auth-page.ts';
@@ -19,7 +20,7 @@ import { createWindow } from './chrome/window.ts';
 
 export function createTextStore(): KeyValueStore {
   const { sharedTexts, texts } = globalThis.duruHost as PackagedAppFace;
-  return {
+  return patientTexts({
     name: 'chrome',
     ...texts,
     read: async (key) => {
@@ -30,7 +31,7 @@ export function createTextStore(): KeyValueStore {
       await sharedTexts.remove(key);
       return shared;
     },
-  };
+  });
 }
 
 /** The application for Chromebooks. */
@@ -50,6 +51,7 @@ export const createHost: CreateHost = (platform) => {
     alertWindow: createAlertWindow(shell, platform),
     capture: createCapture(shell),
     files: createFileOperations(shell, browser.files),
+    ports: shell.ports,
     films: createFilms(shell, (file) => packagedAppFile(file) as string),
     getLocalAddress: () => localAddress(shell, platform),
     pictures: createPictures(shell, browser.pictures),

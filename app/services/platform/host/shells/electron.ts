@@ -49,6 +49,7 @@ export const createHost: CreateHost = (platform) => {
     },
     extensionServer: { ...shell.extension, listen: (handle) => shell.on('extension', handle) },
     usb: { ...shell.usb, listen: (handle) => shell.on('usb', handle) },
+    ports: shell.ports,
     films: createFilms(shell, desktopFile),
     mediaServer: shell.mediaServer,
     files: createFileOperations(shell, browser.files),
