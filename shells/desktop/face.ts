@@ -154,6 +154,12 @@ export interface HostFace {
     openOutside(address: string): Promise<void>;
     /** The next window that the page opens may visit other sites, to sign in there. It gets no host object. */
     expectSignIn(): Promise<void>;
+    /** What the system tells of this computer, for those who help. */
+    facts(): Promise<Record<string, unknown>>;
+    /** Of this computer, in its networks. */
+    addresses(): Promise<string[]>;
+    /** Tells other programs that a room is in use. */
+    markActive(on: boolean): Promise<void>;
     /** Whether the system starts the application when its user signs in to the computer. */
     openAtLogin(on: boolean): Promise<void>;
     openDevTools(): Promise<void>;

@@ -1,11 +1,13 @@
 /** Starts the client in a window of its own and keeps it alive until the user quits. */
 import { setTimeout as wait } from 'node:timers/promises';
+import { markActive } from './active.ts';
 import { createAlert } from './alert.ts';
 import { Bridge } from './bridge.ts';
 import { firstPage, ORIGIN, startBrowser } from './browser.ts';
 import { createCapture } from './capture.ts';
 import { createExtension } from './extension.ts';
 import type { HostFace } from './face.ts';
+import { gatherFacts, localAddresses } from './facts.ts';
 import { createFiles } from './files.ts';
 import { keepInside, openOutside } from './links.ts';
 import { AT_LOGIN, openAtLogin } from './login.ts';
@@ -122,6 +124,9 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
       },
       openOutside,
       openAtLogin,
+      markActive,
+      facts: gatherFacts,
+      addresses: async () => localAddresses(),
       expectSignIn: async () => windows.expectSignIn(),
       openDevTools: () => pipe.send('Target.openDevTools', { targetId: target }),
       crash: async () => pipe.tell('Browser.crash'),

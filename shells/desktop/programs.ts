@@ -33,6 +33,9 @@ const MODULES = [
   'util',
 ];
 
+/** The host alone starts these. */
+const NEVER = () => false;
+
 /** A page that was taken over must not run what it likes, so the client can only name what stands here. */
 const PROGRAMS = new Map<string, Program>([
   ['explorer', { command: 'explorer.exe', allows: ([page]) => page === 'ms-availablenetworks:', wifi: true }],
@@ -40,12 +43,17 @@ const PROGRAMS = new Map<string, Program>([
   ['netsh', { command: 'netsh', allows: ([area]) => area === 'wlan', wifi: true }],
   ['networksetup', { command: 'networksetup', allows: ([order = '']) => NETWORK_ORDERS.includes(order), wifi: true }],
   ['nmcli', { command: 'nmcli', allows: (args) => NMCLI_ORDERS.test(args.join(' ')), wifi: true }],
+  ['free', { command: 'free', allows: NEVER }],
   ['ioreg', { command: 'ioreg' }],
+  ['lscpu', { command: 'lscpu', allows: NEVER }],
+  ['powershell', { command: 'powershell', allows: NEVER }],
   ['reg', { command: 'reg', allows: ([order]) => order === 'QUERY' }],
   ['sw_vers', { command: 'sw_vers' }],
   ['permissions', {}],
   ['pacmd', { command: 'pacmd', allows: ([order]) => order === 'stat' }],
   ...MODULES.map((name): [string, Program] => [name, {}]),
+  ['system_profiler', { command: 'system_profiler', allows: NEVER }],
+  ['uname', { command: 'uname', allows: NEVER }],
   ['updater', { command: UPDATER, allows: allowsUpdate }],
   ['wifi', { wifi: true }],
 ]);
@@ -70,12 +78,17 @@ function commandFor(name: string, args: string[]): [string, string[]] {
   return folder ? [join(folder, name), args] : [process.execPath, [STAND_IN, name, ...args]];
 }
 
+/** In ms. Nothing that the host asks for takes long. */
+const PATIENCE = 10_000;
+
 const environment = { ...process.env, DURU_SYSTEM: system };
 
 /** For what the host itself wants, with arguments that no page could give. Null when the program fails. */
 export const runProgram = (name: string, args: string[]) =>
   new Promise<string | null>((resolve) => {
-    execFile(...commandFor(name, args), { env: environment }, (error, output) => resolve(error ? null : output));
+    execFile(...commandFor(name, args), { env: environment, timeout: PATIENCE }, (error, output) =>
+      resolve(error ? null : output),
+    );
   });
 
 export function createPrograms(tell: (event: ProgramEvent) => void) {

@@ -1,3 +1,4 @@
+import type { DesktopFace } from '../../shells/desktop/face.ts';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { enterRoom, expect, openRoom, shareButton, test } from './desktop.ts';
@@ -70,4 +71,27 @@ test('the application opens at login for as long as its user wants it, and then 
     });
   await desktop.launch().exited;
   await expect.poll(titles).toContain('Duru');
+});
+
+test('other programs see that a room is in use, and a crash brings the application back', async ({ desktop }) => {
+  const shared = join(desktop.folder, 'shared');
+  const processor = ['AddressWidth : 64', 'Name         : Quick One'].map((line) => ({ print: `${line}\r` }));
+  await desktop.script('powershell', [{ args: 'CIM_Processor', steps: [...processor, { exit: 0 }] }]);
+  const page = await desktop.start({ system: 'windows', env: { ALLUSERSPROFILE: shared } });
+  await enterRoom(page);
+  const mark = () => readFile(join(shared, 'Duru', 'active'), 'utf8').catch(() => 'none');
+  await expect.poll(mark).toBe('');
+  const facts = await page.evaluate(() => (globalThis as unknown as { duruHost: DesktopFace }).duruHost.system.facts());
+  expect(facts).toMatchObject({ cpu: { AddressWidth: '64', Name: 'Quick One' }, os: {} });
+
+  await page.keyboard.press('Control+Alt+Backslash');
+  await expect.poll(() => desktop.command('wmctrl', '-l')).toContain('DevTools');
+
+  const gone = page.waitForEvent('close');
+  await page.evaluate(() => void (globalThis as unknown as { duruHost: DesktopFace }).duruHost.system.crash());
+  await gone;
+  const again = await desktop.connect();
+  // The browser writes its storage every few seconds, so this sign-in may be lost.
+  await expect(again.getByLabel('Room Filter').or(again.getByPlaceholder('Search')).first()).toBeVisible();
+  await expect.poll(mark).toBe('none');
 });

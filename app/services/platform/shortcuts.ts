@@ -27,11 +27,14 @@ const SAVED_USERS = new Map<string, Shortcut>([
   ['ArrowUp', (platform) => platform.switchBackendAndUser('previous')],
 ]);
 
+const DESKTOP = new Map<string, Shortcut>([['Backslash', (platform) => Promise.resolve(platform.openDevTools())]]);
+
 export function listenForShortcuts(platform: PlatformService) {
   const isDevelopment = config.environment === 'development';
   const handleKey = ({ altKey, code, ctrlKey }: KeyboardEvent) => {
     if (!ctrlKey || !altKey) return;
-    const shortcut = SAVED_USERS.get(code) ?? (isDevelopment ? DEVELOPMENT_SHORTCUTS.get(code) : undefined);
+    const shortcut =
+      SAVED_USERS.get(code) ?? DESKTOP.get(code) ?? (isDevelopment ? DEVELOPMENT_SHORTCUTS.get(code) : undefined);
     shortcut?.(platform).catch((error: unknown) => platform.logger.warn('a shortcut failed', { code, error }));
   };
   document.addEventListener('keyup', handleKey, { signal: platform.signal });

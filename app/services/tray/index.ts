@@ -6,6 +6,7 @@ import type CurrentUserService from '../current-user/index.ts';
 import type DeviceAlertsService from '../device-alerts/index.ts';
 import type IntlService from '../intl/index.ts';
 import type PlatformService from '../platform/index.ts';
+import type SocketService from '../socket/index.ts';
 import type SyncService from '../sync/index.ts';
 
 export enum TrayIconState {
@@ -13,6 +14,9 @@ export enum TrayIconState {
   SYNC_DISCONNECTED = 'syncDisconnected',
   DEFAULT = 'default',
 }
+
+/** In ms. The menu itself must not stay in the picture. */
+const PAUSE_AFTER = 500;
 
 interface LeadingItem {
   label: string;
@@ -25,6 +29,7 @@ export default class TrayService extends DuruService {
   @service declare deviceAlerts: DeviceAlertsService;
   @service declare intl: IntlService;
   @service declare platform: PlatformService;
+  @service declare socket: SocketService;
   @service declare sync: SyncService;
 
   /** What the icon shows now. */
@@ -35,6 +40,7 @@ export default class TrayService extends DuruService {
     super(owner);
     this.platform.tray?.onChosen(() => this.#leading?.onClick());
     this.#update();
+    if (this.platform.tray && this.platform.platform === 'windows') this.socket.on('display_list', this.offerPause);
   }
 
   /** What it should show. An alert counts most. */
@@ -54,6 +60,21 @@ export default class TrayService extends DuruService {
     this.#leading = item;
     this.#update();
   }
+
+  /** Pauses what this computer shows, also while its window is closed. */
+  private offerPause = () => {
+    const display = this.socket.myDisplay;
+    if (!display) return this.setLeadingMenuAction();
+    const frozen = display.data.frozen ?? false;
+    this.setLeadingMenuAction({
+      label: this.intl.t('service_platform.pause_unpause_label_icu', { frozen }),
+      onClick: () => {
+        this.socket
+          .freezeStream(!frozen, frozen ? 0 : PAUSE_AFTER, display.id)
+          .catch((error: unknown) => this.logger.warn('the box did not change the picture', { error }));
+      },
+    });
+  };
 
   #update() {
     const show = this.intl.t('service_platform.show_button');

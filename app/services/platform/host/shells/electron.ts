@@ -1,8 +1,11 @@
 import type { DesktopFace } from '../../../../../shells/desktop/face.ts';
+import { isPrivateAddress } from '../../../network/address.ts';
 import { desktopFile } from '../../files.ts';
 import { listenToPage } from '../browser/device.ts';
 import { createBrowserHost } from '../browser/index.ts';
+import { requestWakeLock, type WakeLock } from '../../wake-lock.ts';
 import { createFilms } from '../films.ts';
+import type PlatformService from '../../index.ts';
 import type { CreateHost } from '../index.ts';
 import { createAlertWindow } from './electron/alert-window.ts';
 import { createCapture } from './electron/capture.ts';
@@ -21,6 +24,18 @@ import { createWifi } from './electron/wifi.ts';
 import { createWindow } from './electron/window.ts';
 
 export const createSecretStore = () => new CredentialStore(globalThis.duruHost as DesktopFace);
+
+/** Without it, the computer would go to sleep under a clock that nobody touches. */
+function keepAwake({ logger }: PlatformService) {
+  let lock: Promise<WakeLock | null> | undefined;
+  return {
+    start: () => void (lock ??= requestWakeLock(logger)),
+    stop: () => {
+      void lock?.then((held) => held?.release());
+      lock = undefined;
+    },
+  };
+}
 
 /** The desktop application. Its program around the page is in `shells/desktop/`. */
 export const createHost: CreateHost = (platform) => {
@@ -55,6 +70,12 @@ export const createHost: CreateHost = (platform) => {
     files: createFileOperations(shell, browser.files),
     window: createWindow(shell, platform),
     alertWindow: createAlertWindow(shell, platform),
+    getLocalAddress: async () => {
+      const addresses = await shell.system.addresses();
+      const own = addresses.find(isPrivateAddress);
+      if (!own) platform.logger.error('no private ip found', { addresses });
+      return own ?? null;
+    },
     rights: info.system === 'mac' ? createRights(programs) : null,
     newBoxes: shell.newBoxes,
     wifi: createWifi(info.system, programs),
@@ -78,6 +99,8 @@ export const createHost: CreateHost = (platform) => {
       },
       open: (address) => wish('opening an address', shell.system.openOutside(address)),
       setOpenAtLogin: (on) => wish('opening at login', shell.system.openAtLogin(on)),
+      markActive: (active) => wish('the mark of activity', shell.system.markActive(active)),
+      insomnia: keepAwake(platform),
       openDevTools: () => wish('opening the developer tools', shell.system.openDevTools()),
       crash: () => wish('the crash', shell.system.crash()),
       restart: () => wish('the restart', shell.system.restart()),
@@ -88,6 +111,12 @@ export const createHost: CreateHost = (platform) => {
       platform.logger.info('running as desktop application');
       listenToPage(platform);
       identify(shell, programs, platform);
+      // The last run may have ended in a room, without a word.
+      wish('the mark of activity', shell.system.markActive(false));
+      platform.systemInfo = shell.system.facts().catch((error: unknown) => {
+        platform.logger.warn('the system tells nothing', { error });
+        return {};
+      });
       followLife(shell, platform);
       if (info.system === 'windows') followVolume(modules, platform);
     },

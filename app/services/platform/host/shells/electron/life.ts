@@ -20,11 +20,18 @@ export function followLife(shell: DesktopFace, platform: PlatformService) {
   listen('window.closed', () => {
     platform.closed = true;
     platform.trigger('window_close');
+    const { intl, notifications, socket } = platform;
+    if (socket.isSharingScreen) {
+      notifications.show('screen-share', intl.t('service_platform.still_sharing_notification'));
+    } else platform.markActiveOnDisk(false);
   });
   listen('window.shown', () => {
     if (!platform.closed) return;
     platform.closed = false;
     platform.trigger('window_show');
+    const { currentUser, router, socket } = platform;
+    if (socket.isConnected) platform.markActiveOnDisk(true);
+    else if (currentUser.defaultRoom) router.transitionTo('home.rooms.room', currentUser.defaultRoom.id);
   });
 
   // Not before the settings are read: their default is on.
