@@ -1,24 +1,221 @@
 import type { Page } from '@playwright/test';
-import { anotherPage, BEN, enterRoom, expect, test } from './client.ts';
+import type { Box } from '../../peers/box/index.ts';
+import { applet, ask, openApplet, openTestApplet, TITLE } from './applets.ts';
+import { anotherPage, BEN, enterRoom, expect, shareButton, test } from './client.ts';
 
-const applet = (page: Page) => page.frameLocator('iframe[title="Applet Frame"]');
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
+const failure = (page: Page) => page.getByText('This applet could not be loaded.');
+const header = (page: Page) => page.getByText('Announcements', { exact: true });
 
-test.beforeEach(({ box }) => box.room.set({ enable_applets: true }));
+/** An applet with a page that the test writes. Its address counts how often it was loaded. */
+async function offer(page: Page, box: Box, script: string, site = 'http://other.localhost') {
+  const loads: string[] = [];
+  await page.route(`${site}/**`, (route) => {
+    loads.push(route.request().url());
+    return route.fulfill({ body: `<!doctype html><script>${script}</script>`, contentType: 'text/html' });
+  });
+  const applet = { id: '9', name: 'other', client_url: `${site}/#start`, enable_client_captions: true };
+  box.room.set({ applets: [applet] });
+  return loads;
+}
+
+/** What a page without any library says. */
+const say = (type: string, payload: object = {}) =>
+  `top.postMessage(${JSON.stringify({ message_id: '1', payload, source: 'duru-applet-sdk', type })}, '*');`;
 
 test('a presenter starts an applet, and its pages in two browsers hear of each other', async ({
   page,
   browser,
   baseURL,
+  box,
 }) => {
-  await enterRoom(page);
-  await page.getByRole('button', { name: 'Applets' }).click();
-  await page.getByRole('button', { name: 'Applet test-applet' }).click();
-  await expect(applet(page).getByText('ready-response')).toBeVisible();
-
+  await openTestApplet(page, box);
   const student = await anotherPage(browser, baseURL);
   await enterRoom(student, BEN);
-  await student.getByRole('button', { name: 'Applets' }).click();
+  await button(student, 'Applets').click();
   await applet(student).getByRole('button', { name: 'applet', exact: true }).click();
   await expect(applet(page).getByText('Hello to all other pages')).toBeVisible();
   await student.context().close();
+});
+
+test('the page keeps its state while other screens show, and hears whether it is seen', async ({ page, box }) => {
+  const frame = await openTestApplet(page, box);
+  await frame.evaluate(() => void Object.assign(globalThis, { written: 'an hour of work' }));
+  await button(page, 'Clocks and Timers').click();
+  await expect(page).toHaveURL(/clocks/);
+  await expect(page.locator(TITLE)).toBeHidden();
+  // Each push brings the applet's record anew.
+  const { activeApplet } = box.room.state;
+  for (let count = 0; count < 100; count += 1) box.room.set({ activeApplet: structuredClone(activeApplet) });
+  await button(page, 'Applets').click();
+  await expect(page.locator(TITLE)).toBeVisible();
+  expect(await frame.evaluate(() => (globalThis as unknown as { written: string }).written)).toBe('an hour of work');
+  const news = applet(page).getByText('client-applet-visibility-changed');
+  await expect(news).toHaveCount(2);
+});
+
+test('full screen takes away the header, and brings it back whoever ends it', async ({ page, box }) => {
+  const frame = await openTestApplet(page, box);
+  await ask(frame, 'set-client-view-mode', { mode: 'primary-header-only' });
+  await applet(page).getByRole('button', { name: 'set-client-view-mode: fullscreen' }).click();
+  await expect(header(page)).toBeHidden();
+  expect(await page.evaluate(() => document.fullscreenElement !== null)).toBe(true);
+  await page.evaluate(() => document.exitFullscreen());
+  await expect(header(page)).toBeVisible();
+  await expect(applet(page).getByText('"mode": "primary-header-only"')).toHaveCount(2);
+
+  // The browser refuses when nobody has pressed anything for five seconds. A press counts for the frames around, too.
+  await frame.evaluate(() => {
+    const { ask } = globalThis as unknown as { ask: (type: string, payload: object) => Promise<unknown> };
+    setTimeout(() => void ask('set-client-view-mode', { mode: 'fullscreen' }), 6000);
+  });
+  await expect(applet(page).getByText('"mode": "fullscreen"')).toHaveCount(2);
+  await expect(applet(page).getByText('"mode": "primary-header-only"')).toHaveCount(3);
+  await expect(header(page)).toBeVisible();
+});
+
+test('Live Captions and Whiteboard replace each other after a question, and captions show everywhere', async ({
+  page,
+  browser,
+  baseURL,
+  box,
+}) => {
+  box.room.set({ enable_applets: true });
+  await enterRoom(page);
+  await button(page, 'Live Captions').click();
+  const student = await anotherPage(browser, baseURL);
+  await enterRoom(student, BEN);
+  await button(student, 'Live Captions').click();
+  await expect(applet(student).getByLabel('Line')).toBeVisible();
+  await applet(page).getByLabel('Line').fill('Today: volcanoes');
+  await applet(page).getByRole('button', { name: 'Say' }).click();
+  await expect(applet(student).getByText('Today: volcanoes')).toBeVisible();
+  await button(student, 'Back').click();
+  await expect(student.getByText('Today: volcanoes')).toBeVisible();
+
+  await button(page, 'Whiteboard').click();
+  await expect(page.getByText('Are you sure you want to start Whiteboard?')).toBeVisible();
+  await button(page, 'Cancel Option').click();
+  expect(box.room.state.activeApplet?.applet_config.name).toBe('Live Captions');
+  await button(page, 'Whiteboard').click();
+  await button(page, 'Confirm Option').click();
+  await expect(applet(page).getByLabel('Board')).toBeVisible();
+  await expect(student.getByText('Today: volcanoes')).toBeHidden();
+  await student.context().close();
+});
+
+test('a screenshot opens in the room’s whiteboard, and an applet can take over a share', async ({ page, box }) => {
+  box.room.set({ enable_applets: true });
+  await page.addInitScript(() => Reflect.deleteProperty(window, 'documentPictureInPicture'));
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
+  await button(page, 'Screenshot').click();
+  await button(page, 'Annotate').click();
+  await expect(applet(page).getByText('Draw on the picture')).toBeVisible();
+
+  await button(page, 'Stop All').click();
+  await button(page, 'Confirm Option').click();
+  await expect.poll(() => box.room.displays.length).toBe(0);
+  await button(page, 'Applets').click();
+  await button(page, 'Applet test-applet').click();
+  await applet(page).getByLabel('Take over shares').check();
+  await button(page, 'Home').click();
+  await shareButton(page).click();
+  await expect.poll(() => box.requests.filter((name) => name === 'display_none').length).toBe(2);
+  expect(box.room.displays).toEqual([]);
+});
+
+test('a silent page is fetched three times more, then its applet ends', async ({ page, browser, baseURL, box }) => {
+  const loads = await offer(page, box, '');
+  await openApplet(page, box, 'other');
+  await expect(failure(page)).toBeVisible();
+  expect(loads).toHaveLength(4);
+  await expect.poll(() => box.room.state.activeApplet).toBeNull();
+  await expect(button(page, 'Applet other')).toBeVisible();
+
+  // A student's bad network ends the applet for that student alone.
+  await page.unrouteAll();
+  await offer(page, box, `setTimeout(() => { ${say('ready')} }, 300)`);
+  await button(page, 'Applet other').click();
+  const student = await anotherPage(browser, baseURL);
+  await student.route('http://other.localhost/**', (route) => route.abort());
+  await enterRoom(student, BEN);
+  await button(student, 'Applets').click();
+  await expect(failure(student)).toBeVisible();
+  await expect(student.locator(TITLE)).toHaveCount(0);
+  expect(box.room.state.activeApplet).not.toBeNull();
+  await student.context().close();
+});
+
+test('a page that speaks late, but in time, is never fetched again', async ({ page, box }) => {
+  const loads = await offer(page, box, `onload = () => setTimeout(() => { ${say('ready')} }, 200)`);
+  await openApplet(page, box, 'other');
+  await expect.poll(() => box.requests).toContain('applet_message_from_client');
+  await page.waitForTimeout(1500);
+  expect(loads).toHaveLength(1);
+});
+
+test('nobody but the applet’s own page is heard', async ({ page, box }) => {
+  const caption = (text: string) => say('set-client-captions', { captions: [text] });
+  const strangers = `if (top === parent) {
+    ${caption('the page itself')}
+    document.write('<iframe src="/nested"></iframe>');
+    setTimeout(() => (location = 'http://stranger.localhost/'), 500);
+  } else { ${caption('a nested frame')} }`;
+  await page.route('http://stranger.localhost/**', (route) =>
+    route.fulfill({ body: `<script>${caption('a page elsewhere')}</script>`, contentType: 'text/html' }),
+  );
+  await offer(page, box, strangers);
+  await openApplet(page, box, 'other');
+  await expect.poll(() => page.frames().some((frame) => frame.url().includes('stranger'))).toBe(true);
+  // Another window on the applet's own site.
+  const popup = page.waitForEvent('popup');
+  await page.evaluate(() => void window.open('http://other.localhost/popup'));
+  await (await popup).evaluate((script) => eval(script.replace('top', 'opener')) as unknown, caption('another window'));
+  await (await popup).close();
+  await button(page, 'Back').click();
+  await expect(page.getByText('the page itself')).toBeVisible();
+});
+
+test('an applet that is a script, or a page of the client itself, never runs', async ({ page, box, client }) => {
+  box.room.set({ enable_applets: true });
+  await enterRoom(page);
+  for (const client_url of ['javascript:top.harmed = true', 'data:text/html,<p>Hello', client.url, 'nonsense']) {
+    box.room.set({ applets: [{ id: client_url, name: 'hostile', client_url }] });
+    await button(page, 'Applets').click();
+    await button(page, 'Applet hostile').click();
+    await expect(failure(page).first()).toBeVisible();
+    await expect(page.locator(TITLE)).toHaveCount(0);
+    await button(page, 'Stop All').click();
+    await button(page, 'Confirm Option').click();
+    await expect(button(page, 'Applet hostile')).toBeVisible();
+    await button(page, 'Back').click();
+  }
+  expect(await page.evaluate(() => 'harmed' in window)).toBe(false);
+});
+
+test('a thousand messages a second, a slow box and a lost link lock nobody out', async ({ page, box }) => {
+  const frame = await openTestApplet(page, box);
+  box.faults = { applet_message_from_client: { silent: true } };
+  await frame.evaluate(() => {
+    const { ask } = globalThis as unknown as { ask: (type: string, payload?: object) => Promise<unknown> };
+    const state = Object.assign(globalThis, { answered: 0 });
+    setInterval(() => {
+      for (let count = 0; count < 10; count += 1) void ask('get-user-name').then(() => (state.answered += 1));
+      for (let count = 0; count < 10; count += 1) void ask('applet', { text: 'x'.repeat(1000) });
+    }, 20);
+  });
+  await expect
+    .poll(() => frame.evaluate(() => (globalThis as unknown as { answered: number }).answered))
+    .toBeGreaterThan(2000);
+  await button(page, 'Home').click();
+  await expect(shareButton(page)).toBeVisible();
+  await button(page, 'Message Class').click();
+  await expect(page).toHaveURL(/share-message/);
+
+  box.dropLinks();
+  await expect(page.getByText('Chemistry Lab', { exact: true })).toBeVisible();
+  await button(page, 'Applets').click();
+  await expect(page.locator(TITLE)).toBeVisible();
 });

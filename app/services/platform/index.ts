@@ -1,7 +1,9 @@
 import type Owner from '@ember/owner';
 import type { ToolbarPosition } from '../../lib/enums/index.ts';
 import config from '../../config/index.ts';
+import { blobToDataUrl } from '../../lib/util/blobToDataUrl.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
+import { offerDownload } from '../../lib/util/offerDownload.ts';
 import type Room from '../../models/room.ts';
 import { md5FromBlob } from '../../lib/util/md5FromBlob.ts';
 import { parseFilePath } from '../../lib/util/parseFilePath.ts';
@@ -408,6 +410,12 @@ export default class PlatformService extends Capabilities {
   findLocalPath(text: string) {
     const { paths } = this.host.files;
     return (paths && parseFilePath(text, paths)) ?? null;
+  }
+
+  /** Gives the user a file that the client has made. */
+  async saveFile(name: string, content: Blob) {
+    if (this.isPhoneShell) await this.saveToShareSheet(await blobToDataUrl(content));
+    else offerDownload(name, content);
   }
 
   /** A file that the user has dropped on the window. */

@@ -93,6 +93,8 @@ export default class Framing {
   }
 
   #isAwaited(eventName: string) {
-    return [...this.#pending.values()].some((pending) => pending.eventName === eventName);
+    // Thousands may wait when the box is silent, and mostly the first one is found.
+    for (const pending of this.#pending.values()) if (pending.eventName === eventName) return true;
+    return false;
   }
 }

@@ -1,17 +1,7 @@
 import { dataUrlToBlob } from '../../../../lib/util/dataUrlToBlob.ts';
 import { fetchBlob } from '../../../../lib/util/fetchBlob.ts';
+import { offerDownload } from '../../../../lib/util/offerDownload.ts';
 import type { PictureOperations } from '../index.ts';
-
-/** In ms. The browser may first ask the user where to save the file, and then still has to read it. */
-const KEPT_FOR = 60_000;
-
-function offerDownload(fileName: string, blob: Blob) {
-  const link = document.createElement('a');
-  link.download = fileName;
-  link.href = URL.createObjectURL(blob);
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), KEPT_FOR);
-}
 
 async function mayWriteToClipboard() {
   try {

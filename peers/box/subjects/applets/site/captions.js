@@ -14,15 +14,19 @@ function add(line) {
   void ask('set-client-captions', { captions: lines.slice(-SHOWN) });
 }
 
-document.querySelector('form').onsubmit = (event) => {
-  event.preventDefault();
-  const { line } = event.target.elements;
-  if (!line.value) return;
-  add(line.value);
-  void ask('applet', { line: line.value });
+const input = document.querySelector('input');
+
+function say() {
+  const line = input.value;
+  if (!line) return;
+  input.value = '';
+  add(line);
+  void ask('applet', { line });
   void ask('set-box-captions', { captions: lines.slice(-SHOWN) });
-  line.value = '';
-};
+}
+
+document.querySelector('button').onclick = say;
+input.onkeydown = ({ key }) => key === 'Enter' && say();
 
 listen(({ payload, type }) => {
   if (type === 'applet' && payload.line) add(payload.line);

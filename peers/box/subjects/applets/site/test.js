@@ -74,7 +74,9 @@ const log = document.getElementById('log');
 
 function note(...parts) {
   const line = parts.map((part) => (typeof part === 'string' ? part : JSON.stringify(part, null, 1))).join(' ');
-  log.prepend(`${line}\n\n`);
+  const entry = document.createElement('p');
+  entry.textContent = line;
+  log.prepend(entry);
   while (log.childNodes.length > 100) log.lastChild.remove();
 }
 
@@ -97,7 +99,7 @@ for (const [heading, requests] of Object.entries(REQUESTS)) {
 
 listen(({ payload, type }) => {
   note('→', type, payload ?? '');
-  return type === 'screen-share-request' ? { handled: false } : undefined;
+  return type === 'screen-share-request' ? { handled: document.getElementById('intercept').checked } : undefined;
 });
 note('←', 'ready', await ask('ready'));
 
