@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
+import { deliver } from '../../peers/backend/subjects/saved-pictures.ts';
 import { applet, ask, openApplet, openTestApplet, TITLE } from './applets.ts';
-import { anotherPage, BEN, enterRoom, expect, shareButton, test } from './client.ts';
+import { AMIRA, anotherPage, BEN, enterRoom, expect, shareButton, test } from './client.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
 const failure = (page: Page) => page.getByText('This applet could not be loaded.');
@@ -218,4 +219,46 @@ test('a thousand messages a second, a slow box and a lost link lock nobody out',
   await expect(page.getByText('Chemistry Lab', { exact: true })).toBeVisible();
   await button(page, 'Applets').click();
   await expect(page.locator(TITLE)).toBeVisible();
+});
+
+test('the page hears once how the user has ended the dialog, and a late upload answers no other export', async ({
+  page,
+  backend,
+  box,
+}) => {
+  const frame = await openTestApplet(page, box);
+  const picture = Buffer.from('a picture').toString('base64');
+  const save = (destination: string) =>
+    ask(frame, 'export-to-cloud', { dataUrl: `data:image/png;base64,${picture}`, destination });
+  const answerOf = async (answer: ReturnType<typeof save>) => (await answer).response?.payload;
+  const link = async (press: string) => {
+    const [popup] = await Promise.all([page.waitForEvent('popup'), button(page, press).click()]);
+    return popup;
+  };
+
+  const closed = save('google-drive');
+  await expect(page.getByText('You are not logged in to Google')).toBeVisible();
+  expect(await answerOf(save('one-drive'))).toMatchObject({ failureReason: 'in-progress' });
+  await page.keyboard.press('Escape');
+  expect(await answerOf(closed)).toMatchObject({ failureReason: 'upload-cancelled', message: 'Export cancelled.' });
+
+  const cancelled = save('google-drive');
+  await (await link('Log in to Google')).close();
+  expect(await answerOf(cancelled)).toMatchObject({ failureReason: 'account-linking-cancelled' });
+
+  const late = save('google-drive');
+  await (await link('Log in to Google')).getByRole('button', { name: AMIRA, exact: true }).click();
+  await expect(page.getByText(`Logged in as ${AMIRA}`)).toBeVisible();
+  backend.faults.set({ path: 'services/s3-upload-proxy', delay: 3000 });
+  await button(page, 'Save Google Drive').click();
+  await page.keyboard.press('Escape');
+  expect(await answerOf(late)).toMatchObject({ failureReason: 'upload-cancelled' });
+
+  const saved = save('google-drive');
+  await expect(page.getByText('Saved your annotation to Google Drive successfully.')).toBeVisible();
+  await expect(page.getByText(`Logged in as ${AMIRA}`)).toBeVisible();
+  await button(page, 'Save Google Drive').click();
+  expect(await answerOf(saved)).toEqual({ message: 'Saved to Google Drive.', success: true });
+  deliver(backend.state);
+  expect(backend.state.data.driveFiles.map(({ file }) => file.toString('base64'))).toEqual([picture, picture]);
 });

@@ -92,7 +92,7 @@ export const cloudExportResponseP = labelP(
   fieldsP({
     // Newer clients may know more reasons.
     failureReason: defaultP(
-      '',
+      undefined,
       labelP(
         'cloudExportFailureReasonP',
         textsP('account-linking-cancelled', 'error', 'in-progress', 'upload-cancelled'),

@@ -1,7 +1,5 @@
 import type { SomeHandlers } from './handler.ts';
 
-const UNAVAILABLE = { failureReason: 'error', message: '', success: false } as const;
-
 /** What becomes of a picture from the page. */
 export default {
   'download-image': {
@@ -21,7 +19,14 @@ export default {
   'export-to-cloud': {
     needs: ['enable_cloud_exports'],
     answer: 'export-to-cloud-response',
-    refusal: UNAVAILABLE,
-    run: () => UNAVAILABLE,
+    refusal: { failureReason: 'error', message: '', success: false },
+    run: (container, { dataUrl, destination }) => {
+      if (container.cloudExport) {
+        container.logger.warn('already processing a cloud export request');
+        return { failureReason: 'in-progress', message: 'Export already in progress.', success: false };
+      }
+      container.logger.info('Exporting data url to cloud', { destination });
+      return container.exportToCloud(dataUrl, destination);
+    },
   },
 } satisfies SomeHandlers;

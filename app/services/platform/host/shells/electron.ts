@@ -3,15 +3,14 @@ import { isPrivateAddress } from '../../../network/address.ts';
 import { desktopFile } from '../../files.ts';
 import { listenToPage } from '../browser/device.ts';
 import { createBrowserHost } from '../browser/index.ts';
-import { requestWakeLock, type WakeLock } from '../../wake-lock.ts';
 import { createFilms } from '../films.ts';
-import type PlatformService from '../../index.ts';
 import type { CreateHost } from '../index.ts';
 import { createAlertWindow } from './electron/alert-window.ts';
 import { createCapture } from './electron/capture.ts';
 import { createDisplays } from './electron/displays.ts';
 import { createFileOperations } from './electron/files.ts';
 import { identify } from './electron/identity.ts';
+import { keepAwake } from './electron/insomnia.ts';
 import { followLife } from './electron/life.ts';
 import { createLogFolder } from './electron/logs.ts';
 import { createModules } from './electron/modules.ts';
@@ -24,18 +23,6 @@ import { createWifi } from './electron/wifi.ts';
 import { createWindow } from './electron/window.ts';
 
 export const createSecretStore = () => new CredentialStore(globalThis.duruHost as DesktopFace);
-
-/** Without it, the computer would go to sleep under a clock that nobody touches. */
-function keepAwake({ logger }: PlatformService) {
-  let lock: Promise<WakeLock | null> | undefined;
-  return {
-    start: () => void (lock ??= requestWakeLock(logger)),
-    stop: () => {
-      void lock?.then((held) => held?.release());
-      lock = undefined;
-    },
-  };
-}
 
 /** The desktop application. Its program around the page is in `shells/desktop/`. */
 export const createHost: CreateHost = (platform) => {
@@ -81,18 +68,6 @@ export const createHost: CreateHost = (platform) => {
     wifi: createWifi(info.system, programs),
     system: {
       ...browser.system,
-      insomnia: {
-        start: () =>
-          wish(
-            'keeping awake',
-            modules.use('insomnia').then(({ start }) => start()),
-          ),
-        stop: () =>
-          wish(
-            'keeping awake',
-            modules.use('insomnia').then(({ stop }) => stop()),
-          ),
-      },
       openAuthPage: (request) => {
         void shell.system.expectSignIn();
         return browser.system.openAuthPage(request);
@@ -100,7 +75,7 @@ export const createHost: CreateHost = (platform) => {
       open: (address) => wish('opening an address', shell.system.openOutside(address)),
       setOpenAtLogin: (on) => wish('opening at login', shell.system.openAtLogin(on)),
       markActive: (active) => wish('the mark of activity', shell.system.markActive(active)),
-      insomnia: keepAwake(platform),
+      insomnia: keepAwake(modules, platform),
       openDevTools: () => wish('opening the developer tools', shell.system.openDevTools()),
       crash: () => wish('the crash', shell.system.crash()),
       restart: () => wish('the restart', shell.system.restart()),
