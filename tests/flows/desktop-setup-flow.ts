@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { startNewBoxes, type NewBoxes } from '../../peers/new-boxes/index.ts';
 import { AMIRA, expect, logIn, test as base } from './devices.ts';
@@ -66,4 +68,96 @@ test('of three boxes one fails, is tried again, and then left out of the report'
     notes: {},
     wifi_mac_addresses: { '02:00:00:a1:c4:e2': '06:00:00:a1:c4:e2', '02:00:00:c0:39:8d': '06:00:00:c0:39:8d' },
   });
+});
+
+test('a refused firmware and a lost network fail their boxes, which a second try reports by itself', async ({
+  air,
+  backend,
+  desktop,
+}) => {
+  const [first, second, third] = air.boxes;
+  if (!first || !second || !third) throw new Error('There are no boxes.');
+  const [classrooms, newClassrooms] = backend.state.data.box_setup_profiles;
+  Object.assign(newClassrooms ?? {}, { firmware: classrooms?.firmware });
+  first.faults = { updateupload: 'refuse' };
+  second.isLost = true;
+  third.faults = { display: 'vanish' };
+  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
+  await begin(page);
+  await page.getByRole('button', { name: 'New classrooms' }).click();
+  await choose(page, 'Location', 'Ground Floor');
+  await page.getByLabel('Room Name').fill('Room 15');
+  await press(page, 'Next');
+
+  await press(page, 'Scan for Devices');
+  await press(page, 'Select All');
+  await press(page, 'Add Notes');
+  await page.getByRole('textbox').first().fill(' Above the door ');
+  await press(page, 'Confirm Option');
+  await press(page, 'Configure Devices');
+  await press(page, 'Confirm Option');
+  await expect(page.getByText('All devices failed to be configured.')).toBeVisible({ timeout: 60_000 });
+  await expect(page.getByRole('button', { name: 'Skip' })).toBeHidden();
+  first.faults = {};
+  third.faults = {};
+  third.isLost = false;
+  await press(page, 'Retry');
+  await expect(heading(page, 'Configuration Complete')).toBeVisible({ timeout: 60_000 });
+  expect(backend.state.data.box_setup_audits).toHaveLength(1);
+  expect(backend.state.data.box_setup_audits[0]).toMatchObject({
+    location: { identifier: 'Room 15', mode: 'free_form_locations', room_group_id: '2' },
+    mac_addresses: [first.mac, third.mac],
+    notes: { [first.mac]: 'Above the door' },
+  });
+});
+
+test('a phone starts again and reports its boxes then, or at a later start, and keeps their secrets', async ({
+  air,
+  backend,
+  desktop,
+}) => {
+  const [first] = air.boxes;
+  const [, , , profile] = backend.state.data.box_setup_profiles;
+  if (!first || !profile) throw new Error('There is nothing to set up.');
+  const secrets = ['own-box-password', 'school-wifi-key'];
+  first.password = 'own-box-password';
+  profile.webconsole_passwords = { [first.mac.toUpperCase()]: first.password };
+  const args = ['--phone'];
+  const page = await desktop.start({ args, env: { DURU_DEVICE: 'android', DURU_NEW_BOXES: air.url } });
+  const logged: unknown[] = [];
+  page.on('console', (message) => {
+    for (const value of message.args())
+      value.jsonValue().then(
+        (json) => logged.push(json),
+        () => {},
+      );
+  });
+  await begin(page);
+  await page.getByRole('button', { name: 'Store room' }).click();
+  await press(page, 'Scan for Devices');
+  await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
+  await press(page, 'Configure Devices');
+  await expect(page.getByText('Please ensure you are connected to "School"')).toBeVisible({ timeout: 60_000 });
+  expect(first.settingsFor('network')).toMatchObject({ dhcp: true, psk: 'school-wifi-key' });
+  expect(JSON.stringify(logged)).toContain('identifiers');
+
+  backend.faults.set({ path: 'POST boxes/setup_audit', status: 500 });
+  const closed = page.waitForEvent('close');
+  await press(page, 'Done');
+  await closed;
+  const again = await desktop.connect();
+  await expect(again.getByText('make sure you are connected to "School" and try again')).toBeVisible();
+  const stored = await readFile(join(desktop.folder, 'profile', 'texts.json'), 'utf8');
+  for (const secret of secrets) expect(JSON.stringify(logged) + stored).not.toContain(secret);
+
+  backend.faults.set();
+  await again.reload();
+  await expect(heading(again, 'Configuration Complete')).toBeVisible();
+  expect(backend.state.data.box_setup_audits).toHaveLength(1);
+  expect(backend.state.data.box_setup_audits[0]).toMatchObject({
+    location: { identifier: '', mode: 'none', room_group_id: null, room_type: 'classroom' },
+    mac_addresses: [first.mac],
+  });
+  await again.goto(new URL('/', again.url()).href);
+  await expect(again.getByText('Science Wing')).toBeVisible();
 });
