@@ -111,6 +111,23 @@ test('a refused firmware and a lost network fail their boxes, which a second try
   });
 });
 
+test('a run goes on when its page is left, and reports its box', async ({ air, backend, desktop }) => {
+  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
+  await begin(page);
+  await page.getByRole('button', { name: 'New halls' }).click();
+  await page.getByLabel('Room Name').fill('Assembly Hall');
+  await press(page, 'Next');
+  await press(page, 'Scan for Devices');
+  await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
+  await press(page, 'Configure Devices');
+  await expect(heading(page, 'Configuring Devices...')).toBeVisible();
+  await page.goBack();
+  await press(page, 'Home');
+  await expect(page.getByText('Science Wing')).toBeVisible();
+  const reported = () => backend.state.data.box_setup_audits.map(({ location }) => location.identifier);
+  await expect.poll(reported, { timeout: 60_000 }).toEqual(['Assembly Hall']);
+});
+
 test('a phone starts again and reports its boxes then, or at a later start, and keeps their secrets', async ({
   air,
   backend,
