@@ -182,7 +182,9 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     }
     this.logger.info('unhide stream: applet skipped');
     this.transitionToToolbar();
-    this.stream.activateStreamAudio();
+    this.stream
+      .activateStreamAudio()
+      .catch((error: unknown) => this.logger.warn('the sound of the share did not start', { error }));
   };
 
   // Sharing

@@ -71,7 +71,7 @@ export function createModules(programs: Programs): NativeModules {
       async (...args: unknown[]) => {
         const id = ++lastId;
         const answer = answerP(await ask(id, () => program.write(JSON.stringify({ id, call, args }))));
-        if (!answer.success) throw answer.error;
+        if (!answer.success) throw new Error(`${name}: ${answer.error.display()}`);
         return answer.value;
       },
     ]);
