@@ -70,6 +70,7 @@ test('full screen takes away the header, and brings it back whoever ends it', as
     const { ask } = globalThis as unknown as { ask: (type: string, payload: object) => Promise<unknown> };
     setTimeout(() => void ask('set-client-view-mode', { mode: 'fullscreen' }), 6000);
   });
+  await page.waitForTimeout(7000); // each look at the page would count as a press
   await expect(applet(page).getByText('"mode": "fullscreen"')).toHaveCount(2);
   await expect(applet(page).getByText('"mode": "primary-header-only"')).toHaveCount(3);
   await expect(header(page)).toBeVisible();

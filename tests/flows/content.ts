@@ -77,5 +77,6 @@ export async function drag(page: Page, from: Locator, to: Locator) {
   await page.mouse.move(fromX, fromY);
   await page.mouse.down();
   await page.mouse.move(toX + 8 * Math.sign(toX - fromX), toY + 8 * Math.sign(toY - fromY), { steps: 50 });
+  await page.waitForTimeout(200); // the list makes room once a frame
   await page.mouse.up();
 }

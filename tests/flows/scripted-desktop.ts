@@ -21,10 +21,10 @@ export async function playDesktop(page: Page, answers: Answers = {}) {
       (answered[group] ??= {})[name] = () => askHost(wish);
     }
     const silent: object = new Proxy(() => {}, { get: () => silent, apply: () => new Promise(() => {}) });
-    const duruHost = new Proxy(
-      { shell: 'electron', info, secrets, ...answered },
-      { get: (own, name) => Reflect.get(own, name) ?? silent },
-    );
+    const silentBut = (own: object) => new Proxy(own, { get: (_, name) => Reflect.get(own, name) ?? silent });
+    // It tells the backend about the computer before anything else.
+    const system = silentBut({ addresses: () => Promise.resolve([]), facts: () => Promise.resolve({}) });
+    const duruHost = silentBut({ shell: 'electron', info, secrets, system, ...answered });
     Object.assign(globalThis, { duruHost });
   }, Object.keys(answers));
 }

@@ -1,0 +1,33 @@
+import { playerOf, prepareAnnouncement, seesMovement, startButton, takeTurn } from './announcements.ts';
+import { AMIRA, expect, logIn, test } from './desktop.ts';
+
+/** By the first, the flows reach the page. */
+const FLAGS = '--remote-debugging-port=0 --use-fake-device-for-media-stream';
+
+test('a screen is announced from a small window, also while that is minimised', async ({
+  addBox,
+  backend,
+  box,
+  desktop,
+}) => {
+  await backend.change('rooms', '7', { containerised: true });
+  const newerBox = await addBox('7');
+  const endTurn = await takeTurn();
+  const page = await desktop.start({ env: { DURU_BROWSER_FLAGS: FLAGS } });
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await logIn(page, AMIRA);
+  await prepareAnnouncement(page);
+  const size = () => page.evaluate(() => ({ height: innerHeight, width: innerWidth }));
+  const before = await size();
+  await page.getByRole('button', { name: 'Toggle Share Screen' }).click();
+  await startButton(page).click();
+  await expect.poll(size).toEqual({ height: 270, width: 480 });
+  for (const display of [box, newerBox]) await seesMovement(display);
+  await desktop.command('xdotool', 'search', '--onlyvisible', '--name', 'Duru', 'windowminimize');
+  const seen = playerOf(box)?.frames ?? 0;
+  await expect.poll(() => playerOf(box)?.frames).toBeGreaterThan(seen + 30);
+  await page.getByRole('button', { name: 'Stop Live Broadcast' }).dispatchEvent('click');
+  await expect.poll(size).toEqual(before);
+  await expect(page.getByText('Announcement ended')).toBeVisible();
+  endTurn();
+});
