@@ -28,6 +28,6 @@ test('a screen is announced from a small window, also while that is minimised', 
   await expect.poll(() => playerOf(box)?.frames).toBeGreaterThan(seen + 30);
   await page.getByRole('button', { name: 'Stop Live Broadcast' }).dispatchEvent('click');
   await expect.poll(size).toEqual(before);
-  await expect(page.getByText('Announcement ended')).toBeVisible();
+  await expect(startButton(page)).toBeEnabled();
   endTurn();
 });

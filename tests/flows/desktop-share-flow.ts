@@ -41,6 +41,8 @@ test('the whole screen, or a window from the client’s own list, reaches the di
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect.poll(() => box.room.displays).toEqual([]);
 
+  // A chosen window bears another name for a moment.
+  await expect.poll(() => desktop.command('wmctrl', '-l')).toContain('Lesson');
   await desktop.command('wmctrl', '-r', 'Lesson', '-b', 'add,fullscreen');
   await page.getByRole('button', { name: 'Share Screen' }).click();
   await expect.poll(() => distance(box)).toBeLessThan(30);
