@@ -234,7 +234,8 @@ test('an applet without rights gets refusals, and nothing leaves the client', as
 
   const ben = box.enter({ name: 'Ben', presenter: false });
   const stage = { backend, ben, box, page } as Stage;
-  const sent = () => [...box.requests, ...backend.log.requests.filter((request) => !request.startsWith('GET'))];
+  // The client itself asks for news, and reports its use in its own rhythm.
+  const sent = () => [...box.requests, ...backend.log.requests.filter((request) => !/^GET|mixpanel/.test(request))];
   const before = sent();
   for (const { needs, payload, type } of CASES) {
     if (!needs) continue;

@@ -87,6 +87,7 @@ test('a wellbeing item plays, and the mode of the video library starts and ends'
   expect(box.room.displays[0]?.data.wellness).toEqual({ id: '1', type: 'headspace' });
 
   // Whatever plays has its player above everything else that could be chosen.
+  await expect(page.getByLabel('Now Playing')).toBeVisible();
   await button(page, 'Zuve Radirir').last().click();
   await button(page, 'Stop').click();
   await button(page, 'ClickView').click();
@@ -198,4 +199,14 @@ test('a broken file becomes a card that says so, and what is removed while it is
     ],
     size: [1080, 1920],
   });
+});
+
+test('a link from outside plays its video as soon as its user is in a room', async ({ page, backend, box }) => {
+  await signIn(page);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  const wish = { path: '/play', params: { url: `${backend.url}/media/eruption.webm` } };
+  await page.goto(`/?use_link_data=${encodeURIComponent(JSON.stringify(wish))}`);
+  await openRoom(page);
+  await expect(page.getByLabel('Now Playing')).toHaveText('Playing 1 / 1');
+  expect(playedBy(box)?.entries).toMatchObject([{ url: wish.params.url }]);
 });

@@ -45,11 +45,13 @@ test('an alert covers the screen when the window is closed, and a second start o
 
   await raiseEmergency(backend);
   await expect.poll(() => stateOf(desktop, 'Emergency Alert')).toMatch(/FULLSCREEN.*ABOVE|ABOVE.*FULLSCREEN/);
-  const alert = page
-    .context()
-    .pages()
-    .find((other) => other !== page);
-  if (!alert) throw new Error('The alert has no page.');
+  const others = () =>
+    page
+      .context()
+      .pages()
+      .filter((other) => other !== page);
+  await expect.poll(others).toHaveLength(1);
+  const [alert = page] = others();
   await expect(alert.getByRole('heading', { name: /^Lockdown/ })).toBeVisible();
   await alert.getByRole('button', { name: 'Acknowledge' }).click();
   await expect.poll(() => titles(desktop)).not.toContain('Emergency Alert');

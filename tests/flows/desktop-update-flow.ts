@@ -7,11 +7,10 @@ const HOUR = 3_600_000;
 test('an update downloads once a day, and is installed when its user wants it', async ({ backend, desktop }) => {
   await desktop.script('updater', [{ steps: [{ exit: 0 }] }, { args: '^/justcheck', steps: [{ exit: 1 }] }]);
   const page = await desktop.start({ system: 'windows' });
+  await page.clock.install();
   await page.getByRole('button', { name: 'Harbourview School' }).click();
   await logIn(page, AMIRA);
   await expect(page.getByLabel('Room Filter')).toBeVisible();
-  await page.clock.install();
-  await page.evaluate(() => location.reload());
   const orders = async () => (await desktop.calls('updater')).map(({ args = [] }) => args[0]);
   /** Until the program gets this order. */
   const wait = (time: number, order: string) =>
@@ -22,17 +21,17 @@ test('an update downloads once a day, and is installed when its user wants it', 
       })
       .toContain(order);
 
-  await expect.poll(orders).toEqual(['/set', '/set']);
+  await expect.poll(orders).toEqual(['/set']);
   await wait(DAY, '/silentcritical');
   const address = `${backend.url}/api/v1/versions/advanced_installer_configuration?organisation_id=1`;
   expect((await desktop.calls('updater')).at(-1)?.args?.at(-1)).toBe(address);
 
   await wait(HOUR, '/justcheck');
   const settings = page.getByRole('button', { name: 'Settings' });
-  await desktop.script('updater', [{ steps: [{ exit: 0 }] }]);
   await settings.click();
   const update = page.getByRole('button', { name: 'Update', exact: true });
   await expect(update).toBeHidden();
+  await desktop.script('updater', [{ steps: [{ exit: 0 }] }]);
   await expect(async () => {
     await page.clock.fastForward(HOUR);
     await expect(update).toBeVisible({ timeout: 1000 });

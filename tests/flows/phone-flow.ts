@@ -16,7 +16,7 @@ test('a phone shares its screen, is put aside and brought back, and follows link
   await expect.poll(frames).toBeGreaterThanOrEqual(5);
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect.poll(() => box.room.receivers.size).toBe(0);
-  expect(await phone.calls('screen.keepAwake')).toEqual([[true], [false]]);
+  await expect.poll(() => phone.calls('screen.keepAwake')).toEqual([[true], [false]]);
 
   // Whatever may have happened in the meantime is asked for again.
   const answers = () => backend.log.entries.filter(({ path }) => path.includes('emergencies')).length;
