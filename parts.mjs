@@ -48,3 +48,21 @@ export const modulePreload = {
   polyfill: false,
   resolveDependencies: (file, others, { hostType }) => (hostType === 'js' ? [...new Set([file, ...others])] : others),
 };
+
+const ROOMS = join(import.meta.dirname, 'app/templates/home/rooms/index.gts');
+
+/**
+ * The page asks at once for what shows the rooms, though only a script of the client knows that it needs this. Styles
+ * stay with that script, since their order counts.
+ */
+export const earlyParts = {
+  name: 'early-parts',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html, { bundle = {} }) {
+      const rooms = Object.values(bundle).filter(({ facadeModuleId }) => facadeModuleId === ROOMS);
+      const files = rooms.flatMap(({ fileName, imports }) => [fileName, ...imports]);
+      return html.replace("'%DURU_ROOMS%'", JSON.stringify(files.filter((file) => !html.includes(file))));
+    },
+  },
+};

@@ -4,7 +4,7 @@ import { extensions, ember } from '@embroider/vite';
 import { babel } from '@rollup/plugin-babel';
 import environment, { encode } from './config/environment.mjs';
 import { licences } from './licences.mjs';
-import { anyFolder, componentStyles, fetchParts, modulePreload } from './parts.mjs';
+import { anyFolder, componentStyles, earlyParts, fetchParts, modulePreload } from './parts.mjs';
 
 const START = resolve('app/main.ts');
 const ROOMS = resolve('app/templates/home/rooms/index.gts');
@@ -37,6 +37,7 @@ export default defineConfig(({ command, mode }) => ({
     anyFolder,
     componentStyles,
     fetchParts,
+    earlyParts,
     ember(),
     babel({ babelHelpers: 'runtime', extensions }),
     licences,

@@ -7,7 +7,7 @@ import { schedule } from '@ember/runloop';
 import { service } from '@ember/service';
 import { ProfilingModes } from '../lib/enums/index.ts';
 import Logger from '../lib/logger/index.ts';
-import { firstScreen, firstScreenRendered } from '../lib/util/firstScreen.ts';
+import { awaitFirstScreen, firstScreen, firstScreenRendered } from '../lib/util/firstScreen.ts';
 import { sleep } from '../lib/util/sleep.ts';
 import { loadOtherScreens, loadScreen } from '../screens.ts';
 import type AnalyticsService from '../services/analytics/index.ts';
@@ -86,6 +86,7 @@ export default class Application extends Route {
   }
 
   async start() {
+    awaitFirstScreen();
     this.session.onAuthenticated = this.sessionAuthenticated;
     this.session.onInvalidated = this.sessionInvalidated;
     this.deviceAlerts.listen();
