@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { AMIRA, expect, PASSWORD, ROOM, shareButton, test } from './client.ts';
+import { AMIRA, expect, PASSWORD, ROOM, shareButton, signIn, test } from './client.ts';
 
 /** So long may a lost request hold anybody up. */
 const PATIENCE = 10_000;
@@ -54,3 +54,12 @@ for (const fail of ['lost', 'refused'] as const) {
     expect(asked.size).toBeGreaterThan(40);
   });
 }
+
+test('whoever comes back sees the rooms, though every request and every file is lost once', async ({ page }) => {
+  await signIn(page);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  const asked = await loseEachOnce(page, 'lost');
+  await page.reload();
+  await expect(page.getByLabel('Room Filter')).toBeVisible({ timeout: 2 * PATIENCE });
+  expect([...asked].filter((address) => address.includes('/assets/rooms-')).length).toBeGreaterThan(1);
+});
