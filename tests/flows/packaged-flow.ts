@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { enterRoom, expect, logOut, shareButton, test, type Desktop } from './devices.ts';
+import { AMIRA, enterRoom, expect, logIn, logOut, shareButton, test, type Desktop } from './devices.ts';
 import { raiseEmergency } from './emergencies.ts';
 import { chooseMethod, receivePicture } from './native-share.ts';
 
@@ -21,6 +21,8 @@ test('a Chromebook enters a room, shares its screen from a toolbar, stops, check
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect.poll(() => box.room.receivers.size).toBe(0);
   await expect.poll(() => sizeOf(page)).toEqual({ width: 960, height: 645 });
+  const limits = { smallest: { width: 960, height: 645 }, largest: null };
+  expect((await chromebook.calls('window.limit')).at(-1)).toEqual([limits]);
 
   await page.getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('button', { name: 'Room Settings' }).click();
@@ -123,7 +125,40 @@ test('an alert that is closed without an answer opens again, and a second start 
   await expect(page).toHaveURL(/delete-account/);
 });
 
+test('who starts the application again comes to their default room, in the same window', async ({
+  backend,
+  chromebook,
+  desktop,
+}) => {
+  backend.state.data.accounts.find(({ user }) => user.email === AMIRA)!.user.default_room_id = '1';
+  const page = await chromebook.start('chromebook');
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await logIn(page, AMIRA);
+  await expect(shareButton(page)).toBeVisible();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await page.getByRole('button', { name: 'Close Window' }).click();
+  await expect.poll(() => titles(desktop)).not.toContain('Duru');
+
+  expect(await chromebook.startAgain()).toBe(0);
+  await expect.poll(() => titles(desktop)).toContain('Duru');
+  await expect(shareButton(page)).toBeVisible();
+});
+
+test('a Chromebook whose host answers nothing still lets its user in, and the backend knows it', async ({
+  backend,
+  chromebook,
+}) => {
+  const silent = ['texts.read', 'texts.write', 'sharedTexts.read', 'system.languages', 'system.addresses'];
+  await chromebook.rule(Object.fromEntries(silent.map((wish) => [wish, { silent: true }])));
+  await enterRoom(await chromebook.start('chromebook'));
+  await expect
+    .poll(() => backend.log.entries.map(({ path }) => path))
+    .toContainEqual(expect.stringContaining('update_client'));
+});
+
 test('other services are shown in the window itself, and their answer signs the user in', async ({ chromebook }) => {
+  await chromebook.rule({ 'views.forgetUsers': { silent: true } });
   const page = await chromebook.start('chromebook');
   await page.getByRole('button', { name: 'Ashdown Primary School' }).click();
   await page.getByRole('button', { name: 'Log In', exact: true }).click();

@@ -2,9 +2,13 @@ import { cancel, later, type Timer } from '@ember/runloop';
 import type Owner from '@ember/owner';
 import { service } from '@ember/service';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import { inTime } from '../../lib/util/inTime.ts';
 import type CloudService from '../cloud/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
+
+/** In ms. The client's registration waits for its address. */
+const PATIENCE = 3000;
 
 type Change = 'online' | 'offline' | 'connection_change';
 
@@ -57,7 +61,7 @@ export default class NetworkService extends createTypedEvented<{ network_change:
   /** This device's address on the local network. Where the shell can't read it, a box tells which address it sees. */
   async getLocalIpAddress(): Promise<string | undefined> {
     if (this.socket.room?.containerised) return undefined;
-    const own = await this.platform.getLocalAddress?.().catch(() => null);
+    const own = await this.askShell();
     if (own) return own;
     try {
       const { box_ips } = await this.cloud.getReflectInfo();
@@ -67,6 +71,15 @@ export default class NetworkService extends createTypedEvented<{ network_change:
       this.logger.error('failed to determine local ip address', { error });
       return undefined;
     }
+  }
+
+  private async askShell() {
+    const { getLocalAddress } = this.platform;
+    if (!getLocalAddress) return null;
+    return inTime(getLocalAddress(), PATIENCE).catch((error: unknown) => {
+      this.logger.warn('the shell does not tell the address', { error });
+      return null;
+    });
   }
 
   handleOnline = () => {

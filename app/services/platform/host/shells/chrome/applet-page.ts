@@ -1,10 +1,13 @@
 import type { PackagedAppFace } from '../../../../../../shells/packaged/face.ts';
+import { inTime } from '../../../../../lib/util/inTime.ts';
 import type { OpenAppletPage } from '../../applet-page.ts';
 import { setRights } from '../../browser/applet-frame.ts';
 import { createGuestView } from './guest-view.ts';
 
 /** Gives the page a way back to the client, which pages in guest views don't have. */
 const BRIDGE = 'applet-webview-bridge.js';
+/** In ms. */
+const PATIENCE = 3000;
 
 export const guestApplet =
   (shell: PackagedAppFace): OpenAppletPage =>
@@ -37,7 +40,7 @@ export const guestApplet =
       element.src = address;
       area.append(element);
     };
-    shell.views.addScript(element.name, BRIDGE).then(load, (error: unknown) => {
+    inTime(shell.views.addScript(element.name, BRIDGE), PATIENCE).then(load, (error: unknown) => {
       logger.error('the page can’t talk to the client', { error });
       load();
     });

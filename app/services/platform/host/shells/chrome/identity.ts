@@ -3,6 +3,7 @@ import config from '../../../../../config/index.ts';
 import { getStoredHardwareId, hashHardwareId } from '../../../hardware-id.ts';
 import { parseVersion } from '../../../identity.ts';
 import type PlatformService from '../../../index.ts';
+import { patientTexts } from '../../patient-texts.ts';
 
 const SYSTEMS = [
   ['OS X', 'mac'],
@@ -13,7 +14,7 @@ const SYSTEMS = [
 export function identify({ system, texts }: PackagedAppFace, platform: PlatformService) {
   const { logger, userAgent } = platform;
   platform.platform = 'chrome';
-  platform.hardwareId = hashHardwareId(getStoredHardwareId(logger, texts));
+  platform.hardwareId = hashHardwareId(readHardwareId(texts, platform));
   platform.hardwareId.catch((error: unknown) => logger.warn('no hardware id', { error }));
   platform.osVersion = parseVersion(/Chrome\/([\d.]+)/.exec(userAgent), '.', [65, 0, 3325, 0]);
   platform.osVersionFriendly = Promise.resolve(`Chrome OS ${platform.osVersion[0]}`);
@@ -24,6 +25,14 @@ export function identify({ system, texts }: PackagedAppFace, platform: PlatformS
     (languages) => platform.storeDeviceLocales(languages),
     (error: unknown) => logger.warn('the browser does not tell its languages', { error }),
   );
+}
+
+/** Without an id the backend doesn't know this device, so the page's own storage stands in for that of the host. */
+function readHardwareId(texts: PackagedAppFace['texts'], { logger }: PlatformService) {
+  return getStoredHardwareId(logger, patientTexts({ name: 'chrome', ...texts })).catch((error: unknown) => {
+    logger.warn('the hardware id lies in the page', { error });
+    return getStoredHardwareId(logger);
+  });
 }
 
 /** Other systems have an application of their own. */

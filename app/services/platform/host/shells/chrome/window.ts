@@ -1,10 +1,15 @@
 import type { PackagedAppFace } from '../../../../../../shells/packaged/face.ts';
+import { inTime } from '../../../../../lib/util/inTime.ts';
 import type PlatformService from '../../../index.ts';
 import { pageWindow } from '../../browser/window.ts';
 import type { ToolbarShape, WindowControls, WindowOperations } from '../../index.ts';
 
 const NORMAL = { width: 960, height: 600 };
+/** With the window's own buttons above the page. Only a toolbar is smaller. */
+const SMALLEST = { width: 960, height: 645 };
 const SHRUNK = { width: 480, height: 270 };
+/** In ms. A change that hangs must not keep the window from all later ones. */
+const PATIENCE = 5000;
 
 /** The application's window has no frame: the client draws its buttons, too. */
 export function createWindow(shell: PackagedAppFace, platform: PlatformService) {
@@ -16,7 +21,9 @@ export function createWindow(shell: PackagedAppFace, platform: PlatformService) 
   let last: Promise<unknown> = Promise.resolve();
 
   function change(steps: () => Promise<unknown>) {
-    last = last.then(steps).catch((error: unknown) => platform.logger.warn('the window did not change', { error }));
+    last = last
+      .then(() => inTime(steps(), PATIENCE))
+      .catch((error: unknown) => platform.logger.warn('the window did not change', { error }));
     return last;
   }
 
@@ -44,7 +51,7 @@ export function createWindow(shell: PackagedAppFace, platform: PlatformService) 
 
   async function unToolbar() {
     await host.keepOnTop(false);
-    await host.limit({ smallest: normal, largest: null });
+    await host.limit({ smallest: SMALLEST, largest: null });
     await host.place({ ...normal, ...cornerFor('center_center', normal) });
   }
 
