@@ -36,6 +36,8 @@ export interface PhoneWishes {
   screen: {
     lock(orientation: string): Promise<void>;
     unlock(): Promise<void>;
+    /** For the bar with the time and the battery. */
+    darkenStatusBar(): Promise<void>;
     keepAwake(on: boolean): Promise<void>;
   };
   /** Texts that outlive the page. */
@@ -57,6 +59,8 @@ export interface PhoneWishes {
   };
   sharing: {
     copyText(text: string): Promise<void>;
+    /** `picture` is a data URL. */
+    copyImage(picture: string): Promise<void>;
     /** The system's own sheet, with one file. Ends when it is closed. */
     openSheet(file: string): Promise<void>;
     /** Opens an address outside the application. */

@@ -59,7 +59,7 @@ export function startPhone(start: Start) {
         setShortcuts: nothing,
         restart: () => Promise.resolve(restart()),
       },
-      screen: { lock: nothing, unlock: nothing, keepAwake: nothing },
+      screen: { lock: nothing, unlock: nothing, darkenStatusBar: nothing, keepAwake: nothing },
       texts,
       files: {
         ...files,
@@ -69,7 +69,7 @@ export function startPhone(start: Start) {
         },
       },
       photos: { albums: answer([]), createAlbum: nothing, save: nothing },
-      sharing: { copyText: nothing, openSheet: nothing, openOutside },
+      sharing: { copyText: nothing, copyImage: nothing, openSheet: nothing, openOutside },
       browser: {
         async open(address) {
           page = await openPage(pipe, address, {

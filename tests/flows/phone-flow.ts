@@ -1,14 +1,19 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chooseMethod, receivePicture } from './native-share.ts';
-import { AMIRA, enterRoom, expect, logIn, shareButton, test } from './devices.ts';
+import { AMIRA, enterRoom, expect, logIn, logOut, shareButton, test } from './devices.ts';
 
-/** An advertisement as Android hands it over: flags, the boxes' service with the room's id, and the end. */
-const beacon = (shortId: string) => [2, 1, 6, 12, 0x16, 0x0a, 0x18, 0, ...Buffer.from(shortId), 0];
-
-test('a phone shares its screen, is put aside and brought back, and follows links', async ({ backend, box, phone }) => {
-  const page = await phone.start('android');
-  await enterRoom(page);
+test('a phone shares its screen, is put aside and brought back, follows links and signs out', async ({
+  backend,
+  box,
+  phone,
+}) => {
+  const shortOf = (wanted: string) => backend.state.data.rooms.find(({ name }) => name === wanted)?.short;
+  const link = `https://duru.example/${shortOf('Chemistry Lab')}`;
+  const page = await phone.start('android', link);
+  await expect(page.getByText('Please log in so we can join your room.')).toBeVisible();
+  await logIn(page, AMIRA);
+  await expect(shareButton(page)).toBeVisible();
   expect(await phone.calls('screen.lock')).toEqual([['portrait-primary']]);
 
   await shareButton(page).click();
@@ -27,12 +32,27 @@ test('a phone shares its screen, is put aside and brought back, and follows link
 
   await phone.raise('back', null);
   await expect(page.getByText('All Rooms', { exact: true })).toBeVisible();
-  const shortOf = (wanted: string) => backend.state.data.rooms.find(({ name }) => name === wanted)?.short;
   await phone.raise('shortcut', shortOf('Chemistry Lab') ?? '');
   await expect(shareButton(page)).toBeVisible();
   await phone.raise('back', null);
-  await phone.order({ launch: [`https://duru.example/${shortOf('Chemistry Lab')}?notify=false`] });
+  await phone.order({ launch: [`${link}?notify=false`] });
   await expect(shareButton(page)).toBeVisible();
+
+  await phone.raise('back', null);
+  await logOut(page);
+  await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
+  await expect.poll(async () => (await phone.calls('app.setShortcuts')).at(-1)).toEqual([[]]);
+});
+
+test('a share of a phone whose link drops before its offer still reaches the display', async ({ box, phone }) => {
+  const page = await phone.start('android');
+  await enterRoom(page);
+  await phone.rule({ 'plugins.run': { delay: 1000 } });
+  await shareButton(page).click();
+  const starts = async () => (await phone.calls('plugins.run')).filter(([, , action]) => action === 'startScreenShare');
+  await expect.poll(starts).toHaveLength(1);
+  box.dropLinks();
+  await expect.poll(() => [...box.room.receivers.values()][0]?.frames ?? 0).toBeGreaterThan(5);
 });
 
 test('a phone shares by its own streamer where the school wants that', async ({ backend, box, phone }) => {
@@ -79,7 +99,8 @@ test('beacons show their rooms within four seconds, sorted by name', async ({ ba
   const names = ['Physics Lab', 'Biology Lab'];
   for (const [index, name] of names.entries()) {
     const short = rooms.find((room) => room.name === name)?.short ?? '';
-    await phone.raise('beacon', { id: name, name: 'Duru', rssi: -60 - index, advertising: beacon(short) });
+    const advertising = { kCBAdvDataServiceData: { '180A': [0, ...Buffer.from(short)] } };
+    await phone.raise('beacon', { id: name, name: 'Duru', rssi: -60 - index, advertising });
   }
   await page.getByText('Nearby', { exact: true }).click();
   const shown = page.getByText(/(Physics|Biology) Lab/);
@@ -100,29 +121,67 @@ test('other services open in the in-app browser, whose answer signs the user in'
   expect(options).toContain('clearsessioncache=yes');
 });
 
-test('pictures come from the phone’s picker and go to its share sheet', async ({ desktop, phone }) => {
+test('a message is read in the in-app browser, and the list is there again when that is closed', async ({
+  backend,
+  phone,
+}) => {
+  await backend.change('organisations', '1', { enable_messages: true });
+  const page = await phone.start('tablet');
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await logIn(page, AMIRA);
+  await page.getByRole('button', { name: 'Messages' }).click();
+  const read = async () => {
+    const opened = page.context().waitForEvent('page');
+    await page.getByRole('button', { name: 'Select Message' }).first().click();
+    const message = await opened;
+    await expect(message.getByText('Some rooms have larger displays')).toBeVisible();
+    return message;
+  };
+  await (await read()).close();
+  const message = await read();
+  await phone.raise('back', null);
+  await expect.poll(() => message.isClosed()).toBe(true);
+});
+
+test('pictures come from the phone’s picker and go to its clipboard and its share sheet', async ({
+  desktop,
+  phone,
+}) => {
   const page = await phone.start('ipad');
   await enterRoom(page);
   const picked = join(desktop.folder, 'profile', 'Picked');
   await mkdir(picked, { recursive: true });
   await writeFile(join(picked, 'a'), '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>');
-  await phone.rule({ 'files.pick': { answer: [{ mime: 'image/svg+xml', name: 'map.svg', path: join(picked, 'a') }] } });
+  const answer = [{ mime: 'image/svg+xml', name: 'map.svg', path: join(picked, 'a') }];
+  await phone.rule({ 'files.pick': { answer, delay: 1000 } });
 
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
   await press('Whiteboard');
   await press('Whiteboard Set Background');
   await press('Add Image');
+  // The picker covers the page, which then seems to be left.
+  await phone.raise('pause', null);
+  await phone.raise('resume', null);
   await expect(page.getByRole('button', { name: 'Added Image' })).toHaveCount(1);
   expect(await phone.calls('files.pick')).toEqual([['picture', false]]);
   await press('Apply to Board');
   await press('Whiteboard Options');
+  await press('Copy');
+  await expect.poll(() => phone.calls('sharing.copyImage')).toEqual([[expect.stringMatching(/^data:image\/png/)]]);
+  await press('Whiteboard Options');
   await press('Share');
   await expect.poll(() => phone.calls('sharing.openSheet')).toEqual([[expect.stringMatching(/^data:image\/jpeg/)]]);
+  await phone.raise('back', null);
+  await expect(shareButton(page)).toBeVisible();
 });
 
-test('a phone whose storage says nothing still lets its user in', async ({ phone }) => {
-  await phone.rule({ 'texts.read': { silent: true }, 'texts.write': { silent: true } });
-  await enterRoom(await phone.start('android'));
+test('a phone that answers nothing still lets its user in, and the backend knows it', async ({ backend, phone }) => {
+  const silent = ['app.launch', 'screen.lock', 'texts.read', 'texts.write', 'wifi.address', 'files.list'];
+  await phone.rule(Object.fromEntries(silent.map((wish) => [wish, { silent: true }])));
+  await enterRoom(await phone.start('iphone'));
+  await expect
+    .poll(() => backend.log.entries.map(({ path }) => path))
+    .toContainEqual(expect.stringContaining('update_client'));
 });
 
 test('a phone that refuses to share says so, and its log is not lost', async ({ box, phone }) => {

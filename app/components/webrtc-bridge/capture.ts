@@ -38,18 +38,18 @@ export async function captureScreen({
 
 /** Captures this camera. If that fails, it tries the next one. */
 export async function captureCamera(bridge: WebrtcBridge, camera: MediaDeviceInfo): Promise<MediaStream> {
-  const { logger, mediaDevices, notifications, stream } = bridge;
+  const { logger, mediaDevices, notifications, platform, stream } = bridge;
   // After a failed change of the source the client goes back to the room's screen. The notice must outlast that.
   const tell = (text: string) => notifications.show('video-off', text, [], { persistAfterTransition: true });
   logger.info('starting camera stream', { camera });
   try {
     return await navigator.mediaDevices.getUserMedia({
       video: {
-        aspectRatio: { ideal: 16 / 9 },
+        ...(!platform.turnsCameras && { aspectRatio: { ideal: 16 / 9 } }),
         deviceId: { exact: camera.deviceId },
         frameRate: { max: stream.targetFrameRate },
         height: { ideal: stream.targetHeight },
-        width: { ideal: stream.targetWidth },
+        width: { ideal: platform.turnsCameras ? stream.targetHeight : stream.targetWidth },
       },
     });
   } catch {

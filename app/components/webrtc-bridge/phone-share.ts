@@ -1,8 +1,8 @@
 import type { Plugins } from '../../../shells/phone/plugins.ts';
 import { objectP, numberP, optionalP, stringP } from '../../lib/validation/index.ts';
 import { NETWORK_STATS_INTERVAL } from '../../services/stream/index.ts';
+import { readCandidate, type IceMessage } from './candidates.ts';
 import type WebrtcBridge from './index.gts';
-import type { IceMessage } from './index.gts';
 import { rewriteAnswer } from './sdp.ts';
 
 type Plugin = Plugins['screensharewebrtc'];
@@ -20,6 +20,10 @@ const eventP = objectP({
 export class PhoneShare {
   /** The box's candidates that came before its answer. Null once the answer is set. */
   #stashed: IceMessage[] | null = [];
+  /** The plugin's offer and its candidates, as the box gets them. */
+  #offer: object[] = [];
+  /** The number of the room link on which the box has got them. Null when some found no link. */
+  #offeredOn: number | null = null;
 
   constructor(
     private bridge: WebrtcBridge,
@@ -52,6 +56,13 @@ export class PhoneShare {
     this.plugin.stopScreenShare();
   }
 
+  /** Says all of it again on a new link: the offer or its answer was lost with the old one. */
+  repeatOffer() {
+    const { linkCount, myDisplay } = this.bridge.socket;
+    if (!this.#stashed || !myDisplay || this.#offeredOn === linkCount) return;
+    for (const message of this.#offer) this.#tell(message);
+  }
+
   receive({ ice, sdp }: { ice?: IceMessage | null; sdp?: string | null }) {
     if (ice && this.#stashed) this.#stashed.push(ice);
     else if (ice) this.#addCandidate(ice);
@@ -72,10 +83,26 @@ export class PhoneShare {
     );
   }
 
-  #addCandidate({ candidate, sdpMLineIndex }: IceMessage) {
+  #addCandidate(ice: IceMessage) {
     const { logger } = this.bridge;
-    const refused = (error: unknown) => logger.warn('error processing ice candidate', { error });
-    this.plugin.processIceCandidate(() => {}, refused, candidate ?? '', sdpMLineIndex ?? 0);
+    const refused = (error: unknown) => logger.warn('error processing ice candidate', { error, ice });
+    try {
+      const read = readCandidate(ice);
+      if (!read) return logger.info('ignoring candidate not using ipv4', { ice });
+      this.plugin.processIceCandidate(() => {}, refused, read.candidate, read.sdpMLineIndex ?? 0);
+    } catch (error) {
+      refused(error);
+    }
+  }
+
+  #tell(message: object) {
+    const { logger, socket } = this.bridge;
+    const { linkCount, myDisplay } = socket;
+    this.#offeredOn = myDisplay && linkCount;
+    if (!myDisplay) return;
+    socket
+      .sendWebRTCMessage(myDisplay.id, message)
+      .catch((error: unknown) => logger.warn('failed to tell the box', { error }));
   }
 
   #handleEvent = (event: unknown) => {
@@ -84,12 +111,9 @@ export class PhoneShare {
     const parsed = eventP(event);
     if (!parsed.success) return logger.warn('the plugin says something unknown', { event });
     const { candidate = '', logDir, message, sdp, sdpMLineIndex = 0, type } = parsed.value;
-    const send = (data: object) => {
-      const display = bridge.socket.myDisplay;
-      if (!display) return;
-      bridge.socket
-        .sendWebRTCMessage(display.id, data)
-        .catch((error: unknown) => logger.warn('failed to tell the box', { error }));
+    const send = (message: object) => {
+      this.#offer.push(message);
+      this.#tell(message);
     };
     switch (type) {
       case 'ice':

@@ -149,6 +149,16 @@ export default class Capabilities extends StreamingChoices {
     return this.platform === 'ios';
   }
 
+  /** Its cameras turn with the device, so a picture must not be asked for in one shape. */
+  get turnsCameras() {
+    return this.platform === 'ios';
+  }
+
+  /** A camera opens only when the one before it is free. */
+  get opensOneCamera() {
+    return this.wrapper === 'chrome' || this.browserNativePlatform === 'chrome';
+  }
+
   /** Browsers on Windows may fail to share a camera while the screen is in portrait orientation. */
   get needsLandscapeForCamera() {
     return this.platform === 'browser' && this.browserNativePlatform === 'windows';

@@ -250,6 +250,7 @@ export default class PlatformService extends Capabilities {
   usb = this.host.usb;
   openAuthPage = this.host.system.openAuthPage;
   openAppletPage = this.host.system.openAppletPage;
+  openReadingPage = this.host.system.openReadingPage;
   copyTextToClipboard = this.host.system.copyText;
   insomnia = this.host.system.insomnia;
   saveToShareSheet = this.host.system.share;

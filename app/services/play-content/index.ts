@@ -68,6 +68,11 @@ export default class PlayContentService extends DuruService {
     this.hiddenPlaylistItems = [];
   }
 
+  /** Films that the user has picked and may still play, here or in the next room. */
+  get holdsFiles() {
+    return [...this.videoQueue, ...this.currentQueue].some(({ content }) => content.type === 'local');
+  }
+
   get maxFileSize() {
     return (this.platform.isDesktopShell ? 2000 : 100) * MEGABYTE;
   }

@@ -16,6 +16,7 @@ import type CurrentUserService from '../../../services/current-user/index.ts';
 import type EmergencyService from '../../../services/emergency/index.ts';
 import type NotificationsService from '../../../services/notifications/index.ts';
 import type PlatformService from '../../../services/platform/index.ts';
+import type PlayContentService from '../../../services/play-content/index.ts';
 import type { RoomCodeAnswer } from '../../../services/socket/index.ts';
 import type SocketService from '../../../services/socket/index.ts';
 import Visit from '../../../services/socket/visit.ts';
@@ -39,6 +40,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @service declare emergency: EmergencyService;
   @service declare notifications: NotificationsService;
   @service declare platform: PlatformService;
+  @service declare playContent: PlayContentService;
   @service declare router: RouterService;
   @service declare socket: SocketService;
   @service declare store: StoreService;
@@ -96,6 +98,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     socket.room = null;
     socket.roomNeedsReload = false;
     this.applet.leaveRoom();
+    if (!this.playContent.holdsFiles) void this.platform.cleanLocalVideoFiles();
     this.currentUser.clearObjectUrls('poll_screenshot');
     void this.cloud.sendEvent('leave_room');
     this.platform.markActiveOnDisk(false);

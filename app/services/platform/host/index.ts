@@ -261,6 +261,8 @@ export interface SystemOperations {
   open: (address: string) => void;
   openAuthPage: OpenAuthPage;
   openAppletPage: OpenAppletPage;
+  /** Null where a page of others can be read inside the client's. */
+  openReadingPage: OpenReadingPage | null;
   copyText: (text: string) => Promise<void>;
   /** Opens the share sheet of a phone with this file, given by its path or data URL. */
   share: (file: string) => Promise<void>;
@@ -304,6 +306,9 @@ export interface AuthPage {
 
 /** Returns null when the browser blocks the page. */
 export type OpenAuthPage = (request: AuthPageRequest) => AuthPage | null;
+
+/** Shows a page of others over the client's. Returns what closes it; `closed` tells that its user has done so. */
+export type OpenReadingPage = (address: string, closed: () => void) => () => void;
 
 export type CreateHost = (platform: PlatformService) => Host;
 

@@ -32,6 +32,7 @@ export const system: SystemOperations = {
   open: (address) => void window.open(address, '_blank', 'noopener'),
   openAuthPage,
   openAppletPage: openAppletFrame,
+  openReadingPage: null,
   copyText,
   mayUseCameras,
   share: () => Promise.resolve(),

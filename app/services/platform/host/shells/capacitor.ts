@@ -13,6 +13,7 @@ import { identify } from './capacitor/identity.ts';
 import { followLife } from './capacitor/life.ts';
 import { createPictures } from './capacitor/pictures.ts';
 import { connectPlugins } from './capacitor/plugins.ts';
+import { readingPage } from './capacitor/reading-page.ts';
 import { createReceivers } from './capacitor/receivers.ts';
 import { createWifi } from './capacitor/wifi.ts';
 
@@ -38,7 +39,7 @@ export const createHost: CreateHost = (platform) => {
     wrapper: 'capacitor',
     packaged: true,
     beacons: createBeacons(shell),
-    files: createFileOperations(shell, browser.files),
+    files: createFileOperations(shell, platform.logger, browser.files),
     ports: shell.ports,
     films: createFilms(shell, (file) => phoneFile(file).path),
     getLocalAddress: () => shell.wifi.address(),
@@ -54,6 +55,7 @@ export const createHost: CreateHost = (platform) => {
       mayUseCameras: (areListed) => Promise.resolve(info.system === 'ios' && areListed),
       open: (address) => wish(sharing.openOutside(address)),
       openAuthPage: inAppBrowser(shell, platform),
+      openReadingPage: readingPage(shell, platform),
       setRoomShortcuts: (rooms) => {
         const shortcuts = rooms
           .slice(0, MOST_SHORTCUTS)

@@ -2,11 +2,12 @@ import { lookup } from 'mrmime';
 import type { PhoneFace } from '../../../../../../shells/phone/face.ts';
 import { blobToDataUrl } from '../../../../../lib/util/blobToDataUrl.ts';
 import { opaqueFile, phoneFile, type ImageCache, type PhoneFile } from '../../../files.ts';
+import type Logger from '../../../../../lib/logger/index.ts';
 import type { FileOperations } from '../../index.ts';
 import { createServedFiles } from '../../served-files.ts';
 
 const IMAGES = 'BackgroundImages';
-/** Pictures that were picked lie here until the next start. */
+/** Copies of what the user has picked. */
 const PICKED = 'Picked';
 
 const nameIn = (path: string) => path.split('/').at(-1) ?? '';
@@ -17,7 +18,11 @@ function fileAt(path: string, mime?: string): PhoneFile {
 }
 
 /** On phones a file is a record. The host serves its bytes, so no film has to fit into the page. */
-export function createFileOperations({ files }: PhoneFace, browser: FileOperations): FileOperations {
+export function createFileOperations(
+  { files, info }: PhoneFace,
+  logger: Logger,
+  browser: FileOperations,
+): FileOperations {
   const { factsOf, read, write } = createServedFiles(files);
   const readTyped = async ({ mime, path }: PhoneFile, byteCount?: number) =>
     new Blob([await read(path, byteCount)], { type: mime });
@@ -35,10 +40,11 @@ export function createFileOperations({ files }: PhoneFace, browser: FileOperatio
   return {
     ...browser,
     pick: async (kind, multiple) => (await files.pick(kind, multiple))?.map(opaqueFile) ?? null,
-    // A film is too long for a data URL. Its address lets the page read it piece by piece.
+    // A film is too long for a data URL, and phones don't know the type of every film. Its address lets the page read it
+    // piece by piece.
     getSrc: async (file) => {
       const { mime, path } = phoneFile(file);
-      return mime.startsWith('video/') ? files.address(path) : blobToDataUrl(await readTyped(phoneFile(file)));
+      return mime.startsWith('image/') ? blobToDataUrl(await readTyped(phoneFile(file))) : files.address(path);
     },
     getName: (file) => Promise.resolve(phoneFile(file).name),
     getHash: (file) => files.hash(phoneFile(file).path),
@@ -56,7 +62,15 @@ export function createFileOperations({ files }: PhoneFace, browser: FileOperatio
       return (await files.stat(path)) ? opaqueFile(fileAt(path, end < 0 ? '' : text.slice(end + 1))) : null;
     },
     cleanLocalVideos: async () => {
-      for (const path of await files.list(PICKED)) await files.remove(path);
+      // Android clears its copies by itself.
+      if (info.system !== 'ios') return;
+      try {
+        const copies = await files.list(PICKED);
+        for (const path of copies) await files.remove(path);
+        logger.info('cleaned up local video files', { numFiles: copies.length });
+      } catch (error) {
+        logger.error('error while cleaning up local video files', { error });
+      }
     },
     transfers: { download: files.download, upload: files.upload },
     imageCache,

@@ -1,5 +1,6 @@
 import { next } from '@ember/runloop';
 import type { PhoneEvents, PhoneFace } from '../../../../../../shells/phone/face.ts';
+import { firstScreen } from '../../../../../lib/util/firstScreen.ts';
 import type PlatformService from '../../../index.ts';
 import { followLink } from '../../follow-link.ts';
 
@@ -31,11 +32,16 @@ export function followLife(shell: PhoneFace, platform: PlatformService) {
     });
   });
   listen('back', () => document.dispatchEvent(new Event('backButton')));
+  platform.on('orientation_change', () => {
+    shell.screen.darkenStatusBar().catch((error: unknown) => logger.warn('the phone refused', { error }));
+  });
 
   const report = (error: unknown) => logger.error('a link was not followed', { error });
   const follow = (text: string) => void followLink(platform, text).catch(report);
   listen('link', follow);
-  listen('shortcut', (id) => follow(`https://duru/${id}?notify=false`));
+  listen('shortcut', (id) => {
+    joinRoom(platform, id).catch((error: unknown) => logger.info('the room was not joined', { error }));
+  });
   shell.app.launch().then((text) => {
     if (text !== null) follow(text);
   }, report);
@@ -43,4 +49,11 @@ export function followLife(shell: PhoneFace, platform: PlatformService) {
   listen('transfer', ({ loaded, total }) => {
     if (total) platform.logFileTransferProgress(loaded / total);
   });
+}
+
+/** The room of a shortcut needs no announcement. */
+async function joinRoom(platform: PlatformService, short: string) {
+  await firstScreen;
+  const { rooms } = await platform.links;
+  await rooms.joinRoom.perform(short, false);
 }

@@ -7,7 +7,7 @@ import type { PictureOperations } from '../../index.ts';
 const ALBUM = 'Duru';
 
 export function createPictures(
-  { info, photos }: PhoneFace,
+  { info, photos, sharing }: PhoneFace,
   { logger }: PlatformService,
   browser: PictureOperations,
 ): PictureOperations {
@@ -34,5 +34,6 @@ export function createPictures(
     ...browser,
     saveScreenshot: async (name, url) => save(name, await blobToDataUrl(await fetchBlob(url))),
     saveImage: save,
+    copy: sharing.copyImage,
   };
 }
