@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { copyFile, mkdtemp, open, rm } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -8,7 +8,7 @@ import type { Browser, CDPSession, Page } from '@playwright/test';
 import { startBox, type Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
 import { enterRoom, ROOM } from '../../tests/flows/client.ts';
-import { addFiles, button, openContent } from '../../tests/flows/content.ts';
+import { addFiles, button, makeLongFilm, openContent } from '../../tests/flows/content.ts';
 import { inMs, median, newPage, startClient, type Result } from './stage.ts';
 
 const HOST = '127.0.0.97';
@@ -20,19 +20,6 @@ const SAMPLE_EVERY = 100;
 const LEAST_TIME = 5000;
 
 const SHORT_FILM = new URL('../../peers/backend/subjects/media/eruption.webm', import.meta.url);
-
-/** The same film, with so much behind it that players skip. The file takes no room on the disk. */
-async function enlarge(path: string) {
-  await copyFile(SHORT_FILM, path);
-  const file = await open(path, 'r+');
-  const { size } = await file.stat();
-  const skipped = Buffer.alloc(9);
-  skipped.writeUInt8(0xec);
-  skipped.writeBigUInt64BE(BigInt(SIZE - size - skipped.length) | (1n << 56n), 1);
-  await file.write(skipped, 0, skipped.length, size);
-  await file.truncate(SIZE);
-  await file.close();
-}
 
 /** What the pages of the browser take with their workers, in MB. */
 async function memory(session: CDPSession) {
@@ -82,7 +69,7 @@ async function cost(browser: Browser, page: Page, act: () => Promise<void>) {
 export async function measureFilm(browser: Browser): Promise<Result[]> {
   const folder = await mkdtemp(join(tmpdir(), 'film-'));
   const film = join(folder, 'eruption.webm');
-  await enlarge(film);
+  await makeLongFilm(film, SIZE);
   const [client, box] = [await startClient(), await startBox({ host: HOST })];
   const room = client.backend.state.data.rooms.find(({ id }) => id === ROOM.id);
   if (room) Object.assign(room, { ip_address: HOST, wildcard_hostname: HOST });

@@ -1,5 +1,5 @@
 /** What the flows through the content screen share. */
-import { readFile } from 'node:fs/promises';
+import { readFile, truncate, writeFile } from 'node:fs/promises';
 import type { Locator, Page } from '@playwright/test';
 import { PDFDocument, rgb } from '@cantoo/pdf-lib';
 import type { Box } from '../../peers/box/index.ts';
@@ -22,6 +22,16 @@ export const film = async (name = 'eruption.webm'): Promise<Upload> => ({
   mimeType: 'video/webm',
   buffer: await sample('media/eruption.webm'),
 });
+
+/** The same film, with so much behind it (in bytes) that players skip. The file takes no room on the disk. */
+export async function makeLongFilm(path: string, size: number) {
+  const { buffer } = await film();
+  const skipped = Buffer.alloc(9);
+  skipped.writeUInt8(0xec);
+  skipped.writeBigUInt64BE(BigInt(size - buffer.length - skipped.length) | (1n << 56n), 1);
+  await writeFile(path, Buffer.concat([buffer, skipped]));
+  await truncate(path, size);
+}
 
 export const slides = async (): Promise<Upload> => ({
   name: 'volcanoes.pptx',

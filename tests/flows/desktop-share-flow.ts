@@ -1,5 +1,8 @@
+import { join } from 'node:path';
 import { colourOf, type Box } from '../../peers/box/index.ts';
-import { enterRoom, expect, test, type Desktop } from './desktop.ts';
+import { playersOf } from '../../peers/box/subjects/content/index.ts';
+import { button, makeLongFilm, openContent } from './content.ts';
+import { chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
 
 const LESSON = [200, 40, 90];
 
@@ -46,4 +49,32 @@ test('the whole screen, or a window from the client’s own list, reaches the di
   await desktop.command('wmctrl', '-r', 'Lesson', '-b', 'add,fullscreen');
   await page.getByRole('button', { name: 'Share Screen' }).click();
   await expect.poll(() => distance(box)).toBeLessThan(30);
+});
+
+test('a long film goes from the disk to the box, and only its beginning to the page', async ({ box, desktop }) => {
+  const size = 300_000_000;
+  const film = join(desktop.folder, 'long.webm');
+  await makeLongFilm(film, size);
+  const page = await desktop.start();
+  const session = await page.context().newCDPSession(page);
+  let received = 0;
+  session.on('Network.dataReceived', ({ dataLength }) => (received += dataLength));
+  await session.send('Network.enable');
+  await enterRoom(page);
+  await openContent(page);
+
+  const chooser = page.waitForEvent('filechooser');
+  await button(page, 'Browse Files').last().click();
+  await (await chooser).element().evaluate((input) => document.body.append(input));
+  await chooseFile(page, 'body > input', film);
+  await button(page, 'Play Queue From Start').click();
+  await expect.poll(() => box.room.displays[0]?.data).toMatchObject({ local_video_type: 'tcp', ready: true });
+
+  const [display = '', player] = [...playersOf(box.room)].at(-1) ?? [];
+  const { body, status } = await fetch(`${box.url}/content/${display}/${player?.current.id}`);
+  expect(status).toBe(200);
+  let fetched = 0;
+  for await (const part of body ?? []) fetched += part.length;
+  expect(fetched).toBe(size);
+  expect(received).toBeLessThan(size / 10);
 });
