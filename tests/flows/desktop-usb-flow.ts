@@ -79,4 +79,9 @@ test('a USB device of the room works on the computer of one presenter at a time'
   await expect(dialog).toContainText('USB passthrough is not currently available');
   await dialog.getByRole('button', { name: 'Done' }).click();
   await expect.poll(() => box.room.state.usb_access).toBeNull();
+
+  // Without its program, this computer must not keep others from the devices.
+  await button.click();
+  await expect(dialog).toContainText('USB passthrough is not currently available');
+  expect(box.requests.filter((name) => name === 'usb_access_acquire')).toHaveLength(2);
 });
