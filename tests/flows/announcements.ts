@@ -17,13 +17,21 @@ export async function takeTurn() {
   }
 }
 
-/** Opens the tab and chooses the displays of both labs. */
-export async function prepareAnnouncement(page: Page) {
+export async function openAnnouncement(page: Page) {
   await page.getByRole('button', { name: 'Announcements' }).click();
   await page.getByRole('button', { name: 'Video & Audio' }).click();
+}
+
+/** The displays of both. */
+export async function chooseLabs(page: Page) {
   await page.getByRole('button', { name: 'Add Destination' }).click();
   await page.getByLabel('Both Labs').check();
   await page.getByRole('button', { name: 'Add', exact: true }).click();
+}
+
+export async function prepareAnnouncement(page: Page) {
+  await openAnnouncement(page);
+  await chooseLabs(page);
 }
 
 export const startButton = (page: Page) => page.getByRole('button', { name: 'Start Video Announcement' });

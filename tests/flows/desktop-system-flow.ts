@@ -1,6 +1,7 @@
 import type { DesktopFace } from '../../shells/desktop/face.ts';
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { chooseLabs, openAnnouncement, startButton } from './announcements.ts';
 import { enterRoom, expect, openRoom, shareButton, test } from './desktop.ts';
 
 const rights = (status: string) => [
@@ -41,6 +42,63 @@ test('macOS shares once the user has granted the right, and the application has 
   await openRoom(again);
   await shareButton(again).click();
   await expect.poll(() => box.room.displays).toHaveLength(1);
+});
+
+test('a Mac shares its sound through a device of the application, and lets nobody announce without the rights', async ({
+  backend,
+  box,
+  desktop,
+}) => {
+  await backend.change('organisations', '1', { video_config: { mac_native_streaming: { default: 'webrtc' } } });
+  await desktop.script('permissions', rights('authorized'));
+  const env = { DURU_BROWSER_FLAGS: '--remote-debugging-port=0 --use-fake-device-for-media-stream' };
+  const page = await desktop.start({ system: 'mac', env });
+  await enterRoom(page);
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const list = mediaDevices.enumerateDevices.bind(mediaDevices);
+    const renamed = ({ deviceId, groupId, kind, label }: MediaDeviceInfo) =>
+      ({ deviceId, groupId, kind, label: kind === 'audioinput' ? 'Duru (Virtual)' : label }) as MediaDeviceInfo;
+    mediaDevices.enumerateDevices = async () => (await list()).map(renamed);
+  });
+  await shareButton(page).click();
+  await expect.poll(() => [...box.room.receivers.values()][0]?.hasAudio).toBe(true);
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+
+  await desktop.script('permissions', rights('denied'));
+  await openAnnouncement(page);
+  const dialog = page.getByRole('dialog', { name: 'Permissions Required' });
+  await expect(dialog).toBeVisible();
+  await dialog.press('Escape');
+  await expect(dialog).toBeHidden();
+  await chooseLabs(page);
+  await startButton(page).click();
+  await expect(dialog).toBeVisible();
+});
+
+test('Command-Q ends the application on a Mac, but not where an alert must reach its user', async ({
+  backend,
+  desktop,
+}) => {
+  const { exited } = desktop.launch({ system: 'mac', env: { DURU_BROWSER_FLAGS: '--remote-debugging-port=0' } });
+  const page = await desktop.connect();
+  await enterRoom(page);
+  await page.keyboard.press('Meta+q');
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Preferences' }).click();
+  const logs = join(desktop.folder, 'profile', 'Logs');
+  const [log = ''] = (await readdir(logs)).filter((name) => name.endsWith('.main'));
+  expect(await readFile(join(logs, log), 'utf8')).not.toContain('quitting');
+
+  await backend.change('organisations', '1', { enable_mac_cmd_q_override: true });
+  let code: number | null | undefined;
+  void exited.then((end) => (code = end));
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('Meta+q').catch(() => {}); // it has ended
+      return code;
+    })
+    .toBe(0);
 });
 
 test('the application opens at login for as long as its user wants it, and then without a window', async ({

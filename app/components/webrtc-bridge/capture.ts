@@ -9,15 +9,17 @@ const NEEDS_CLICK = ['InvalidAccessError', 'InvalidStateError'];
 
 /** Opens the browser's picker and captures what the user selects, or takes what was chosen in the client. */
 export async function captureScreen({
+  logger,
   platform,
   session,
   stream,
-}: Pick<WebrtcBridge, 'platform' | 'session' | 'stream'>) {
+}: Pick<WebrtcBridge, 'logger' | 'platform' | 'session' | 'stream'>) {
   const { sourceId, targetFrameRate, targetHeight, targetWidth } = stream;
   const hasSound = (await platform.capture?.prepare(sourceId)) ?? sourceId === null;
   const whole = platform.capture ? 'monitor' : session.read('config')?.webrtc_display_surface;
-  const capture = () =>
-    navigator.mediaDevices.getDisplayMedia({
+  const openSound = sourceId === null ? platform.capture?.openSound : undefined;
+  const capture = async () => {
+    const picture = await navigator.mediaDevices.getDisplayMedia({
       audio: hasSound && AUDIO,
       ...(sourceId !== null && { monitorTypeSurfaces: 'exclude' }),
       video: {
@@ -27,6 +29,12 @@ export async function captureScreen({
         width: { max: targetWidth },
       },
     });
+    const sound = await openSound?.(AUDIO).catch((error: unknown) => {
+      logger.warn('the sound is not shared', { error });
+    });
+    if (sound) picture.addTrack(sound);
+    return picture;
+  };
   try {
     return await capture();
   } catch (error) {

@@ -16,4 +16,6 @@ export interface Capture {
   findOwnWindow: () => Promise<string | null>;
   /** The next capture takes this window, or the whole screen, and needs no click. Resolves with false when it is silent. */
   prepare: (windowId: string | null) => Promise<boolean>;
+  /** The computer's sound, where a capture of the whole screen is silent. Null when nothing carries it. */
+  openSound?: (quality: MediaTrackConstraints) => Promise<MediaStreamTrack | null>;
 }

@@ -1,7 +1,20 @@
 import type { DesktopFace } from '../../../../../../shells/desktop/face.ts';
 import { ANY_WINDOW, type Capture } from '../../../capture.ts';
 
-export function createCapture({ capture }: DesktopFace): Capture {
+/** On a Mac, the sound passes through this device of the application, where a share can hear it. */
+const SOUND_DEVICE = 'Duru (Virtual)';
+
+async function openSound(quality: MediaTrackConstraints) {
+  const { mediaDevices } = navigator;
+  const devices = await mediaDevices.enumerateDevices();
+  const device = devices.find(({ kind, label }) => kind === 'audioinput' && label === SOUND_DEVICE);
+  if (!device) return null;
+  const sound = await mediaDevices.getUserMedia({ audio: { ...quality, deviceId: { exact: device.deviceId } } });
+  return sound.getAudioTracks()[0] ?? null;
+}
+
+export function createCapture({ capture, info }: DesktopFace): Capture {
+  const isMac = info.system === 'mac';
   const own: Capture = {
     ownWindowId: null,
     findOwnWindow: async () => (own.ownWindowId = await capture.own()),
@@ -11,8 +24,9 @@ export function createCapture({ capture }: DesktopFace): Capture {
     },
     prepare: async (windowId) => {
       await capture.choose(windowId === ANY_WINDOW ? null : windowId);
-      return windowId === null;
+      return windowId === null && !isMac;
     },
+    ...(isMac && { openSound }),
   };
   return own;
 }

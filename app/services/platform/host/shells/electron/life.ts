@@ -50,6 +50,19 @@ export function followLife(shell: DesktopFace, platform: PlatformService) {
   shell.system.launch().then(begin, (error: unknown) => logger.error('the start tells no link', { error }));
 
   listen('quitting', ({ shutdown }) => void cleanUp(shell, platform, shutdown));
+  if (shell.info.system === 'mac') followQuitKey(shell, platform);
+}
+
+/** Command-Q only closes the window, so that alerts still reach the user. Who gets none wants to end the application. */
+function followQuitKey({ system }: DesktopFace, platform: PlatformService) {
+  const quit = (event: KeyboardEvent) => {
+    const { currentUser } = platform;
+    const staysForAlerts = currentUser.canUseDeviceAlerts && !currentUser.enableMacCmdQOverride;
+    if (!event.metaKey || event.key.toLowerCase() !== 'q' || staysForAlerts) return;
+    event.preventDefault();
+    void system.quit();
+  };
+  document.addEventListener('keydown', quit, { signal: platform.signal });
 }
 
 async function followLaunch(platform: PlatformService, args: string[]) {
