@@ -53,6 +53,13 @@ function setPreferences(profile: string) {
   writeFileSync(file, JSON.stringify({ ...known, ...PREFERENCES }));
 }
 
+/** Where the browser writes down what it was doing when it crashed. */
+const crashFolder = (profile: string) => join(profile, 'Crashes');
+
+/** The records of its crashes, once each is complete. */
+export const crashRecords = (profile: string) =>
+  join(crashFolder(profile), platform === 'win32' ? 'reports' : 'pending');
+
 interface Options {
   origin: string;
   port: number;
@@ -90,7 +97,10 @@ export function startBrowser({ origin, port, profile, flags = [] }: Options) {
       ...flags,
       ...(env.DURU_BROWSER_FLAGS?.split(' ') ?? []),
     ],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+    {
+      env: { ...env, BREAKPAD_DUMP_LOCATION: crashFolder(profile) },
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    },
   );
   const [, , , out, input] = browser.stdio;
   const exited = new Promise<number | null>((resolve) => browser.once('exit', resolve));

@@ -22,6 +22,8 @@ export interface HostInfo {
   portable: boolean;
   /** False when a developer started the application from its sources. */
   packaged: boolean;
+  /** Who has started this run: the user, the system at login, the user's wish to restart, or the end of a crash. */
+  startReason: 'user' | 'login' | 'restart' | 'crash';
 }
 
 /** The wishes that the page can send. The host has a file for each group. */
@@ -154,6 +156,10 @@ export interface HostFace {
     openOutside(address: string): Promise<void>;
     /** The next window that the page opens may visit other sites, to sign in there. It gets no host object. */
     expectSignIn(): Promise<void>;
+    /** The sites of such windows no longer know who has signed in. */
+    forgetSignIns(): Promise<void>;
+    /** Also while they are on their way to another page, when the client can't close them. */
+    closeSignIns(): Promise<void>;
     /** What the system tells of this computer, for those who help. */
     facts(): Promise<Record<string, unknown>>;
     /** Of this computer, in its networks. */
@@ -185,6 +191,8 @@ export interface HostEvents {
   acknowledged: null;
   /** To the page of an alert: show this one from now on. */
   emergency: object;
+  /** A window in which the user signs in goes to this address. */
+  'signIn.visits': string;
   'window.closed': null;
   'window.shown': null;
   launched: string[];

@@ -6,7 +6,7 @@ import { Bridge } from './bridge.ts';
 import { firstPage, ORIGIN, startBrowser } from './browser.ts';
 import { createCapture } from './capture.ts';
 import { createExtension } from './extension.ts';
-import type { HostFace } from './face.ts';
+import type { HostFace, HostInfo } from './face.ts';
 import { gatherFacts, localAddresses } from './facts.ts';
 import { createFiles } from './files.ts';
 import { keepInside, openOutside } from './links.ts';
@@ -45,11 +45,12 @@ export interface Options {
   downloads: string;
   /** The arguments of this start. When the client has read them, only its own options stay, for the next page. */
   launch: string[];
+  startReason: HostInfo['startReason'];
 }
 
 export type Host = Awaited<ReturnType<typeof startHost>>;
 
-export async function startHost({ dist, configure, profile, downloads, launch }: Options) {
+export async function startHost({ dist, configure, profile, downloads, launch, startReason }: Options) {
   let letIn = () => {};
   const ready = new Promise<void>((resolve) => (letIn = resolve));
   const site = await serveSite({ dist, configure, origin: ORIGIN, ready });
@@ -77,13 +78,14 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
   const { extension, close: closeExtension } = createExtension((event) => void bridge.raise('extension', event));
   const { usb, close: closeUsb } = createUsb((event) => void bridge.raise('usb', event));
   const mediaServer = createMediaServer(ORIGIN);
-  void exited.then(() => {
+  const ended = exited.then(async (code) => {
     site.close();
     closeUsb();
     void closeExtension();
     void mediaServer.stop();
-    stopAll();
     alert.hide();
+    await stopAll();
+    return code;
   });
 
   const countAsClick = () => pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session);
@@ -128,6 +130,8 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
       facts: gatherFacts,
       addresses: async () => localAddresses(),
       expectSignIn: async () => windows.expectSignIn(),
+      forgetSignIns: () => windows.forgetSignIns(),
+      closeSignIns: async () => windows.closeSignIns(),
       openDevTools: () => pipe.send('Target.openDevTools', { targetId: target }),
       crash: async () => pipe.tell('Browser.crash'),
       // The page that asks for it is gone before an answer could reach it.
@@ -176,8 +180,14 @@ export async function startHost({ dist, configure, profile, downloads, launch }:
 
   await pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN });
   await pipe.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloads });
-  const windows = await keepInside(pipe, { session, target, origin: ORIGIN, prepare: alert.prepare });
-  await bridge.open(face, info);
+  const windows = await keepInside(pipe, {
+    session,
+    target,
+    origin: ORIGIN,
+    prepare: alert.prepare,
+    visits: (address) => void bridge.raise('signIn.visits', address),
+  });
+  await bridge.open(face, { ...info, startReason } satisfies HostInfo);
   letIn();
-  return { face, bridge, exited, quit, restarts: () => restarts };
+  return { face, bridge, exited: ended, quit, restarts: () => restarts };
 }

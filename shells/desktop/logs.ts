@@ -5,11 +5,12 @@ import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
+import { crashRecords } from './browser.ts';
 import type { HostFace } from './face.ts';
 import type { Site } from './site.ts';
 
 /** No separators, so a name never leads out of the folder. */
-const NAME = /^[\w-]+\.(render|main|context|tar\.gz)$/;
+const NAME = /^[\w-]+\.(render|main|context|tar\.gz|dmp)$/;
 /** An archive is a row of blocks of this size. */
 const BLOCK = 512;
 
@@ -46,12 +47,20 @@ async function* archive(folder: string, names: string[]) {
   yield Buffer.alloc(2 * BLOCK);
 }
 
+/** The records of crashes belong to the logs, and the client sends them, too. */
+async function takeCrashes(from: string, folder: string) {
+  const names = await readdir(from).catch(() => []);
+  const records = names.filter((name) => name.endsWith('.dmp'));
+  await Promise.all(records.map((name) => rename(join(from, name), join(folder, name))));
+}
+
 export async function createLogs(profile: string, site: Site) {
   const folder = join(profile, 'Logs');
   await mkdir(folder, { recursive: true, mode: 0o700 });
   // The application was ended while it packed these.
   const unfinished = (await readdir(folder)).filter((name) => name.endsWith('.part'));
   await Promise.all(unfinished.map((name) => rm(join(folder, name), { force: true })));
+  await takeCrashes(crashRecords(profile), folder);
   const run = `${new Date().toISOString().replace(/\W/g, '')}-${process.pid}`;
   const own = join(folder, `${run}.main`);
 

@@ -2,6 +2,7 @@
 import { execFile, spawn, type ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type { HostFace, ProgramEvent } from './face.ts';
 import { isScripted, system } from './system.ts';
@@ -80,6 +81,7 @@ function commandFor(name: string, args: string[]): [string, string[]] {
 
 /** In ms. Nothing that the host asks for takes long. */
 const PATIENCE = 10_000;
+const LAST_WORK = 1000;
 
 const environment = { ...process.env, DURU_SYSTEM: system };
 
@@ -120,9 +122,16 @@ export function createPrograms(tell: (event: ProgramEvent) => void) {
   };
   return {
     programs,
-    /** Nothing outlives the client. */
-    stopAll() {
-      for (const child of running.values()) child.kill('SIGKILL');
+    /** Nothing outlives the client. But first a program does what it was told last, such as to give back the sound. */
+    async stopAll() {
+      await Promise.all(
+        [...running.values()].map(async (child) => {
+          const ended = new Promise((resolve) => child.once('close', resolve));
+          child.stdin?.end();
+          await Promise.race([ended, wait(LAST_WORK, undefined, { ref: false })]);
+          child.kill('SIGKILL');
+        }),
+      );
     },
   };
 }

@@ -1,7 +1,9 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { configure, withBoxPassword } from '../../config/environment.mjs';
+import type { HostInfo } from './face.ts';
 import { startHost, type Host } from './host.ts';
+import { AT_LOGIN } from './login.ts';
 import { claim } from './single.ts';
 
 const profile = process.env.DURU_PROFILE ?? join(homedir(), '.duru');
@@ -27,14 +29,19 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   if (!isFirst) return;
 
   await prepare?.();
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void host?.quit());
+  for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => void host?.quit());
+  // A system that shuts down ends its programs by this one.
+  process.on('SIGTERM', () => void host?.quit(true));
+  let startReason: HostInfo['startReason'] = launch.includes(AT_LOGIN) ? 'login' : 'user';
   // A browser that dies under the client is started again. One that ends well was told to.
   for (let tries = 0; tries < 3;) {
     const configured = (page: string) => configure(page, withBoxPassword('production'));
-    host = await startHost({ dist, configure: configured, profile, downloads, launch });
+    host = await startHost({ dist, configure: configured, profile, downloads, launch, startReason });
     const code = await host.exited;
+    startReason = 'restart';
     if (host.restarts()) continue;
     if (code === 0) return;
+    startReason = 'crash';
     tries++;
   }
 }

@@ -39,7 +39,7 @@ function distribution() {
   return `${value('NAME')} ${value('VERSION_ID')}`.trim() || undefined;
 }
 
-export const info: HostInfo = {
+export const info: Omit<HostInfo, 'startReason'> = {
   system,
   release: env.DURU_RELEASE ?? release(),
   architecture: env.DURU_ARCHITECTURE ?? arch(),

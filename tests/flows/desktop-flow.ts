@@ -34,6 +34,29 @@ test('a share turns the window into a toolbar, and its end brings the window bac
   expect(await stateOf(desktop, 'Duru')).not.toContain('ABOVE');
 });
 
+test('on two displays the toolbar is on the one that has the window, and the window comes back there', async ({
+  desktop,
+}) => {
+  const left = { id: '1', left: 0, top: 0, width: 800, height: 900, primary: true, scale: 1 };
+  const right = { ...left, id: '2', left: 800, primary: false };
+  await desktop.plugIn(left, right);
+  const page = await desktop.start();
+  await enterRoom(page);
+  for (const display of [right, left]) {
+    await desktop.command('wmctrl', '-r', 'Duru', '-e', `0,${display.left + 40},100,700,620`);
+    await expect.poll(async () => (await boundsOf(page)).left).toBeGreaterThanOrEqual(display.left + 40);
+    await expect.poll(async () => (await boundsOf(page)).left).toBeLessThan(display.left + 100);
+    const { height, width } = await boundsOf(page);
+    await page.getByRole('button', { name: 'Share Screen' }).click();
+    const place = { left: display.left + (800 - 514) / 2, top: 0, width: 514, height: 54 };
+    await expect.poll(() => boundsOf(page)).toEqual(place);
+    await page.getByRole('button', { name: 'Stop', exact: true }).click();
+    await expect.poll(() => boundsOf(page)).toMatchObject({ height, width });
+    const middle = (await boundsOf(page)).left + width / 2;
+    expect(Math.abs(middle - display.left - 400)).toBeLessThan(10);
+  }
+});
+
 test('an alert covers the screen when the window is closed, and a second start opens it again', async ({
   backend,
   desktop,
@@ -63,13 +86,17 @@ test('an alert covers the screen when the window is closed, and a second start o
 });
 
 test('quitting ends the share first, and ends also when the box is silent', async ({ box, desktop }) => {
-  const page = await desktop.start();
+  await desktop.install('audio', { hasDuruAudioDevice: true });
+  const page = await desktop.start({ system: 'windows' });
   await enterRoom(page);
   await page.getByRole('button', { name: 'Share Screen' }).click();
   await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeVisible();
+  await expect.poll(() => desktop.asked('audio')).toContainEqual(['setToDuruAudio', true]);
   box.faults = { display_none: { silent: true } };
   await desktop.close();
   expect(box.requests).toContain('display_none');
+  // The computer's own loudspeakers work again.
+  expect((await desktop.asked('audio')).at(-1)).toEqual(['setToDefaultAudio']);
 });
 
 test('only the client reaches its host, and through it only files that its user has chosen', async ({

@@ -28,4 +28,13 @@ test('logs of earlier runs are sent, later ones are on the disk, and none holds 
   const logs = (await Promise.all(names.map((name) => readFile(join(folder, name), 'utf8')))).join('');
   expect(logs).toContain('[SocketService]');
   for (const secret of [AMIRA, `"${PASSWORD}"`, token]) expect(logs).not.toContain(secret);
+
+  // The browser writes it down when it crashes.
+  const crashes = join(desktop.folder, 'profile', 'Crashes', 'pending');
+  await writeFile(join(crashes, 'e7a1.dmp'), 'what it was doing');
+  const again = await desktop.start({ env: { DURU_PACKAGED: 'true' } });
+  await expect(again.getByLabel('Room Filter')).toBeVisible();
+  const reports = () => [...filesOf(backend.state)].filter(([key]) => key.startsWith('crash-reports/'));
+  await expect.poll(() => reports().map(([, file]) => file.toString())).toEqual(['what it was doing']);
+  await expect.poll(async () => (await readdir(folder)).filter((name) => name.endsWith('.dmp'))).toEqual([]);
 });

@@ -1,4 +1,5 @@
 import Logger from '../../lib/logger/index.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 import type CurrentUserService from './index.ts';
 
@@ -60,6 +61,11 @@ export async function contextObserver(user: CurrentUserService) {
     void user.reloadOrganisation();
     void user.reloadProfiles();
     registration.startAddressChecks();
+  }
+  if (user.user && user.platform.host.logs) {
+    loadPart(() => import('./crashes.ts'))
+      .then(({ reportCrashes }) => reportCrashes(user))
+      .catch((error: unknown) => user.logger.warn('crashes are not reported', { error }));
   }
 
   await user.checkIdentity();

@@ -4,7 +4,7 @@
  * expression) fit counts. While it runs, it also follows the steps that are added to `NAME.orders`, one a line.
  * A step is `{ print }`, `{ complain }`, `{ wait }` (in ms), `{ exit }` or `{ die }`. After its last step the program hangs.
  * A native module also has `calls`, with the steps for each call; there a step can be `{ answer }` or `{ refuse }`. Calls
- * without steps are answered with null.
+ * without steps are answered with null. The module ends with its input.
  * Each start, and each line that it is sent, is noted in `NAME.calls`.
  */
 import { appendFileSync, existsSync, readFileSync } from 'node:fs';
@@ -38,7 +38,9 @@ async function follow(steps, id) {
 }
 
 note({ args });
-createInterface(process.stdin).on('line', (line) => {
+const lines = createInterface(process.stdin);
+lines.on('close', () => process.exit());
+lines.on('line', (line) => {
   note({ line });
   if (!script?.calls) return;
   const { id, call } = JSON.parse(line);

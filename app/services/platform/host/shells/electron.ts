@@ -18,6 +18,7 @@ import { createPrograms } from './electron/programs.ts';
 import { createReceivers } from './electron/receivers.ts';
 import { createRights } from './electron/rights.ts';
 import { CredentialStore } from './electron/secrets.ts';
+import { signInWindow } from './electron/sign-in-window.ts';
 import { followVolume } from './electron/volume.ts';
 import { createWifi } from './electron/wifi.ts';
 import { createWindow } from './electron/window.ts';
@@ -68,10 +69,7 @@ export const createHost: CreateHost = (platform) => {
     wifi: createWifi(info.system, programs),
     system: {
       ...browser.system,
-      openAuthPage: (request) => {
-        void shell.system.expectSignIn();
-        return browser.system.openAuthPage(request);
-      },
+      openAuthPage: signInWindow(shell, browser.system.openAuthPage),
       open: (address) => wish('opening an address', shell.system.openOutside(address)),
       setOpenAtLogin: (on) => wish('opening at login', shell.system.openAtLogin(on)),
       markActive: (active) => wish('the mark of activity', shell.system.markActive(active)),

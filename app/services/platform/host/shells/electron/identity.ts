@@ -79,6 +79,7 @@ export function identify({ info }: DesktopFace, programs: Programs, platform: Pl
   platform.hardwareId = hashHardwareId(readHardwareId());
   platform.hardwareId.catch((error: unknown) => logger.warn('no hardware id', { error }));
 
+  Logger.addContext('startReason', info.startReason);
   platform.platform = info.system;
   platform.isPortable = info.portable;
   if (info.portable) logger.info('running in portable mode');

@@ -77,6 +77,8 @@ async function cleanUp(shell: DesktopFace, platform: PlatformService, shutdown: 
     void storage.setUnknownProperty('last_os_shutdown_time', Date.now());
     logger.info('saved os shutdown time');
   }
+  // The computer gets its sound and its displays back, whatever the box says.
+  platform.stream.stopSharing();
   const steps = await Promise.allSettled([logBackup.backupAndRotateLogs(false), socket.stopMyDisplay()]);
   for (const step of steps)
     if (step.status === 'rejected') logger.warn('not all is cleaned up', { error: step.reason as unknown });

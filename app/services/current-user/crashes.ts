@@ -1,0 +1,35 @@
+import config from '../../config/index.ts';
+import Logger from '../../lib/logger/index.ts';
+import type CurrentUserService from './index.ts';
+
+/** What the desktop application writes down when it crashes, among its logs. */
+const RECORD = /\.dmp$/;
+
+/** Sends the records of crashes, unless another version has made them: its faults may be gone. */
+export async function reportCrashes({ cloud, logger, platform, storage }: CurrentUserService) {
+  const { logs, packaged } = platform.host;
+  if (!logs || !packaged) return;
+  await platform.systemInfo;
+  const { appVersion } = config;
+  const lastAppVersion = storage.get('last_app_version') ?? null;
+  await storage.setUnknownProperty('last_app_version', appVersion);
+  Logger.addContext('lastAppVersion', lastAppVersion);
+  Logger.addContext('lastRecordedOsShutdownTime', storage.get('last_os_shutdown_time') ?? null);
+  const context = { ...Logger.getContext() };
+  try {
+    for (const { name } of await logs.list()) {
+      if (!RECORD.test(name)) continue;
+      if (lastAppVersion === appVersion) {
+        await logs
+          .read(name)
+          .then((record) => cloud.uploadCrashReportToS3(record, context, name))
+          .catch((error: unknown) => logger.warn('uploading crash report failed', { error, name }));
+      }
+      await logs
+        .remove(name)
+        .catch((error: unknown) => logger.warn('deleting old crash report failed', { error, name }));
+    }
+  } catch (error) {
+    logger.warn('enumerating crash reports failed', { error });
+  }
+}

@@ -1,0 +1,34 @@
+import type { Page } from '@playwright/test';
+import { expect, logOut, test } from './desktop.ts';
+
+/** Opens the page of the school's identity provider. */
+async function openProvider(page: Page) {
+  const popup = page.context().waitForEvent('page');
+  await page.getByRole('button', { name: 'Log In', exact: true }).click();
+  return popup;
+}
+
+test('the provider forgets who has signed in, and leads to no page that the school forbids', async ({
+  backend,
+  desktop,
+}) => {
+  const page = await desktop.start();
+  await page.getByRole('button', { name: 'Ashdown Primary School' }).click();
+  const provider = await openProvider(page);
+  await provider.evaluate(() => {
+    document.cookie = 'who=aldo; path=/sign-in; max-age=99999';
+    localStorage.setItem('who', 'aldo');
+  });
+  await provider.getByRole('button', { name: 'Aldo Finch' }).click();
+  await expect(page.getByRole('heading', { name: 'Rooms', exact: true })).toBeVisible();
+  expect((await page.context().cookies()).map(({ name }) => name)).not.toContain('who');
+
+  backend.faults.set({ path: 'url_blocklist', status: 200, body: { blocklist: ['/casino'] } });
+  await logOut(page);
+  const another = await openProvider(page);
+  expect(await another.evaluate(() => localStorage.getItem('who'))).toBeNull();
+  const closed = another.waitForEvent('close');
+  await another.evaluate(() => location.assign('/Casino'));
+  await closed;
+  await expect(page.getByText('Sorry, an error occurred while attempting to log in.')).toBeVisible();
+});
