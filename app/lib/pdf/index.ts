@@ -1,6 +1,7 @@
 import { getDocument, PDFWorker, type PDFPageProxy } from 'pdfjs-dist';
 // As a file of our own build: not every web server knows the library's kind of file for a script.
 import Reader from 'pdfjs-dist/build/pdf.worker.min.mjs?worker';
+import { jpegOf } from '../util/jpegOf.ts';
 import { letterbox, resizeToTarget } from '../util/letterbox.ts';
 
 interface Size {
@@ -34,12 +35,6 @@ class BinaryDataFactory {
   }
 }
 
-const toJpeg = (canvas: HTMLCanvasElement) =>
-  new Promise<Blob>((resolve, reject) => {
-    const done = (blob: Blob | null) => (blob ? resolve(blob) : reject(new Error('the page became no picture')));
-    canvas.toBlob(done, 'image/jpeg', JPEG_QUALITY);
-  });
-
 async function draw(page: PDFPageProxy, target: Size) {
   const original = page.getViewport({ scale: 1 });
   // Drawn as large as it will be seen: letters that are enlarged afterwards blur.
@@ -47,7 +42,7 @@ async function draw(page: PDFPageProxy, target: Size) {
   const canvas = document.createElement('canvas');
   Object.assign(canvas, size);
   await page.render({ canvas, viewport: page.getViewport({ scale: size.width / original.width }) }).promise;
-  return toJpeg(letterbox(canvas, size, target));
+  return jpegOf(letterbox(canvas, size, target), JPEG_QUALITY);
 }
 
 /**

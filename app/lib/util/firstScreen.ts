@@ -1,3 +1,4 @@
+import { next } from '@ember/runloop';
 import { sleep } from './sleep.ts';
 
 const seen = Promise.withResolvers<void>();
@@ -7,10 +8,10 @@ export const firstScreen = seen.promise;
 
 let starting: Promise<void> | undefined;
 
-/** For what the first screen can do without until it stands. Once it does, or takes too long, this acts at once. */
-export function afterFirstScreen(act: () => void) {
+/** For what a screen can do without for a moment: the first one until it stands, the others until they are rendered. */
+export function afterScreen(act: () => void) {
   if (starting) void starting.then(act);
-  else act();
+  else next(act);
 }
 
 /** To be called when the client starts. */

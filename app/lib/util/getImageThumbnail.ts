@@ -1,3 +1,6 @@
+import { blobToDataUrl } from './blobToDataUrl.ts';
+import { jpegOf } from './jpegOf.ts';
+
 const HEIGHT = 360;
 const QUALITY = 0.5;
 
@@ -15,5 +18,5 @@ export async function getImageThumbnail(url: string) {
   // eslint-disable-next-line @typescript-eslint/only-throw-error -- callers know it as a text
   if (!context) throw 'null canvasContext';
   context.drawImage(image, 0, 0, canvas.width, canvas.height);
-  return canvas.toDataURL('image/jpeg', QUALITY);
+  return blobToDataUrl(await jpegOf(canvas, QUALITY));
 }

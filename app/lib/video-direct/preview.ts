@@ -1,5 +1,7 @@
 import type PlatformService from '../../services/platform/index.ts';
 import type { OpaqueFile } from '../../services/platform/index.ts';
+import { blobToDataUrl } from '../util/blobToDataUrl.ts';
+import { jpegOf } from '../util/jpegOf.ts';
 
 const FRAMES = 5;
 const HEIGHT = 360;
@@ -16,12 +18,12 @@ const eventOf = (video: HTMLVideoElement, name: string, cause: () => void) =>
     cause();
   });
 
-function drawFrame(video: HTMLVideoElement) {
+async function drawFrame(video: HTMLVideoElement) {
   const canvas = document.createElement('canvas');
   canvas.height = HEIGHT;
   canvas.width = (HEIGHT * video.videoWidth) / video.videoHeight;
   canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height);
-  return canvas.toDataURL('image/jpeg', QUALITY);
+  return blobToDataUrl(await jpegOf(canvas, QUALITY));
 }
 
 /** The frame with the most detail among a few of the video. Null for sound without a picture. */
@@ -36,7 +38,7 @@ export async function previewOf(file: OpaqueFile, platform: PlatformService, onD
     let best = '';
     for (let frame = 0; frame < FRAMES; frame++) {
       await eventOf(video, 'seeked', () => (video.currentTime = Math.random() * video.duration));
-      const picture = drawFrame(video);
+      const picture = await drawFrame(video);
       if (picture.length > best.length) best = picture;
     }
     return best.length > LEAST_LENGTH ? best : null;

@@ -1,6 +1,7 @@
 import { fileTypeFromBuffer } from 'file-type';
 import { lookup } from 'mrmime';
 import { blobToDataUrl } from '../../lib/util/blobToDataUrl.ts';
+import { jpegOf } from '../../lib/util/jpegOf.ts';
 import { letterbox } from '../../lib/util/letterbox.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import { phoneFile, type OpaqueFile } from '../platform/index.ts';
@@ -66,7 +67,7 @@ async function convertImage({ logger, targetHeight, targetWidth }: PlayContentSe
     if (mime !== 'image/jpeg') logger.info('converting image to jpeg', { height, mime, size: blob.size, width });
     const canvas = letterbox(picture, { height, width }, { height: targetHeight, width: targetWidth });
     logger.info('resized to target size', { height, targetHeight, targetWidth, width });
-    return canvas.toDataURL('image/jpeg', JPEG_QUALITY);
+    return await blobToDataUrl(await jpegOf(canvas, JPEG_QUALITY));
   } finally {
     URL.revokeObjectURL(address);
   }
