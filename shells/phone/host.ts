@@ -41,6 +41,7 @@ export function startPhone(start: Start) {
       { width, height, screenWidth: width, screenHeight: height, deviceScaleFactor: 2, mobile: true },
       session,
     );
+    await pipe.send('Emulation.setScrollbarsHidden', { hidden: true }, session);
     const { allowed, files, remember } = await createFiles(start.profile, site, FOLDERS);
     const texts = await openTexts(join(start.profile, 'texts.json'));
     const encoder = createEncoder(pipe, site);
