@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chooseMethod, receivePicture } from './native-share.ts';
 import { AMIRA, enterRoom, expect, logIn, logOut, shareButton, test } from './devices.ts';
@@ -44,13 +44,15 @@ test('a phone shares its screen, is put aside and brought back, follows links an
   await expect.poll(async () => (await phone.calls('app.setShortcuts')).at(-1)).toEqual([[]]);
 });
 
-test('a share of a phone whose link drops before its offer still reaches the display', async ({ box, phone }) => {
+test('a phone whose offer was lost with the link makes it again', async ({ box, phone }) => {
   const page = await phone.start('android');
   await enterRoom(page);
-  await phone.rule({ 'plugins.run': { delay: 1000 } });
+  box.faults = { webrtc_message: { silent: true } };
   await shareButton(page).click();
-  const starts = async () => (await phone.calls('plugins.run')).filter(([, , action]) => action === 'startScreenShare');
-  await expect.poll(starts).toHaveLength(1);
+  const said = () =>
+    box.log.filter(({ name }) => name === 'webrtc_message').map(({ data }) => (data.data as { type: string }).type);
+  await expect.poll(said).toContain('sdp');
+  box.faults = {};
   box.dropLinks();
   await expect.poll(() => [...box.room.receivers.values()][0]?.frames ?? 0).toBeGreaterThan(5);
 });
@@ -173,6 +175,11 @@ test('pictures come from the phone’s picker and go to its clipboard and its sh
   await expect.poll(() => phone.calls('sharing.openSheet')).toEqual([[expect.stringMatching(/^data:image\/jpeg/)]]);
   await phone.raise('back', null);
   await expect(shareButton(page)).toBeVisible();
+
+  // Copies of films would soon fill the device.
+  expect(await readdir(picked)).toHaveLength(1);
+  await phone.raise('back', null);
+  await expect.poll(() => readdir(picked)).toEqual([]);
 });
 
 test('a phone that answers nothing still lets its user in, and the backend knows it', async ({ backend, phone }) => {
