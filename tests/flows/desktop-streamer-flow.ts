@@ -162,6 +162,9 @@ test('Windows over WebRTC: the second display begins beside the own one, and goe
   await enterRoom(page);
   await share(page);
   await expect.poll(() => changes(desktop, 'extend')).toEqual([['start', 1728, 1080]]);
+  // The system arranges its displays anew before the second one is there.
+  await desktop.plugIn({ ...own, top: 1 });
+  await page.waitForTimeout(1000);
   await desktop.plugIn(own, { id: '2', left: 1600, top: 0, width: 1728, height: 1080, primary: false, scale: 1 });
   await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
 

@@ -1,4 +1,5 @@
 import { ProfilingModes } from '../../../../lib/enums/index.ts';
+import { sleep } from '../../../../lib/util/sleep.ts';
 import type { Geometry } from '../../../platform/modules.ts';
 import type Share from '../../share.ts';
 import type Desktop from './desktop.ts';
@@ -10,6 +11,9 @@ const LEVELS = new Map([
   ['verbose', 'debug'],
   ['warning', 'warn'],
 ] as const);
+
+/** In ms. */
+const LOOK_EVERY = 500;
 
 /** A value of the streamer's own, which it expects at this place. */
 const FIXED = 4;
@@ -42,12 +46,8 @@ function follow({ extended, injection, stream, wish }: Desktop, [level, category
 async function streamingDisplay({ displays, extended }: Desktop, share: Share, app: number): Promise<number> {
   if (!(await extended.isOn())) return app;
   let list = await displays.list();
-  if (list.length < 2) {
-    await new Promise<void>((resolve) => {
-      const done = () => (stop(), resolve());
-      const stop = displays.follow(done);
-      share.onStop(done);
-    });
+  while (list.length < 2 && !share.isStopped) {
+    await sleep(LOOK_EVERY);
     list = await displays.list();
   }
   const other = list.find(({ id }) => Number(id) !== app) ?? list[0];
