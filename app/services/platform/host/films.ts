@@ -10,14 +10,18 @@ interface Shell {
 
 /** Lets boxes play the files of this device. The shell connects to them, since a page can't. */
 export function createFilms(shell: Shell, pathOf: (file: OpaqueFile) => string): Films {
+  /** The same film can play on several displays, and each of them ends once. */
+  const playing: { path: string; ended: () => void }[] = [];
+  shell.on('film.ended', (path) => {
+    const film = playing.find((one) => one.path === path);
+    if (!film) return;
+    playing.splice(playing.indexOf(film), 1);
+    film.ended();
+  });
   return {
     serve: async (file, box, ended) => {
       const path = pathOf(file);
-      const stop = shell.on('film.ended', (film) => {
-        if (film !== path) return;
-        stop();
-        ended();
-      });
+      playing.push({ path, ended });
       await shell.films.serve({ ...box, path });
     },
   };
