@@ -44,6 +44,8 @@ export interface HostFace {
     keepOnTop(on: boolean): Promise<boolean>;
     /** Without title bar and border. False where this system has no way to do it. */
     frameless(on: boolean): Promise<boolean>;
+    /** The system's own number for the window, which native modules need. Null where it is unknown. */
+    handle(): Promise<number | null>;
   };
   displays: { list(): Promise<Display[]> };
   alert: {
@@ -76,6 +78,8 @@ export interface HostFace {
     create(folder: string): Promise<{ path: string; address: string }>;
     copy(path: string, folder: string): Promise<string>;
     remove(path: string): Promise<void>;
+    /** A new file in the folder `Duru` among the user's pictures. The page puts its bytes to the address. */
+    savePicture(name: string): Promise<string>;
     /** Returns the path of a temporary file. */
     download(url: string): Promise<string>;
     /** Returns the status of the answer. */
@@ -195,6 +199,8 @@ export interface HostEvents {
   'signIn.visits': string;
   'window.closed': null;
   'window.shown': null;
+  /** The computer has slept. */
+  woken: null;
   launched: string[];
   /** The host ends soon, at the latest when its patience does. Answer with `system.cleanedUp`. */
   quitting: { shutdown: boolean };

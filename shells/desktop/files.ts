@@ -7,10 +7,14 @@ import { dirname, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { HostFace } from './face.ts';
+import { picturesFolder } from './folders.ts';
 import { reachable } from './new-boxes.ts';
 import type { Site } from './site.ts';
 
 const FOLDERS = ['BackgroundImages', 'PlayContentCache'];
+
+/** No separators, so it never leads out of its folder. */
+const PICTURE = /^[\w-]+\.jpg$/;
 
 /** `folders` are the client's own, in the profile. */
 export async function createFiles(profile: string, site: Site, folders = FOLDERS) {
@@ -66,13 +70,24 @@ export async function createFiles(profile: string, site: Site, folders = FOLDERS
       if (!isOwn(path)) throw new Error('this file is not the client’s own');
       await rm(path, { force: true });
     },
+    async savePicture(name) {
+      if (!PICTURE.test(name)) throw new Error(`no picture is called ${name}`);
+      const folder = join(picturesFolder(), 'Duru');
+      await mkdir(folder, { recursive: true });
+      return site.writable(join(folder, name));
+    },
     async download(url) {
       const { protocol } = new URL(url);
       if (protocol !== 'http:' && protocol !== 'https:') throw new Error(`nothing can be fetched from ${protocol}`);
       const response = await fetch(url);
       if (!response.ok || !response.body) throw new Error(`the server answered ${response.status}`);
       const path = join(tmpdir(), randomUUID());
-      await pipeline(Readable.fromWeb(response.body as never), createWriteStream(path, { mode: 0o600 }));
+      try {
+        await pipeline(Readable.fromWeb(response.body as never), createWriteStream(path, { mode: 0o600 }));
+      } catch (error) {
+        await rm(path, { force: true });
+        throw error;
+      }
       opened.add(path);
       return path;
     },

@@ -18,6 +18,7 @@ import { ports } from './ports.ts';
 import { createPrograms } from './programs.ts';
 import { secrets } from './secrets.ts';
 import { serveSite } from './site.ts';
+import { watchSleep } from './sleep.ts';
 import { info } from './system.ts';
 import { createTray } from './tray.ts';
 import { serveFilm } from './tunnel.ts';
@@ -34,7 +35,9 @@ const PERMISSIONS = [
   'windowManagement',
 ];
 /** In ms. How long the client may take to end its share, and the browser to close. */
-const PATIENCE = { cleanUp: 5000, close: 3000 };
+const PATIENCE = { cleanUp: 10_000, close: 3000 };
+/** In ms. How often to look for a window that its user may have brought back. */
+const LOOK_EVERY = 500;
 
 export interface Options {
   /** The built client. */
@@ -78,7 +81,12 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   const { extension, close: closeExtension } = createExtension((event) => void bridge.raise('extension', event));
   const { usb, close: closeUsb } = createUsb((event) => void bridge.raise('usb', event));
   const mediaServer = createMediaServer(ORIGIN);
+  const endWatch = watchSleep(() => {
+    note('the computer has slept');
+    void bridge.raise('woken', null);
+  });
   const ended = exited.then(async (code) => {
+    endWatch();
     site.close();
     closeUsb();
     void closeExtension();
@@ -144,9 +152,20 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     },
   };
 
+  async function close() {
+    await window.hide();
+    if (handle()) return;
+    // It is only minimised, so its user can bring it back without the host.
+    do await wait(LOOK_EVERY, undefined, { ref: false });
+    while ((await window.state()).state === 'minimized');
+    await bridge.raise('window.shown', null);
+  }
+
   async function end(shutdown: boolean) {
     const done = new Promise<void>((resolve) => (cleanedUp = resolve));
     note('quitting', { shutdown });
+    // Its user has done with it, and the rest can take a while.
+    window.hide().catch((error: Error) => console.warn(error.message));
     void bridge.raise('quitting', { shutdown });
     await Promise.race([done, exited, wait(PATIENCE.cleanUp, undefined, { ref: false })]);
     pipe.tell('Browser.close');
@@ -163,13 +182,13 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
       pipe.tell('Page.handleJavaScriptDialog', { accept: Boolean(ending) }, session);
       if (ending) return;
-      window.hide().catch((error: Error) => console.warn(error.message));
+      close().catch((error: Error) => console.warn(error.message));
       void bridge.raise('window.closed', null);
     }
     // A page asks to stay only after the user has touched it, so the host counts as a first touch.
     if (method === 'Page.loadEventFired') {
       countAsClick().catch(() => {});
-      if (startsHidden) window.hide().catch((error: Error) => console.warn(error.message));
+      if (startsHidden) close().catch((error: Error) => console.warn(error.message));
       startsHidden = false;
     }
     if (method === 'Inspector.targetCrashed') {

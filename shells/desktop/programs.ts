@@ -23,6 +23,7 @@ const NMCLI_ORDERS = /^(--\S+ (no |SSID )?)*(device wifi (list|connect)|connecti
 /** They answer calls that they read as lines. */
 const MODULES = [
   'audio',
+  'bluetooth',
   'dnsspoof',
   'extend',
   'insomnia',

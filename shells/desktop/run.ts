@@ -2,12 +2,12 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { configure, withBoxPassword } from '../../config/environment.mjs';
 import type { HostInfo } from './face.ts';
+import { downloadsFolder } from './folders.ts';
 import { startHost, type Host } from './host.ts';
 import { AT_LOGIN } from './login.ts';
 import { claim } from './single.ts';
 
 const profile = process.env.DURU_PROFILE ?? join(homedir(), '.duru');
-const downloads = join(homedir(), 'Downloads');
 
 interface Application {
   /** The folder of the built client. */
@@ -36,6 +36,7 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   // A browser that dies under the client is started again. One that ends well was told to.
   for (let tries = 0; tries < 3;) {
     const configured = (page: string) => configure(page, withBoxPassword('production'));
+    const downloads = downloadsFolder();
     host = await startHost({ dist, configure: configured, profile, downloads, launch, startReason });
     const code = await host.exited;
     startReason = 'restart';

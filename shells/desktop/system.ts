@@ -1,6 +1,6 @@
 /** The computer that the client runs on, or the one that a test pretends. */
 import { existsSync, readFileSync } from 'node:fs';
-import { arch, release } from 'node:os';
+import { arch, release, uptime as realUptime } from 'node:os';
 import { join } from 'node:path';
 import { env, platform } from 'node:process';
 import { fileURLToPath } from 'node:url';
@@ -16,11 +16,15 @@ export const isScripted = system !== real;
 
 /** Whoever carries the application around, on a stick for example, puts a file of this name beside its folder. */
 const BESIDE_APPLICATION = fileURLToPath(new URL('../../../portable', import.meta.url));
+
 /** The displays that a test pretends, in place of the real ones. */
 export function scriptedDisplays(): Display[] | null {
   const text = env.DURU_SCRIPTS && read(join(env.DURU_SCRIPTS, 'displays.json'));
   return text ? JSON.parse(text) : null;
 }
+
+/** In seconds. Time in which the computer sleeps counts, and a test can let an hour pass at once. */
+export const uptime = () => realUptime() + Number((env.DURU_SCRIPTS && read(join(env.DURU_SCRIPTS, 'slept'))) ?? 0);
 
 /** The client reads these; others could hold secrets. */
 const VARIABLES = ['LANG', 'LANGUAGE', 'LC_ALL', 'LC_MESSAGES', 'PROCESSOR_ARCHITECTURE', 'PROCESSOR_ARCHITEW6432'];

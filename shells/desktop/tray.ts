@@ -6,11 +6,16 @@ import type { HostFace, Tray } from './face.ts';
 const { Variant } = dbus;
 const { Interface } = dbus.interface;
 
+/** Whoever shows tray icons, mostly the desktop's panel. */
+const PANEL = 'org.kde.StatusNotifierWatcher';
+
+type Item = { label: string; run: () => void } | 'separator';
+
 interface TrayModel {
   title: string;
   /** The absolute path of a picture. */
   icon: string;
-  items: { label: string; run: () => void }[];
+  items: Item[];
   open: () => void;
 }
 
@@ -21,7 +26,7 @@ class Icon extends Interface {
   Id = 'duru';
   Status = 'Active';
   Menu = '/Menu';
-  ItemIsMenu = false;
+  ItemIsMenu = true; // also for a left click
   model: TrayModel;
   constructor(model: TrayModel) {
     super('org.kde.StatusNotifierItem');
@@ -62,7 +67,10 @@ class Menu extends Interface {
     this.model = model;
   }
   get entries(): [number, object][] {
-    return this.model.items.map(({ label }, index) => [index + 1, { label: new Variant('s', label) }]);
+    return this.model.items.map((item, index) => {
+      const type = new Variant('s', 'separator');
+      return [index + 1, item === 'separator' ? { type } : { label: new Variant('s', item.label) }];
+    });
   }
   GetLayout() {
     const children = this.entries.map((entry) => new Variant('(ia{sv}av)', [...entry, []]));
@@ -72,7 +80,8 @@ class Menu extends Interface {
     return this.entries.filter(([id]) => ids.length === 0 || ids.includes(id));
   }
   Event(id: number, type: string) {
-    if (type === 'clicked') this.model.items[id - 1]?.run();
+    const item = this.model.items[id - 1];
+    if (type === 'clicked' && item && item !== 'separator') item.run();
   }
   AboutToShow() {
     return false;
@@ -92,7 +101,7 @@ Menu.configureMembers({
   signals: { LayoutUpdated: { signature: 'ui' } },
 });
 
-/** Fails where the panel shows no tray icons. */
+/** The icon stays away while nobody shows any. */
 async function showTray(model: TrayModel) {
   const bus = dbus.sessionBus();
   bus.on('error', () => {}); // the session ends, and this program with it
@@ -101,14 +110,22 @@ async function showTray(model: TrayModel) {
   const name = `org.kde.StatusNotifierItem-${process.pid}-1`;
   bus.export('/StatusNotifierItem', icon);
   bus.export('/Menu', menu);
+  const register = async () => {
+    const panel = await bus.getProxyObject(PANEL, '/StatusNotifierWatcher');
+    await panel.getInterface(PANEL).RegisterStatusNotifierItem?.(name);
+  };
   try {
     await bus.requestName(name, 0);
-    const panel = await bus.getProxyObject('org.kde.StatusNotifierWatcher', '/StatusNotifierWatcher');
-    await panel.getInterface('org.kde.StatusNotifierWatcher').RegisterStatusNotifierItem?.(name);
+    const daemon = await bus.getProxyObject('org.freedesktop.DBus', '/org/freedesktop/DBus');
+    // The panel may start later than the application, and start again.
+    daemon.getInterface('org.freedesktop.DBus').on('NameOwnerChanged', (changed, _before, owner) => {
+      if (changed === PANEL && owner) register().catch(() => {}); // it has gone again
+    });
   } catch (error) {
     bus.disconnect();
     throw error;
   }
+  await register().catch(() => {}); // there is none yet
   return {
     update(changes: Partial<TrayModel>) {
       Object.assign(model, changes);
@@ -131,8 +148,9 @@ export function createTray({ open, quit, choose }: Actions): HostFace['tray'] {
     title: 'Duru',
     icon: fileURLToPath(new URL(`icons/${state}.png`, import.meta.url)),
     items: [
-      ...(leading ? [{ label: leading, run: choose }] : []),
+      ...(leading ? [{ label: leading, run: choose }, 'separator' as const] : []),
       { label: show, run: open },
+      'separator',
       { label: 'Quit', run: quit },
     ],
     open,

@@ -3,7 +3,8 @@ import { execFile, spawnSync } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { Bounds, Display, HostFace, WindowState } from './face.ts';
 import type { Pipe } from './pipe.ts';
-import { scriptedDisplays } from './system.ts';
+import { runProgram } from './programs.ts';
+import { scriptedDisplays, system } from './system.ts';
 
 const run = promisify(execFile);
 
@@ -36,6 +37,8 @@ export function windowOf(
     });
     return found.stdout?.split('\n')[0] || undefined; // without xdotool, hiding minimises and nothing stays on top
   }
+
+  let windowsHandle = 0;
 
   const window: HostFace['window'] = {
     async show() {
@@ -77,6 +80,12 @@ export function windowOf(
         () => true,
         () => false,
       );
+    },
+    async handle() {
+      if (system !== 'windows') return Number(handle ?? 0) || null;
+      const order = `(Get-Process -Id ${pid}).MainWindowHandle`;
+      windowsHandle ||= Number(await runProgram('powershell', ['-NoProfile', '-Command', order]));
+      return windowsHandle || null;
     },
   };
   return { window, handle: () => handle };

@@ -112,13 +112,17 @@ test('a refused firmware and a lost network fail their boxes, which a second try
 });
 
 test('a run goes on when its page is left, and reports its box', async ({ air, backend, desktop }) => {
-  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
+  await desktop.install('robot', { getScreenSize: { height: 900, scale: 1, width: 1600, x: 0, y: 0 } });
+  const page = await desktop.start({ system: 'windows', env: { DURU_NEW_BOXES: air.url } });
   await begin(page);
   await page.getByRole('button', { name: 'New halls' }).click();
   await page.getByLabel('Room Name').fill('Assembly Hall');
   await press(page, 'Next');
   await press(page, 'Scan for Devices');
   await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
+  // Windows has shown its own list of networks, and a click beside it closes that.
+  const clicks = (await desktop.asked('robot')).slice(1).map(([, , , down]) => down);
+  expect(clicks).toEqual([true, false]);
   await press(page, 'Configure Devices');
   await expect(heading(page, 'Configuring Devices...')).toBeVisible();
   await page.goBack();

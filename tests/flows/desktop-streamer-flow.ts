@@ -55,6 +55,7 @@ test('Windows: the streamer gets its settings, its log has effects, and the end 
   await desktop.install('audio', { hasDuruAudioDevice: true });
   await desktop.install('extend', { getExtend: true, isInitialized: true, start: true });
   await desktop.install('util', { hasMultipleMonitors: false });
+  await desktop.script('powershell', [{ args: 'MainWindowHandle', steps: [{ print: '4711\r' }, { exit: 0 }] }]);
   await desktop.install('robot_touch', { getScreenSize: { height: 1080, scale: 1, width: 1920, x: 0, y: 0 } });
   const page = await desktop.start({ system: 'windows', env: { DURU_RELEASE: '10.0.22631' } });
   await enterRoom(page);
@@ -62,7 +63,7 @@ test('Windows: the streamer gets its settings, its log has effects, and the end 
   await receivePicture(box);
 
   const start = ['start', hostOf(box), '7100', '8003', 'VCT_DD', 1920, 1080, 30, 30, 4, true];
-  const own = expect.stringMatching(/^0x/);
+  const own = 4711;
   await expect
     .poll(() => changes(desktop, 'streamer'))
     .toEqual([
@@ -188,4 +189,45 @@ test('Windows over WebRTC: the second display begins beside the own one, and goe
   await page.getByRole('button', { name: 'Stop', exact: true }).dispatchEvent('click');
   await expect.poll(() => changes(desktop, 'extend')).toEqual([['start', 1728, 1080], ['stop']]);
   await expect.poll(() => desktop.asked('insomnia')).toEqual([['start'], ['stop']]);
+});
+
+test('a pause takes the client’s window off the display that the room sees', async ({ backend, box, desktop }) => {
+  chooseNative(backend);
+  await desktop.install('streamer');
+  await desktop.install('extend', { getExtend: true, isInitialized: true, start: true });
+  const own = { id: '1', left: 0, top: 0, width: 900, height: 900, primary: true, scale: 1 };
+  await desktop.plugIn(own, { ...own, id: '2', left: 900, width: 700, primary: false });
+  const page = await desktop.start({ system: 'windows' });
+  await enterRoom(page);
+  await share(page);
+  await receivePicture(box);
+  const place = () => page.evaluate(() => [screenX, screenY]);
+  await expect.poll(place).toEqual([193, 0]);
+  await desktop.command('wmctrl', '-r', 'Duru', '-e', '0,1000,300,-1,-1');
+  await expect.poll(place).toEqual([1000, 300]);
+
+  await page.getByRole('button', { name: 'Pause' }).click();
+  await expect.poll(() => box.room.displays[0]?.data.frozen).toBe(true);
+  expect(await place()).toEqual([193, 0]);
+});
+
+test('a silent module keeps nobody from sharing, and a share ends when the computer has slept', async ({
+  backend,
+  box,
+  desktop,
+}) => {
+  chooseNative(backend);
+  await desktop.install('streamer');
+  await desktop.script('extend', [{ calls: { isInitialized: [] } }]);
+  await desktop.script('audio', [{ calls: { hasDuruAudioDevice: [] } }]);
+  const page = await desktop.start({ system: 'windows' });
+  await enterRoom(page);
+  await share(page);
+  await receivePicture(box);
+  await expect.poll(async () => (await changes(desktop, 'streamer')).map(([name]) => name)).toContain('start');
+
+  await desktop.sleep(3600);
+  await expect.poll(() => box.room.displays).toEqual([]);
+  await expect.poll(async () => (await desktop.asked('streamer')).at(-1)).toEqual(['stop']);
+  await expect(shareButton(page)).toBeEnabled();
 });

@@ -1,8 +1,8 @@
 import type { DesktopFace } from '../../shells/desktop/face.ts';
-import { readdir, readFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chooseLabs, openAnnouncement, startButton } from './announcements.ts';
-import { enterRoom, expect, openRoom, shareButton, test } from './desktop.ts';
+import { AMIRA, enterRoom, expect, logIn, openRoom, shareButton, test } from './desktop.ts';
 
 const rights = (status: string) => [
   { args: '^ask', steps: [{ exit: 0 }] },
@@ -150,6 +150,46 @@ test('other programs see that a room is in use, and a crash brings the applicati
   await gone;
   const again = await desktop.connect();
   // The browser writes its storage every few seconds, so this sign-in may be lost.
-  await expect(again.getByLabel('Room Filter').or(again.getByPlaceholder('Search')).first()).toBeVisible();
+  const login = again.getByRole('button', { name: 'Log In', exact: true });
+  await expect(again.getByLabel('Room Filter').or(again.getByPlaceholder('Search')).or(login).first()).toBeVisible();
   await expect.poll(mark).toBe('none');
+});
+
+test('rooms nearby are listed while the computer hears their boxes', async ({ backend, desktop }) => {
+  const isOn = JSON.stringify({ event: 'state', data: ['poweredOn'] });
+  await desktop.script('bluetooth', [{ calls: {}, steps: [{ print: isOn }] }]);
+  const page = await desktop.start({ system: 'windows' });
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await logIn(page, AMIRA);
+  await expect.poll(() => desktop.asked('bluetooth')).toEqual([['start', '180A']]);
+
+  const { short = '', name = '' } = backend.state.data.rooms.find((room) => room.name === 'Physics Lab') ?? {};
+  const data = [0, ...Buffer.from(short)];
+  const box = { id: 'b', rssi: -60, localName: 'Duru', serviceData: [{ uuid: '180a', data }] };
+  await desktop.tell('bluetooth', 'heard', { ...box, localName: 'Headphones', serviceData: undefined });
+  await desktop.tell('bluetooth', 'heard', box);
+  const nearby = page.getByRole('complementary').getByRole('button', { name });
+  await expect(nearby).toBeVisible();
+  await desktop.order('bluetooth', { die: true });
+  await expect(page.getByText('Grant Duru permission to use Bluetooth')).toBeVisible();
+});
+
+test('a closed window that its user brings back from the taskbar is open again', async ({ backend, desktop }) => {
+  const programs = join(desktop.folder, 'programs');
+  await mkdir(programs);
+  // As on systems where windows can't be hidden.
+  await writeFile(join(programs, 'xdotool'), '#!/bin/sh\nexit 1\n', { mode: 0o755 });
+  const page = await desktop.start({ env: { PATH: `${programs}:${process.env.PATH}` } });
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await logIn(page, AMIRA);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+
+  await desktop.command('wmctrl', '-c', 'Duru');
+  const state = async () =>
+    (await page.evaluate(() => (globalThis as unknown as { duruHost: DesktopFace }).duruHost.window.state())).state;
+  await expect.poll(state).toBe('minimized');
+  backend.log.clear();
+  await desktop.command('wmctrl', '-a', 'Duru');
+  // What has changed in the meantime is read again.
+  await expect.poll(() => backend.log.requests).toContain('GET organisations/1');
 });

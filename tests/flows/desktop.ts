@@ -96,6 +96,11 @@ export class Desktop {
     await writeFile(join(this.#scripts, 'displays.json'), JSON.stringify(displays));
   }
 
+  /** The computer sleeps for so many seconds. */
+  async sleep(seconds: number) {
+    await writeFile(join(this.#scripts, 'slept'), String(seconds));
+  }
+
   /** Says what the program does when it is started with arguments that fit `args`. After the steps it hangs. */
   async script(program: string, rules: Rule[]) {
     await writeFile(join(this.#scripts, `${program}.json`), JSON.stringify(rules));

@@ -11,9 +11,8 @@ export interface CaptureWindow {
 export interface Capture {
   /** Empty where only the browser knows the windows. */
   listWindows: () => Promise<CaptureWindow[]>;
-  /** The client's own. Null until somebody has looked for it. */
+  /** The client's own. Null until the windows were listed. */
   ownWindowId: string | null;
-  findOwnWindow: () => Promise<string | null>;
   /** The next capture takes this window, or the whole screen, and needs no click. Resolves with false when it is silent. */
   prepare: (windowId: string | null) => Promise<boolean>;
   /** The computer's sound, where a capture of the whole screen is silent. Null when nothing carries it. */

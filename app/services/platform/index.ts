@@ -469,6 +469,7 @@ export default class PlatformService extends Capabilities {
   drag = this.host.window.drag;
   unToolbar = this.host.window.unToolbar;
   getAppDisplayId = this.host.window.getDisplayId;
+  getWindowHandle = this.host.window.getHandle;
   getIsFullscreen = this.host.window.isFullscreen;
   unlockOrientation = this.host.window.unlockOrientation;
 

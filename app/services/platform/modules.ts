@@ -1,3 +1,4 @@
+import type Logger from '../../lib/logger/index.ts';
 import { booleanP, numberP, objectP, stringP, unknownP, type Validated } from '../../lib/validation/index.ts';
 
 /** Where a display lies on the desktop. */
@@ -21,6 +22,8 @@ export const MODULES = {
     setToDuruAudio: unknownP,
     unmute: unknownP,
   },
+  /** Hears the beacons of boxes. */
+  bluetooth: { start: unknownP, stop: unknownP },
   /** Announces a display in this network as a receiver of the system's own mirroring. */
   dnsspoof: { clear: unknownP, spoof: unknownP },
   extend: {
@@ -46,7 +49,7 @@ export const MODULES = {
     start: unknownP,
     stop: unknownP,
   },
-  util: { getPrimaryMonitorName: stringP, hasMultipleMonitors: booleanP },
+  util: { forceFocus: unknownP, getPrimaryMonitorName: stringP, hasMultipleMonitors: booleanP },
 };
 
 export type ModuleName = keyof typeof MODULES;
@@ -60,6 +63,16 @@ export type Module<Name extends ModuleName> = {
 };
 
 type Value<Result> = Result extends { success: true; value: infer Answer } ? Answer : never;
+
+const LEVELS = new Map<unknown, 'info' | 'warn'>([
+  ['log', 'info'],
+  ['warn', 'warn'],
+]);
+
+/** The event "log" has a level, a category and a text. */
+export function logLine(logger: Logger, [level, category, text]: unknown[]) {
+  logger[LEVELS.get(level) ?? 'error'](`[${String(category)}] ${String(text)}`);
+}
 
 /** What a module says without being asked, such as "log". When it has ended, that is "ended". */
 export type Heard = (event: string, ...data: unknown[]) => void;

@@ -45,6 +45,8 @@ export default class StreamService extends StreamTargets {
       this.socket.on('display_list', this.stopWhenUnseen);
       this.socket.on('display_list', this.endForgottenShare);
       this.socket.on('stop_stream', this.forgetToolbarRoute);
+      // A phone goes on sharing while its user looks at another application.
+      if (this.platform.isDesktopShell) this.platform.on('suspend', this.endInSleep);
     });
   }
 
@@ -324,6 +326,23 @@ export default class StreamService extends StreamTargets {
       this.logger.warn('the box never ordered the share to start');
       this.socket.stopMyDisplay().catch((error: unknown) => this.logger.warn('failed to stop stream', { error }));
     }, ORDER_PATIENCE);
+  };
+
+  /** Takes an ended share off the display, unless another one has begun. If the link is down, this waits until it is back. */
+  async takeOff(isCurrent = () => this.streamer === null) {
+    const { logger, socket } = this;
+    const isBack = () => (socket.receivedDisplays ? { succeed: true } : 'retry');
+    do {
+      if (socket.notReceivedDisplays) await socket.waitForDisplayCondition(isBack);
+      if (!isCurrent()) return;
+      await socket.stopMyDisplay().catch((error: unknown) => logger.warn('failed to stop stream', { error }));
+    } while (socket.notReceivedDisplays);
+  }
+
+  private endInSleep = () => {
+    if (!this.streamer) return;
+    this.stopSharing();
+    void this.takeOff();
   };
 
   private forgetToolbarRoute = () => {

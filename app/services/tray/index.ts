@@ -67,7 +67,8 @@ export default class TrayService extends DuruService {
     if (!display) return this.setLeadingMenuAction();
     const frozen = display.data.frozen ?? false;
     this.setLeadingMenuAction({
-      label: this.intl.t('service_platform.pause_unpause_label_icu', { frozen }),
+      // A menu would show the line break at its end.
+      label: this.intl.t('service_platform.pause_unpause_label_icu', { frozen }).trim(),
       onClick: () => {
         this.socket
           .freezeStream(!frozen, frozen ? 0 : PAUSE_AFTER, display.id)

@@ -65,6 +65,12 @@ module('Wi-Fi of the desktop application', function () {
     assert.deepEqual(calls.at(-1), ['networksetup', '-setairportpower', 'en0', 'on']);
   });
 
+  test('a command that hangs fails', async function (assert) {
+    const { programs } = fakePrograms();
+    const hanging = { ...programs, run: () => new Promise<never>(() => {}) };
+    await assert.rejects(createWifi('mac', hanging, { patience: 10 }).scan(null), /no answer/);
+  });
+
   test('the current network is read from what the system prints', async function (assert) {
     const netsh = '    Name   : WLAN\n    SSID                   : School: north \n    BSSID : 1c:2d\n';
     const current = (system: 'windows' | 'mac' | 'linux', outputs = {}) =>

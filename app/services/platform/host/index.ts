@@ -105,7 +105,7 @@ export interface TrayIcon {
 /** What the user grants to the application in the system's settings. */
 export interface Rights {
   /** "authorized", or another text, by the right. */
-  read: () => Promise<Partial<Record<Right, string>>>;
+  read: () => Promise<Partial<Record<Right | 'bluetooth', string>>>;
   /** Asks the user, or opens the settings. */
   ask: (right: Right) => Promise<void>;
 }
@@ -194,8 +194,10 @@ export interface WindowOperations {
   setFullscreen: (on: boolean) => Promise<void>;
   lockOrientation: (orientation: string) => void;
   unlockOrientation: () => void;
+  /** The system's own number for the window. Null if unknown. */
+  getHandle: () => Promise<number | null>;
   /** The display that shows the window's top left corner. Null if unknown. */
-  getDisplayId: () => number | null;
+  getDisplayId: () => Promise<number | null>;
   /** Moves the window away from the shared display. Returns false when it wasn't on it. */
   leaveSharedDisplay: () => Promise<boolean>;
 }

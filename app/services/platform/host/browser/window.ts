@@ -6,7 +6,8 @@ const nothing = () => {};
 export const pageWindow: WindowOperations = {
   isFullscreen: () => document.fullscreenElement !== null,
   setFullscreen: (on) => (on ? document.documentElement.requestFullscreen() : document.exitFullscreen()),
-  getDisplayId: () => null,
+  getHandle: () => Promise.resolve(null),
+  getDisplayId: () => Promise.resolve(null),
   leaveSharedDisplay: () => Promise.resolve(false),
   show: nothing,
   hide: nothing,

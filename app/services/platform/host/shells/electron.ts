@@ -7,13 +7,16 @@ import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
 import { createAlertWindow } from './electron/alert-window.ts';
 import { createCapture } from './electron/capture.ts';
+import { clickWindow } from './electron/click.ts';
 import { createDisplays } from './electron/displays.ts';
 import { createFileOperations } from './electron/files.ts';
+import { createBeacons } from './electron/beacons.ts';
 import { identify } from './electron/identity.ts';
 import { keepAwake } from './electron/insomnia.ts';
 import { followLife } from './electron/life.ts';
 import { createLogFolder } from './electron/logs.ts';
 import { createModules } from './electron/modules.ts';
+import { createPictures } from './electron/pictures.ts';
 import { createPrograms } from './electron/programs.ts';
 import { createReceivers } from './electron/receivers.ts';
 import { createRights } from './electron/rights.ts';
@@ -31,7 +34,8 @@ export const createHost: CreateHost = (platform) => {
   const shell = globalThis.duruHost as DesktopFace;
   const { info } = shell;
   const programs = createPrograms(shell);
-  const modules = createModules(programs);
+  const modules = createModules(programs, platform.logger);
+  const rights = info.system === 'mac' ? createRights(programs) : null;
   /** For wishes whose end nobody waits for. */
   const wish = (name: string, wanted: Promise<unknown>) =>
     void wanted.catch((error: unknown) => platform.logger.warn(`${name} failed`, { error }));
@@ -56,7 +60,8 @@ export const createHost: CreateHost = (platform) => {
     films: createFilms(shell, desktopFile),
     mediaServer: shell.mediaServer,
     files: createFileOperations(shell, browser.files),
-    window: createWindow(shell, platform),
+    pictures: createPictures(shell, platform, browser.pictures),
+    window: createWindow(shell, platform, modules),
     alertWindow: createAlertWindow(shell, platform),
     getLocalAddress: async () => {
       const addresses = await shell.system.addresses();
@@ -64,9 +69,10 @@ export const createHost: CreateHost = (platform) => {
       if (!own) platform.logger.error('no private ip found', { addresses });
       return own ?? null;
     },
-    rights: info.system === 'mac' ? createRights(programs) : null,
+    rights,
+    beacons: info.system === 'linux' ? null : createBeacons(modules, rights, info.packaged),
     newBoxes: shell.newBoxes,
-    wifi: createWifi(info.system, programs),
+    wifi: createWifi(info.system, programs, { closeList: () => clickWindow(shell, modules) }),
     system: {
       ...browser.system,
       openAuthPage: signInWindow(shell, browser.system.openAuthPage),

@@ -17,8 +17,13 @@ export default class Desktop {
     readonly displays: Displays,
   ) {}
 
+  /** For what a share can do without: a failure is only logged, and gives `otherwise`. */
+  attempt = <Value, Otherwise>(wanted: Promise<Value>, otherwise: Otherwise) =>
+    wanted.catch((error: unknown) => {
+      this.stream.logger.warn('a part of the share failed', { error });
+      return otherwise;
+    });
+
   /** For calls whose end nobody waits for. */
-  wish = (wanted: Promise<unknown>) => {
-    wanted.catch((error: unknown) => this.stream.logger.warn('a part of the share failed', { error }));
-  };
+  wish = (wanted: Promise<unknown>) => void this.attempt(wanted, null);
 }

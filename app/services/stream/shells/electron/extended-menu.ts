@@ -66,7 +66,7 @@ export default class ExtendedMenu {
       { type: 'separator' },
       {
         type: 'radio',
-        label: intl.t('services_extended.mirror_display_label_icu', { name }),
+        label: intl.t('services_extended.mirror_display_label_icu', { name }).trim(),
         checked: !isExtended,
         click: () => this.choose(false),
       },
@@ -79,7 +79,7 @@ export default class ExtendedMenu {
       },
     ];
     if (!currentUser.enableStreamFreeze) return items;
-    const label = intl.t('services_extended.pause_unpause_label_icu', { frozen });
+    const label = intl.t('services_extended.pause_unpause_label_icu', { frozen }).trim();
     return [...items, { type: 'separator' }, { label, click: this.pause }];
   }
 

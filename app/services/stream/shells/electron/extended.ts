@@ -17,20 +17,20 @@ export default class ExtendedDesktop {
   /** The display to capture on a Mac: the second one, or -1 for the user's own. */
   captured = -1;
   #module: Module<'extend'> | null = null;
-  /** Ends the display of an earlier share, which waits for the toolbar to close. */
-  #ending?: { cancel: () => void };
+  /** Set while the display of an earlier share waits for the toolbar to close. Keeps that display. */
+  #keep?: () => void;
 
   constructor(private desktop: Desktop) {}
 
   async isOn() {
-    return (await this.#module?.getExtend()) ?? false;
+    return (await this.#module?.getExtend().catch(() => false)) ?? false;
   }
 
   /** Whether the client's window lies where the room sees it. */
   async coversWindow() {
     const { platform, streamer } = this.desktop.stream;
     if (!['mac', 'windows'].includes(platform.platform)) return false;
-    const window = platform.getAppDisplayId();
+    const window = await platform.getAppDisplayId();
     const primary = (await this.desktop.displays.list()).find((display) => display.primary);
     const isElsewhere = primary !== undefined && window !== Number(primary.id);
     if (streamer?.streamType === StreamTypes.AIRPLAY) return isElsewhere;
@@ -38,8 +38,20 @@ export default class ExtendedDesktop {
     return platform.platform === 'windows' ? isElsewhere : window === (await this.#module?.getVirtualDisplayId());
   }
 
-  /** Resolves with whether there is a second display now. `changed` hears of each display that comes or goes. */
+  /**
+   * Resolves with whether there is a second display now. Otherwise the room sees the user's own. `changed` hears of each
+   * display that comes or goes.
+   */
   async startOnWindows(share: Share, changed?: () => void) {
+    try {
+      return await this.addOnWindows(share, changed);
+    } catch (error) {
+      this.desktop.stream.logger.warn('extend failed', { error });
+      return false;
+    }
+  }
+
+  private async addOnWindows(share: Share, changed?: () => void) {
     const { logger, storage } = this.desktop.stream;
     const module = await this.load();
     if (!module || !(await module.isInitialized())) return false;
@@ -57,21 +69,28 @@ export default class ExtendedDesktop {
 
   /** `show` gets the display to capture whenever the user chooses another one in the menu. */
   async startOnMac(share: Share, show: (displayId: number) => void) {
-    this.#ending?.cancel();
+    const isLeft = this.#keep !== undefined;
+    this.#keep?.();
     this.captured = -1;
-    const { logger, storage } = this.desktop.stream;
+    const hasStarted = await this.addOnMac(share, show, isLeft).catch((error: unknown) => {
+      this.desktop.stream.logger.error('failed to start extended display', { error });
+      return false;
+    });
+    if (isLeft && !hasStarted) this.stop();
+  }
+
+  private async addOnMac(share: Share, show: (displayId: number) => void, isLeft: boolean) {
+    const { storage } = this.desktop.stream;
     const isWanted = storage.get('force_extended_desktop') ?? this.desktop.stream.toggle('mac_extended_desktop');
-    const module = isWanted && (await this.mayStartOnMac()) && (await this.load());
-    if (!module || share.isStopped) return;
+    const module = isWanted && (await this.mayStartOnMac(isLeft)) && (await this.load());
+    if (!module || share.isStopped) return false;
     share.onStop(this.stopOnMac);
-    if (!(await module.start(...this.size))) {
-      logger.error('failed to start extended display');
-      return;
-    }
+    if (!(await module.start(...this.size))) throw new Error('the module refused');
     this.captured = await module.getVirtualDisplayId();
     const menu = new ExtendedMenu(this.desktop, module, show);
     share.onStop(menu.hide);
-    await menu.show();
+    this.desktop.wish(menu.show());
+    return true;
   }
 
   stop = () => {
@@ -96,7 +115,8 @@ export default class ExtendedDesktop {
     return !(await util?.hasMultipleMonitors());
   }
 
-  private async mayStartOnMac() {
+  /** `isLeft`: the display of an earlier share is still there. */
+  private async mayStartOnMac(isLeft: boolean) {
     const { logger, platform, streamingMethod } = this.desktop.stream;
     if (platform.extendModuleUnsupported) {
       logger.warn('extend not starting - no support for this OS version', { os: platform.osVersion });
@@ -106,7 +126,7 @@ export default class ExtendedDesktop {
       logger.warn('extend not starting - no extend support for this cpu architecture');
       return false;
     }
-    const screenCount = (await this.desktop.displays.list()).length;
+    const screenCount = (await this.desktop.displays.list()).length - (isLeft ? 1 : 0);
     if (screenCount > 1) logger.warn('extend not starting - multiple displays detected', { screenCount });
     return screenCount <= 1;
   }
@@ -121,13 +141,16 @@ export default class ExtendedDesktop {
     const { router } = this.desktop.stream;
     if (router.currentRouteName !== TOOLBAR) return this.stop();
     let timer: Timer | undefined;
-    const wait = () => (timer = later(this.stop, GROWING));
+    const end = () => {
+      this.#keep = undefined;
+      this.stop();
+    };
+    const wait = () => (timer = later(end, GROWING));
     router.one('routeDidChange', wait);
-    this.#ending = {
-      cancel: () => {
-        router.off('routeDidChange', wait);
-        cancel(timer);
-      },
+    this.#keep = () => {
+      this.#keep = undefined;
+      router.off('routeDidChange', wait);
+      cancel(timer);
     };
   };
 

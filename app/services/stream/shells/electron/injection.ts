@@ -161,7 +161,7 @@ export default class Injection {
     const { height, left, scale, top, width } = display;
     if (!(await extended.isOn())) return { height, scale, width, x: left, y: top };
     // The second display begins where the user's own ends, in real pixels.
-    const own = find(stream.platform.getAppDisplayId()) ?? display;
+    const own = find(await stream.platform.getAppDisplayId()) ?? display;
     return { height, scale, width, x: own.width * own.scale, y: 0 };
   }
 

@@ -27,9 +27,8 @@ export const linux: System = {
     return true;
   },
 
-  prepare: ({ stream: { platform } }, share) => {
-    const display = platform.getAppDisplayId() ?? -1;
+  prepare: async ({ stream: { platform } }, share) => {
+    const display = (await platform.getAppDisplayId()) ?? -1;
     share.getStreamingDisplayId = () => Promise.resolve(display);
-    return Promise.resolve();
   },
 };

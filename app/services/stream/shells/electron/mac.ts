@@ -1,5 +1,6 @@
 import { StreamingMethod } from '../../../../lib/enums/index.ts';
 import { sleep } from '../../../../lib/util/sleep.ts';
+import { logLine } from '../../../platform/modules.ts';
 import type Share from '../../share.ts';
 import { announce } from '../airplay.ts';
 import type Desktop from './desktop.ts';
@@ -56,23 +57,23 @@ function guardDisplays(desktop: Desktop, share: Share) {
 
 export const mac: System = {
   start: async (desktop, share) => {
-    const { extended, sound, stream, wish } = desktop;
+    const { attempt, extended, sound, stream, wish } = desktop;
     const { logger, platform } = stream;
     if (stream.streamingMethod !== StreamingMethod.NATIVE) return announce(stream, share);
-    const app = platform.getAppDisplayId() ?? -1;
+    const app = (await platform.getAppDisplayId()) ?? -1;
     let show = (_displayId: number) => {};
     await extended.startOnMac(share, (displayId) => show(displayId));
     const { streamRoomHost: host } = stream;
     if (!host) throw new Error('stream room host unavailable');
     const streamer = await loadStreamer(desktop, share, (event, ...data) => {
       if (event !== 'log') return;
-      const [level, category, text] = data.map(String);
-      logger[level === 'warn' ? 'warn' : level === 'log' ? 'info' : 'error'](`[${category}] ${text}`);
+      logLine(logger, data);
+      const [, category, text] = data.map(String);
       // The streamer has ended by itself. The box notices that, and stops the display.
       if (category === 'streamer' && /^(?:error|eos)/.test(text ?? '')) share.stop();
     });
     show = (displayId) => wish(streamer.setExtend(displayId));
-    const audio = await sound.prepareOnMac(share);
+    const audio = await attempt(sound.prepareOnMac(share), -1);
     if (share.isStopped) return false;
     await streamer.start(
       host,
@@ -94,11 +95,11 @@ export const mac: System = {
   },
 
   prepare: async (desktop, share, picture) => {
-    const { extended, sound, stream } = desktop;
-    if (picture === 'screen') await sound.prepareOnMac(share);
+    const { attempt, extended, sound, stream } = desktop;
+    if (picture === 'screen') await attempt(sound.prepareOnMac(share), null);
     await keepAwake(desktop, share);
     if (picture !== 'screen') return;
-    const app = stream.platform.getAppDisplayId() ?? -1;
+    const app = (await stream.platform.getAppDisplayId()) ?? -1;
     await extended.startOnMac(share, () => void stream.resetWebRTCSource());
     share.getStreamingDisplayId = () => streamingDisplay(desktop, app);
     guardDisplays(desktop, share);

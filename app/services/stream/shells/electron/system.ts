@@ -22,9 +22,9 @@ export async function loadStreamer({ modules, stream, wish }: Desktop, share: Sh
   return streamer;
 }
 
-export async function keepAwake({ stream, modules }: Desktop, share: Share) {
+export async function keepAwake({ attempt, modules, stream, wish }: Desktop, share: Share) {
   const insomnia = await modules.use('insomnia').catch(() => null);
   if (!insomnia) return stream.logger.warn('insomnia module failed to load');
-  await insomnia.start();
-  share.onStop(() => void insomnia.stop());
+  share.onStop(() => wish(insomnia.stop()));
+  await attempt(insomnia.start(), null);
 }

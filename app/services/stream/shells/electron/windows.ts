@@ -56,9 +56,9 @@ async function streamingDisplay({ displays, extended }: Desktop, share: Share, a
 
 export const windows: System = {
   start: async (desktop, share) => {
-    const { extended, sound, stream, wish } = desktop;
+    const { attempt, extended, sound, stream, wish } = desktop;
     const { platform, session } = stream;
-    const app = platform.getAppDisplayId() ?? -1;
+    const app = (await platform.getAppDisplayId()) ?? -1;
     const isExtended = await extended.startOnWindows(share);
     const { streamRoomHost: host } = stream;
     if (!host) throw new Error('stream room host unavailable');
@@ -68,8 +68,8 @@ export const windows: System = {
     await streamer.setProfilingMode(session.read('config')?.profiling_mode ?? ProfilingModes.PM_DISABLED);
     share.onStop(() => platform.setConfig('profiling_mode', ProfilingModes.PM_DISABLED));
     if (platform.isWindows7) await streamer.setAero(false);
-    await sound.prepareOnWindows(share);
-    const window = await platform.capture?.findOwnWindow();
+    await attempt(sound.prepareOnWindows(share), null);
+    const window = await platform.getWindowHandle();
     if (share.isStopped) return false;
     await streamer.start(
       host,
@@ -91,11 +91,11 @@ export const windows: System = {
   },
 
   prepare: async (desktop, share, picture) => {
-    const { extended, sound, stream } = desktop;
+    const { attempt, extended, sound, stream } = desktop;
     await keepAwake(desktop, share);
     if (picture !== 'screen') return;
-    const app = stream.platform.getAppDisplayId() ?? -1;
-    await sound.prepareOnWindows(share);
+    const app = (await stream.platform.getAppDisplayId()) ?? -1;
+    await attempt(sound.prepareOnWindows(share), null);
     await extended.startOnWindows(share, () => void stream.resetWebRTCSource());
     share.getStreamingDisplayId = () => streamingDisplay(desktop, share, app);
   },

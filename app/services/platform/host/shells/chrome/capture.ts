@@ -4,7 +4,6 @@ import type { Capture } from '../../../capture.ts';
 /** The application's own list of what can be shared comes before the capture. */
 export const createCapture = ({ capture }: PackagedAppFace): Capture => ({
   ownWindowId: null,
-  findOwnWindow: () => Promise.resolve(null),
   listWindows: () => Promise.resolve([]),
   prepare: async () => {
     const chosen = await capture.choose(['screen', 'audio']);

@@ -17,9 +17,9 @@ export function createCapture({ capture, info }: DesktopFace): Capture {
   const isMac = info.system === 'mac';
   const own: Capture = {
     ownWindowId: null,
-    findOwnWindow: async () => (own.ownWindowId = await capture.own()),
     listWindows: async () => {
-      const [windows] = await Promise.all([capture.windows(), own.findOwnWindow()]);
+      const [windows, ownWindowId] = await Promise.all([capture.windows(), capture.own()]);
+      own.ownWindowId = ownWindowId;
       return windows.map(({ id, icon, title }) => ({ id, name: title, thumbnailUrl: icon }));
     },
     prepare: async (windowId) => {

@@ -34,6 +34,13 @@ export function followLife(shell: DesktopFace, platform: PlatformService) {
     else if (currentUser.defaultRoom) router.transitionTo('home.rooms.room', currentUser.defaultRoom.id);
   });
 
+  // What belongs before the sleep happens after it: nobody else could have run in between.
+  listen('woken', () => {
+    logger.info('the computer has slept');
+    platform.trigger('suspend');
+    platform.trigger('resume');
+  });
+
   // Not before the settings are read: their default is on.
   void Promise.resolve()
     .then(() => platform.storage.restore())

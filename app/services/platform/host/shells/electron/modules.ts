@@ -1,6 +1,7 @@
+import type Logger from '../../../../../lib/logger/index.ts';
 import { arrayP, numberP, objectP, optionalP, stringP, unknownP } from '../../../../../lib/validation/index.ts';
 import { tryParseJson } from '../../../../../lib/util/tryParseJson.ts';
-import { MODULES, type Heard, type Module, type ModuleName, type NativeModules } from '../../../modules.ts';
+import { logLine, MODULES, type Heard, type Module, type ModuleName, type NativeModules } from '../../../modules.ts';
 import type { Programs } from '../../index.ts';
 
 /** In ms. A module that is silent for longer must not keep a share waiting. */
@@ -21,7 +22,7 @@ interface Question {
 }
 
 /** Each module is a program. A call is a line of JSON, and so is its answer. */
-export function createModules(programs: Programs): NativeModules {
+export function createModules(programs: Programs, logger: Logger): NativeModules {
   const common = new Map<ModuleName, Promise<unknown>>();
   const listeners = new Set<[name: ModuleName, heard: Heard]>();
 
@@ -85,6 +86,7 @@ export function createModules(programs: Programs): NativeModules {
       if (known) return known;
       const module = load(name, (event, ...data) => {
         if (event === 'ended') common.delete(name);
+        if (event === 'log') logLine(logger, data);
         for (const [wanted, heard] of listeners) if (wanted === name) heard(event, ...data);
       });
       common.set(name, module);

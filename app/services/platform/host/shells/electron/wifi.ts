@@ -6,6 +6,8 @@ import type { Programs } from '../../index.ts';
 /** Windows scans while it shows its own list, and needs this long, in ms. */
 const SCAN_TIME = 4000;
 const MAC_ADAPTER = 'en0';
+/** In ms. A command that hangs must not keep the set-up of boxes waiting. */
+const PATIENCE = 100_000;
 
 const linesOf = (output: string) => output.split('\n').filter(Boolean);
 
@@ -36,13 +38,14 @@ const withOwnProgram = (programs: Programs) => ({
     runStrictly(programs, 'wifi', ['connect', network, ...(adapter ? [adapter] : [])], password),
 });
 
-function forWindows(programs: Programs): Wifi {
+function forWindows(programs: Programs, closeList: () => Promise<unknown>): Wifi {
   const own = withOwnProgram(programs);
   return {
     ...own,
     scan: async (adapter) => {
-      await programs.run('explorer', ['ms-availablenetworks:']).catch(() => {}); // it ends with a code of its own
+      void programs.run('explorer', ['ms-availablenetworks:']).catch(() => {}); // it ends with a code of its own
       await sleep(SCAN_TIME);
+      await closeList().catch(() => {}); // then its user has to
       return own.scan(adapter);
     },
     current: async () => findName(await programs.run('netsh', ['wlan', 'show', 'interfaces'])),
@@ -84,5 +87,29 @@ function forLinux(programs: Programs): Wifi {
   };
 }
 
-export const createWifi = (system: HostInfo['system'], programs: Programs): Wifi =>
-  ({ windows: forWindows, mac: forMac, linux: forLinux })[system](programs);
+interface Options {
+  /** Windows leaves its own list of networks open over the client. */
+  closeList?: () => Promise<unknown>;
+  patience?: number;
+}
+
+export function createWifi(
+  system: HostInfo['system'],
+  programs: Programs,
+  { closeList = () => Promise.resolve(), patience = PATIENCE }: Options = {},
+): Wifi {
+  const inTime =
+    <Args extends unknown[], Result>(command: (...args: Args) => Promise<Result>) =>
+    (...args: Args) => {
+      const { promise: silence, reject } = Promise.withResolvers<never>();
+      const late = setTimeout(() => reject(new Error('no answer')), patience);
+      return Promise.race([command(...args), silence]).finally(() => clearTimeout(late));
+    };
+  const wifi = { windows: forWindows, mac: forMac, linux: forLinux }[system](programs, closeList);
+  return {
+    scan: inTime(wifi.scan),
+    connect: inTime(wifi.connect),
+    current: inTime(wifi.current),
+    forget: inTime(wifi.forget),
+  };
+}

@@ -1,34 +1,32 @@
-import type { Bounds, DesktopFace, Display } from '../../../../../../shells/desktop/face.ts';
+import type { DesktopFace, Display } from '../../../../../../shells/desktop/face.ts';
+import { ToolbarPosition } from '../../../../../lib/enums/index.ts';
+import { sleep } from '../../../../../lib/util/sleep.ts';
 import type PlatformService from '../../../index.ts';
 import { pageWindow } from '../../browser/window.ts';
+import type { NativeModules } from '../../../modules.ts';
 import type { ToolbarShape, WindowOperations } from '../../index.ts';
+import { dragWindow } from './drag.ts';
+import { cornerDisplay, displayOf, keepOn } from './places.ts';
 
 const NORMAL = { width: 960, height: 600 };
 const SHRUNK = { width: 480, height: 270 };
 /** Between the shrunk window and the edges of its display. */
 const MARGIN = 50;
+/** In ms. How long the system may take until the window has left a display. */
+const MOVING = 1000;
 
 const FULLSCREEN = matchMedia('(display-mode: fullscreen)');
 
-/** The display that shows most of the window. */
-export function displayOf(window: Bounds, displays: Display[]): Display | undefined {
-  const overlap = (from: number, length: number, otherFrom: number, otherLength: number) =>
-    Math.max(0, Math.min(from + length, otherFrom + otherLength) - Math.max(from, otherFrom));
-  const share = ({ left, top, width, height }: Display) =>
-    overlap(window.left, window.width, left, width) * overlap(window.top, window.height, top, height);
-  return displays.toSorted((one, other) => share(other) - share(one))[0];
+/** The browser's menu offers cut, copy and paste in texts. Elsewhere it has what only fits a browser, such as Back. */
+function keepMenuForTexts(event: Event) {
+  const isText = event.target instanceof Element && event.target.closest('input, textarea, [contenteditable]');
+  if (!isText) event.preventDefault();
 }
 
-/** How far a point is from a display, for windows that stick out. */
-function distance(x: number, y: number, { left, top, width, height }: Display) {
-  return Math.hypot(Math.max(left - x, 0, x - left - width), Math.max(top - y, 0, y - top - height));
-}
-
-export function createWindow(shell: DesktopFace, platform: PlatformService): WindowOperations {
+export function createWindow(shell: DesktopFace, platform: PlatformService, modules: NativeModules): WindowOperations {
   const { window: host } = shell;
   /** The size that the window gets back after it was small. */
   let normal = NORMAL;
-  let displays: Display[] = [];
   /** A change has several steps, and the next one must not begin among them. */
   let last: Promise<unknown> = Promise.resolve();
 
@@ -37,32 +35,30 @@ export function createWindow(shell: DesktopFace, platform: PlatformService): Win
     return last;
   }
 
-  async function listDisplays() {
-    displays = await shell.displays.list();
-    return displays;
-  }
-  void change(listDisplays);
-
   async function restore() {
     await host.restore();
     const bounds = await host.state();
-    return { bounds, display: displayOf(bounds, await listDisplays()) };
+    return { bounds, display: displayOf(bounds, await shell.displays.list()) };
   }
 
-  /** Back to its size, in the middle of the display that it is on. */
-  async function returnToNormal() {
-    const { display } = await restore();
-    if (!display) return;
+  /** The place of the window's corner, for a window of this size. */
+  function cornerOn(display: Display, position: ToolbarPosition, size: { width: number; height: number }) {
     const { x, y } = platform.getToolbarCoords(
-      'center_center',
-      normal.width,
-      normal.height,
+      position,
+      size.width,
+      size.height,
       display.width,
       display.height,
       display.left,
       display.top,
     );
-    await host.place({ ...normal, left: x, top: y });
+    return { left: x, top: y };
+  }
+
+  /** Back to its size, in the middle of the display that it is on. */
+  async function returnToNormal() {
+    const { display } = await restore();
+    if (display) await host.place({ ...normal, ...cornerOn(display, ToolbarPosition.CENTER_CENTER, normal) });
   }
 
   async function toolbar({ width, height, resizeOnly, position }: ToolbarShape) {
@@ -70,47 +66,52 @@ export function createWindow(shell: DesktopFace, platform: PlatformService): Win
     if (!resizeOnly) normal = { width: bounds.width, height: bounds.height };
     await host.frameless(true);
     const size = { width: Math.floor(width), height: Math.floor(height) };
-    if (resizeOnly || !position || !display) await host.place(size);
-    else {
-      const { x, y } = platform.getToolbarCoords(
-        position,
-        width,
-        height,
-        display.width,
-        display.height,
-        display.left,
-        display.top,
-      );
-      await host.place({ ...size, left: x, top: y });
-    }
+    if (resizeOnly || !position || !display) {
+      await host.place(size);
+      // Its user may have moved it to an edge, where it has no room to grow.
+      const corner = display && keepOn(display, { ...bounds, ...size });
+      if (corner && (corner.left !== bounds.left || corner.top !== bounds.top)) await host.place(corner);
+    } else await host.place({ ...size, ...cornerOn(display, position, { width, height }) });
     await host.keepOnTop(true);
   }
 
-  /** The page gets the pointer's moves until the button is released, also outside the window. */
-  function drag() {
-    let start: { pointerX: number; pointerY: number; left: number; top: number } | undefined;
-    let wanted: { left: number; top: number } | undefined;
-    const move = ({ screenX, screenY, buttons }: PointerEvent) => {
-      if (buttons === 0) return stop();
-      start ??= { pointerX: screenX, pointerY: screenY, left: window.screenX, top: window.screenY };
-      const isWaiting = wanted !== undefined;
-      wanted = { left: start.left + screenX - start.pointerX, top: start.top + screenY - start.pointerY };
-      if (isWaiting) return;
-      void change(async () => {
-        const place = wanted;
-        wanted = undefined;
-        if (place) await host.move(place);
-      });
-    };
-    const stop = () => {
-      document.removeEventListener('pointermove', move, true);
-      document.removeEventListener('pointerup', stop, true);
-    };
-    document.addEventListener('pointermove', move, true);
-    document.addEventListener('pointerup', stop, true);
+  /** What freezes must not show the client's window in front of the lesson. */
+  async function leaveSharedDisplay() {
+    if (!(await platform.stream.appIsOnVirtualDisplay())) return false;
+    await change(async () => {
+      const bounds = await host.state();
+      if (bounds.state === 'fullscreen') {
+        await host.fullscreen(false);
+        await sleep(MOVING);
+      }
+      const displays = await shell.displays.list();
+      const here = cornerDisplay(displays);
+      const target = displays.findLast(({ id }) => id !== here?.id) ?? displays.find(({ primary }) => primary);
+      if (!target) return;
+      const { left, top, width, height } = target;
+      const isToolbar = platform.router.currentRouteName === 'home.rooms.room.stream-toolbar';
+      if (isToolbar) await host.place(cornerOn(target, ToolbarPosition.TOP_CENTER, bounds));
+      else await host.place(platform.platform === 'windows' ? { left, top, width, height } : { left, top });
+      await sleep(MOVING);
+    });
+    return true;
   }
 
-  FULLSCREEN.addEventListener('change', platform.fullscreenChanged, { signal: platform.signal });
+  /** Windows lets a program come in front of others only with the help of a module. */
+  async function comeForward() {
+    const util = await modules.use('util').catch(() => null);
+    const handle = util && (await host.handle());
+    if (handle) await util.forceFocus(handle);
+  }
+  const stopFollowing = shell.on('window.shown', () => {
+    if (shell.info.system !== 'windows') return;
+    comeForward().catch((error: unknown) => platform.logger.warn('the window may be behind others', { error }));
+  });
+
+  const { signal } = platform;
+  signal.addEventListener('abort', stopFollowing);
+  FULLSCREEN.addEventListener('change', platform.fullscreenChanged, { signal });
+  document.addEventListener('contextmenu', keepMenuForTexts, { signal });
 
   return {
     ...pageWindow,
@@ -125,7 +126,7 @@ export function createWindow(shell: DesktopFace, platform: PlatformService): Win
       void change(host.show);
     },
     setAlwaysOnTop: (on) => void change(() => host.keepOnTop(on)),
-    drag,
+    drag: () => dragWindow((place) => change(() => host.move(place))),
     shrink: () =>
       void change(async () => {
         const { bounds, display } = await restore();
@@ -143,10 +144,11 @@ export function createWindow(shell: DesktopFace, platform: PlatformService): Win
       }),
     isFullscreen: () => FULLSCREEN.matches,
     setFullscreen: async (on) => void (await change(() => host.fullscreen(on))),
-    getDisplayId: () => {
-      const { screenX: x, screenY: y } = window;
-      const nearest = displays.toSorted((one, other) => distance(x, y, one) - distance(x, y, other))[0];
-      return nearest ? Number(nearest.id) : null;
+    getHandle: host.handle,
+    getDisplayId: async () => {
+      const display = cornerDisplay(await shell.displays.list().catch(() => []));
+      return display ? Number(display.id) : null;
     },
+    leaveSharedDisplay,
   };
 }

@@ -1,0 +1,36 @@
+interface Place {
+  left: number;
+  top: number;
+}
+
+/** The page gets the pointer's moves until the button is released, also outside the window. */
+export function dragWindow(moveTo: (place: Place) => Promise<unknown>) {
+  let start: (Place & { pointerX: number; pointerY: number }) | undefined;
+  let wanted: Place | undefined;
+  let isMoving = false;
+
+  /** The pointer is faster than the window, so places in between are left out. */
+  async function follow() {
+    if (isMoving) return;
+    isMoving = true;
+    while (wanted) {
+      const place = wanted;
+      wanted = undefined;
+      await moveTo(place);
+    }
+    isMoving = false;
+  }
+
+  const move = ({ screenX, screenY, buttons }: PointerEvent) => {
+    if (buttons === 0) return stop();
+    start ??= { pointerX: screenX, pointerY: screenY, left: window.screenX, top: window.screenY };
+    wanted = { left: start.left + screenX - start.pointerX, top: start.top + screenY - start.pointerY };
+    void follow();
+  };
+  const stop = () => {
+    document.removeEventListener('pointermove', move, true);
+    document.removeEventListener('pointerup', stop, true);
+  };
+  document.addEventListener('pointermove', move, true);
+  document.addEventListener('pointerup', stop, true);
+}

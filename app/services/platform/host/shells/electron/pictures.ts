@@ -1,0 +1,47 @@
+import type { DesktopFace } from '../../../../../../shells/desktop/face.ts';
+import { dataUrlToBlob } from '../../../../../lib/util/dataUrlToBlob.ts';
+import { fetchBlob } from '../../../../../lib/util/fetchBlob.ts';
+import { sleep } from '../../../../../lib/util/sleep.ts';
+import { takeScreenshot } from '../../../../../lib/util/takeScreenshot.ts';
+import type PlatformService from '../../../index.ts';
+import type { PictureOperations } from '../../index.ts';
+import { putFile } from '../../served-files.ts';
+
+/** In ms. The window is hidden until the picture is there. */
+const PATIENCE = 5000;
+
+async function photographScreen() {
+  const capture = await navigator.mediaDevices.getDisplayMedia({ video: { displaySurface: 'monitor' } });
+  try {
+    return await takeScreenshot(capture);
+  } finally {
+    for (const track of capture.getTracks()) track.stop();
+  }
+}
+
+export const createPictures = (
+  { capture, displays, files }: DesktopFace,
+  platform: PlatformService,
+  browser: PictureOperations,
+): PictureOperations => ({
+  ...browser,
+  /** What the system's own streamer sends doesn't pass through the page, so the page looks for itself. */
+  captureSharedDisplay: async (delay) => {
+    // With several displays, the browser would ask which one.
+    if (platform.streamType === 'webrtc' || (await displays.list()).length !== 1) return null;
+    await sleep(delay);
+    platform.logger.info('taking local screenshot on electron');
+    await capture.choose(null);
+    const picture = photographScreen().catch((error: unknown) => {
+      platform.logger.warn('no local screenshot', { error });
+      return null;
+    });
+    const url = await Promise.race([picture, sleep(PATIENCE).then(() => null)]);
+    return url === null ? null : dataUrlToBlob(url);
+  },
+  saveScreenshot: async (name, url) => {
+    const picture = await fetchBlob(url);
+    await putFile(await files.savePicture(name), picture);
+    return true;
+  },
+});
