@@ -44,8 +44,19 @@ test('links, a video, a picture, a document and slides become cards, and play in
   await addLinks(page, link, 'https://lava.example/film');
   await expect(titles(page)).toHaveText(['How Volcanoes Erupt', 'https://lava.example/film']);
 
+  // Nobody waits for the slides: the next link is typed meanwhile.
+  let convert = () => {};
+  const conversion = new Promise<void>((resolve) => (convert = resolve));
+  await page.route(/\/documents/, async (route) => {
+    await conversion;
+    await route.fallback();
+  });
   await button(page, 'Add Content Links').click();
   await addFiles(page, [await film(), await picture(4000, 1000), await pdf(3), await slides()]);
+  await button(page, 'Close Dialog').click();
+  await button(page, 'Add Content Links').click();
+  await page.getByLabel('Media Link Input').fill('https://lava.example/song');
+  convert();
   await expect(titles(page)).toHaveText([
     'How Volcanoes Erupt',
     'https://lava.example/film',
@@ -55,10 +66,13 @@ test('links, a video, a picture, a document and slides become cards, and play in
     ...[1, 2, 3].map((number) => `volcanoes.pptx (${number})`),
   ]);
 
+  await button(page, 'Add Media Links').click();
+  await expect(titles(page).last()).toHaveText('https://lava.example/song');
+
   await button(page, 'Play Queue From Start').click();
   await expect.poll(() => playedBy(box)?.remaining).toBe(0);
   const entries = playedBy(box)?.entries ?? [];
-  expect(entries.map(({ type }) => type)).toEqual(['url', 'url', 'local', ...Array<string>(7).fill('image')]);
+  expect(entries.map(({ type }) => type)).toEqual(['url', 'url', 'local', ...Array<string>(7).fill('image'), 'url']);
   const wide = await look(page, entries[3]?.url ?? '', [
     [0.5, 0.2],
     [0.5, 0.5],

@@ -24,6 +24,10 @@ test('a Chromebook enters a room, shares its screen from a toolbar, stops, check
   const limits = { smallest: { width: 960, height: 645 }, largest: null };
   expect((await chromebook.calls('window.limit')).at(-1)).toEqual([limits]);
 
+  await page.getByRole('button', { name: 'Zuve Radirir' }).first().click();
+  await page.getByRole('button', { name: 'Extension Dont Show Again' }).click();
+  await expect(page.getByText('Did you know we have a browser extension')).toBeHidden();
+
   await page.getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('button', { name: 'Room Settings' }).click();
   await page.getByRole('button', { name: 'Port Check' }).click();

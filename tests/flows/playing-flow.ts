@@ -124,13 +124,18 @@ test('the bar runs with the film between two reports of the box, and stays where
   await button(page, 'Play Queue From Start').click();
   const slider = page.getByLabel('VideoSlider');
   const shown = async () => Number(await slider.inputValue());
-  const isWithinASecond = async () => Math.abs((await shown()) - Number(dataOf(box).position)) <= 1;
+  /** The film goes on while the bar is read. */
+  const isWithinASecond = async () => {
+    const before = Number(dataOf(box).position);
+    const seconds = await shown();
+    return seconds >= before - 1 && seconds <= Number(dataOf(box).position) + 1;
+  };
   await expect.poll(() => dataOf(box).playing).toBe(true);
   const seeks = () => box.log.filter(({ name }) => name === 'video_seek').map(({ data }) => data.position);
 
   // The box says nothing meanwhile.
   await expect.poll(shown, { timeout: 12_000 }).toBeGreaterThanOrEqual(9);
-  expect(await isWithinASecond()).toBe(true);
+  await expect.poll(isWithinASecond, { timeout: 2000 }).toBe(true);
 
   box.faults = { video_seek: { delay: 1000 } };
   const bar = await slider.boundingBox();

@@ -32,11 +32,12 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
   @tracked playlists: VideoPlaylist[] = [];
   @tracked playlistsError = false;
   @tracked playlistsLoading = true;
+  /** Counts the loads: an answer that comes late must not take the place of a newer one. */
+  #playlistsLoad = 0;
   /** A playlist's entries are being read and checked. */
   @tracked playlistInFlight = false;
 
-  /** Where "Play From Current" begins. */
-  @tracked selectedVideo: Video | null = null;
+  @tracked private chosenVideo: Video | null = null;
   @tracked private selectedDisplayId: string | null = null;
   private knownDisplays = new Set<string>();
 
@@ -134,10 +135,14 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
     return this.remainingVideoLimit <= 0;
   }
 
-  /** With an empty list it only marks the change: the files of the queue were added by the service. */
-  handleAddVideos = (videos?: Video[]) => {
+  /** Where "Play From Current" begins. The item can leave the queue in many ways. */
+  get selectedVideo() {
+    const { chosenVideo } = this;
+    return chosenVideo && this.videoQueue.includes(chosenVideo) ? chosenVideo : null;
+  }
+
+  handleAddVideos = (videos: Video[]) => {
     this.playContent.playlistDirty = true;
-    if (!videos) return;
     const wanted = [...this.videoQueue, ...videos];
     const queue = wanted.slice(0, this.socket.videoLimit);
     this.socket.pendingUrlUpdatePromises.push(Video.updateUrlMetadata(queue, this.cloud));
@@ -146,12 +151,10 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
   };
 
   handleRemoveVideo = ({ id }: Video) => {
-    if (this.selectedVideo?.id === id) this.selectedVideo = null;
     this.changeQueue(this.videoQueue.filter((video) => video.id !== id));
   };
 
   handleRemoveAllVideos = () => {
-    this.selectedVideo = null;
     this.playContent.hiddenPlaylistItems = [];
     this.changeQueue([]);
   };
@@ -167,7 +170,7 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
 
   /** A second press takes the choice back. */
   handleSelectVideo = (video: Video) => {
-    if (video.isPlayable) this.selectedVideo = this.selectedVideo === video ? null : video;
+    if (video.isPlayable) this.chosenVideo = this.chosenVideo === video ? null : video;
   };
 
   private changeQueue(videos: readonly Video[]) {
@@ -199,15 +202,17 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
 
   handleRefreshPlaylists = async () => {
     if (this.currentUser.isGuest || this.isDestroying) return;
+    const load = (this.#playlistsLoad += 1);
+    const isOutdated = () => this.isDestroying || load !== this.#playlistsLoad;
     this.playlistsLoading = true;
     try {
       const { records } = await this.store.find<VideoPlaylist>('video-playlist', { per_page: 10_000 });
-      if (this.isDestroying) return;
+      if (isOutdated()) return;
       this.playlists = records.sort(byName);
       this.playlistsError = false;
       void this.cleanUpCachedVideos();
     } catch (error) {
-      if (this.isDestroying) return;
+      if (isOutdated()) return;
       this.logger.warn('error while loading playlists', { error });
       this.playlists = [];
       this.playlistsError = true;
@@ -220,7 +225,7 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
     const { playContent } = this;
     if (this.playlistInFlight) return;
     playContent.playlistDirty = false;
-    this.selectedVideo = null;
+    this.chosenVideo = null;
     playContent.hiddenPlaylistItems = [];
     if (!playlist) {
       if (playContent.selectedPlaylist) playContent.setQueue(playContent.currentQueue);
@@ -353,9 +358,7 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
   handleCloudFileBrowserDone = async (accessToken: string, items: CloudItem[]) => {
     this.showCloudFileBrowser = false;
     if (items.length === 0) return;
-    const { visit } = this.playContent;
     await this.playContent.processCloudItems(items, headersFor(accessToken), this.remainingVideoLimit);
-    if (this.playContent.visit === visit) this.handleAddVideos([]);
   };
 
   handleCloudFileBrowserUnlink = () => {

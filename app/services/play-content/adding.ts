@@ -10,6 +10,7 @@ export const isFull = ({ socket, videoQueue }: PlayContentService) => videoQueue
 export function append(service: PlayContentService, video: Video) {
   video.updateIndex(service.videoQueue.length);
   service.videoQueue = [...service.videoQueue, video];
+  service.playlistDirty = true;
 }
 
 /**

@@ -1,5 +1,7 @@
 import { VideoSubTypes } from '../../lib/enums/index.ts';
 import { blobToArrayBuffer } from '../../lib/util/blobToArrayBuffer.ts';
+import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
+import { sleep } from '../../lib/util/sleep.ts';
 import Video from '../../lib/video-direct/index.ts';
 import { append, convert, isFull, onNextTurn, replace } from './adding.ts';
 import type PlayContentService from './index.ts';
@@ -16,6 +18,10 @@ export interface CloudItem {
   url: string;
 }
 
+/** In ms. The drive turns slides into a document before it answers. */
+const PATIENCE = 60_000;
+const PICTURE_PATIENCE = 5000;
+
 type Headers = Record<string, string>;
 
 const isConverted = (mime: string) =>
@@ -29,7 +35,7 @@ async function addMedia(service: PlayContentService, { name, thumbnail_url, url 
   const video = Video.newDefault();
   video.setUrl(url, name, headers, VideoSubTypes.GOOGLE_DRIVE);
   try {
-    if (thumbnail_url) await video.updateThumbnailUrl(cloud, thumbnail_url);
+    if (thumbnail_url) await Promise.race([video.updateThumbnailUrl(cloud, thumbnail_url), sleep(PICTURE_PATIENCE)]);
   } catch (error) {
     logger.warn('failed to get google drive item thumbnail', { error });
   }
@@ -43,7 +49,7 @@ async function processCloudItem(service: PlayContentService, item: CloudItem, he
   append(service, placeholder);
   try {
     logger.info('fetching cloud item');
-    const blob = await (await fetch(url, { headers })).blob();
+    const blob = await (await fetchWithTimeout(url, { headers }, PATIENCE)).blob();
     logger.info('fetched cloud item, processing');
     const buffer = new Uint8Array(await blobToArrayBuffer(blob));
     const hash = await platform.getBlobHash(blob);

@@ -1,3 +1,4 @@
+import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
 import { waitUntil } from '../../lib/util/waitUntil.ts';
 import type { Source } from './conversion.ts';
 import type PlayContentService from './index.ts';
@@ -5,6 +6,7 @@ import type PlayContentService from './index.ts';
 const FOLDER = 'documents/';
 const POLL_EVERY = 1000;
 const PATIENCE = 600_000;
+const ANSWER_PATIENCE = 60_000;
 
 /** Resolves with the key under which the backend keeps the document. */
 async function upload({ cloud, logger }: PlayContentService, { blob, hash }: Source) {
@@ -30,7 +32,7 @@ async function download({ cloud }: PlayContentService, key: string) {
   if (!state) throw new Error('error polling backend for document status');
   if (state.status === 'error') throw new Error('document failed to convert');
   if (!state.status || !state.url) throw new Error('document is invalid');
-  const response = await fetch(state.url, { credentials: 'omit' });
+  const response = await fetchWithTimeout(state.url, { credentials: 'omit' }, ANSWER_PATIENCE);
   if (!response.ok) throw new Error('error downloading pdf file from s3');
   return new Uint8Array(await response.arrayBuffer());
 }

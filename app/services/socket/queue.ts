@@ -1,4 +1,3 @@
-import { getImageThumbnail } from '../../lib/util/getImageThumbnail.ts';
 import type SocketService from './index.ts';
 import type { ServedFile } from './subjects/content.ts';
 
@@ -17,6 +16,7 @@ interface QueueEntry {
   id: string;
   type: string;
   url: string;
+  thumbnail_url?: string;
 }
 
 interface ChunkEntry {
@@ -31,7 +31,7 @@ export interface PlayOptions {
 }
 
 /** Moves the data of pictures that don't fit into the first request into chunks that follow it. */
-export async function moveIntoChunks(queue: QueueEntry[], withThumbnails: boolean) {
+export function moveIntoChunks(queue: QueueEntry[]) {
   const chunks: ChunkEntry[][] = [];
   let size = 0;
   for (const entry of queue.filter(({ type }) => type === 'image')) {
@@ -41,8 +41,8 @@ export async function moveIntoChunks(queue: QueueEntry[], withThumbnails: boolea
       chunks.push([]);
       size = 0;
     }
-    const { id, url } = entry;
-    chunks.at(-1)?.push(withThumbnails ? { id, thumbnail_url: await getImageThumbnail(url), url } : { id, url });
+    const { id, thumbnail_url, url } = entry;
+    chunks.at(-1)?.push(thumbnail_url ? { id, thumbnail_url, url } : { id, url });
     entry.url = '';
   }
   return chunks;
@@ -88,7 +88,7 @@ export async function playQueue(
   }
 
   await socket.readyFor(screens);
-  const chunks = await moveIntoChunks(queue, withThumbnails);
+  const chunks = moveIntoChunks(queue);
   const reply = await socket.framedSend({
     eventName: 'display_video',
     requestData: {

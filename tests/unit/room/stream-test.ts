@@ -38,7 +38,7 @@ module('What a share is made of', function (hooks) {
     assert.strictEqual(stream.webrtcCodec, null);
   });
 
-  test('pictures that are too much for the first request follow in chunks', async function (assert) {
+  test('pictures that are too much for the first request follow in chunks', function (assert) {
     const queue = (...sizes: number[]) =>
       sizes.map((size, index) => ({ id: String(index), type: 'image', url: 'x'.repeat(size) }));
     const cases: [sizes: number[], chunks: string[][], kept: number][] = [
@@ -49,7 +49,7 @@ module('What a share is made of', function (hooks) {
     ];
     for (const [sizes, expected, kept] of cases) {
       const entries = queue(...sizes);
-      const chunks = await moveIntoChunks(entries, false);
+      const chunks = moveIntoChunks(entries);
       assert.deepEqual(
         chunks.map((chunk) => chunk.map(({ id }) => id)),
         expected,

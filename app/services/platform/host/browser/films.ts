@@ -9,13 +9,16 @@ export const films: Films = {
     // Browsers slow the timers of hidden pages down, but not those of workers.
     const worker = new FilmWorker();
     return new Promise((resolve, reject) => {
-      worker.onmessage = ({ data }: MessageEvent<'reached' | 'ended'>) => {
-        if (data === 'reached') return resolve();
+      const end = (reason: string) => {
         worker.terminate();
-        reject(new Error('the box was not reached'));
+        reject(new Error(reason));
         ended();
       };
-      worker.onerror = ({ message }) => reject(new Error(message));
+      worker.onmessage = ({ data }: MessageEvent<'reached' | 'ended'>) => {
+        if (data === 'reached') resolve();
+        else end('the box was not reached');
+      };
+      worker.onerror = ({ message }) => end(message);
       worker.postMessage({ address: `wss://${host}:${port}`, film: browserFile(file) });
     });
   },

@@ -1,0 +1,66 @@
+import type { Locator } from '@playwright/test';
+import { enterRoom, expect, test } from './client.ts';
+import { addFiles, addLinks, button, openContent, pdf, picture, playedBy, titles } from './content.ts';
+
+/** A phone in somebody's hand. */
+test.use({ hasTouch: true, viewport: { width: 390, height: 844 } });
+
+test('on a phone what is gathered plays, and a finger steers it', async ({ page, backend, box }) => {
+  await enterRoom(page);
+  await openContent(page);
+  await addLinks(page, `${backend.url}/media/eruption.webm`);
+  await button(page, 'Add Content Links').click();
+  await addFiles(page, [await picture(4000, 1000), await pdf(2)]);
+  await expect(titles(page)).toHaveText([
+    'How Volcanoes Erupt',
+    'timeline.png',
+    'worksheet.pdf (1)',
+    'worksheet.pdf (2)',
+  ]);
+
+  // Rows are moved by their handles, also by a finger.
+  const session = await page.context().newCDPSession(page);
+  const middleOf = async (item: Locator) => {
+    const { x, y, width, height } = (await item.boundingBox())!;
+    return { x: x + width / 2, y: y + height / 2 };
+  };
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: { x: number; y: number }) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: point ? [point] : [] });
+  await button(page, 'List View').tap();
+  const handles = page.locator('[data-sortable-handle]');
+  const [from, to] = [await middleOf(handles.last()), await middleOf(handles.nth(1))];
+  await touch('touchStart', from);
+  for (let y = from.y; y > to.y - 8; y -= 4) await touch('touchMove', { x: from.x, y });
+  await page.waitForTimeout(200); // the list makes room once a frame
+  await touch('touchEnd');
+  await expect(titles(page).nth(1)).toHaveText('worksheet.pdf (2)');
+
+  await button(page, 'Play Queue From Start').tap();
+  await expect(page.getByLabel('Now Playing')).toHaveText('Playing 1 / 4');
+  await expect.poll(() => playedBy(box)?.remaining).toBe(0);
+  const data = () => box.room.displays[0]?.data ?? {};
+  await expect.poll(() => data().playing).toBe(true);
+  await button(page, 'Pause').tap();
+  await expect(button(page, 'Play')).toBeEnabled();
+
+  const seeks = () => box.log.filter(({ name }) => name === 'video_seek').map((request) => request.data.position);
+  const slider = page.getByLabel('VideoSlider');
+  const bar = (await slider.boundingBox())!;
+  const at = (part: number) => ({ x: bar.x + bar.width * part, y: bar.y + bar.height / 2 });
+  await page.touchscreen.tap(at(0.75).x, at(0.75).y);
+  await expect.poll(() => data().position).toBe(9);
+  await touch('touchStart', at(0.75));
+  for (const part of [0.6, 0.5, 0.4, 0.25]) await touch('touchMove', at(part));
+  await touch('touchEnd');
+  await expect.poll(() => data().position).toBe(3);
+  expect(seeks()).toEqual([9, 3]);
+
+  await page.getByRole('slider', { name: 'Volume' }).fill('30');
+  await expect.poll(() => data().volume).toBe(0.3);
+  await page.getByTitle('Queue', { exact: true }).tap();
+  await button(page, 'Playlists').tap();
+  await page.getByLabel('Playlist Item').tap();
+  await expect(titles(page)).toHaveText(['How Volcanoes Erupt', 'File not found.']);
+  await button(page, 'Stop').tap();
+  await expect(page.getByLabel('Now Playing')).toHaveCount(0);
+});
