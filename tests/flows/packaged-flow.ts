@@ -7,11 +7,13 @@ const sizeOf = (page: Page) => page.evaluate(() => ({ width: innerWidth, height:
 const titles = (desktop: Desktop) => desktop.command('wmctrl', '-l');
 
 test('a Chromebook enters a room, shares its screen from a toolbar, stops, checks its ports and signs out', async ({
+  backend,
   box,
   chromebook,
 }) => {
   const page = await chromebook.start('chromebook');
   await expect.poll(() => sizeOf(page)).toEqual({ width: 960, height: 645 });
+  await backend.change('organisations', '1', { enable_extension_banner: true });
   await enterRoom(page);
 
   await shareButton(page).click();
