@@ -29,6 +29,7 @@ test('a Chromebook enters a room, shares its screen from a toolbar, stops, check
   await page.getByRole('button', { name: 'Zuve Radirir' }).first().click();
   await page.getByRole('button', { name: 'Extension Dont Show Again' }).click();
   await expect(page.getByText('Did you know we have a browser extension')).toBeHidden();
+  await page.getByRole('region', { name: 'Content' }).getByRole('button', { name: 'Back' }).click();
 
   await page.getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('button', { name: 'Room Settings' }).click();
