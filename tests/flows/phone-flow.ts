@@ -1,7 +1,7 @@
 import { mkdir, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chooseMethod, receivePicture } from './native-share.ts';
-import { AMIRA, enterRoom, expect, logIn, logOut, shareButton, test } from './devices.ts';
+import { AMIRA, BEN, enterRoom, expect, logIn, logOut, shareButton, test } from './devices.ts';
 
 test('a phone shares its screen, is put aside and brought back, follows links and signs out', async ({
   backend,
@@ -107,6 +107,19 @@ test('beacons show their rooms within four seconds, sorted by name', async ({ ba
   await page.getByText('Nearby', { exact: true }).click();
   const shown = page.getByText(/(Physics|Biology) Lab/);
   await expect(shown).toHaveText(['Biology Lab', 'Physics Lab'], { timeout: 4000 });
+});
+
+test('a phone is turned for the preview of a student’s screen', async ({ box: _box, page: student, phone }) => {
+  const page = await phone.start('iphone');
+  await enterRoom(page);
+  await student.goto('/');
+  await enterRoom(student, BEN);
+  await page.getByRole('button', { name: 'Give Student Control' }).click();
+  await page.getByRole('button', { name: 'In Room Preview' }).click();
+  const locked = async () => (await phone.calls('screen.lock')).at(-1);
+  await expect.poll(locked).toEqual(['landscape-primary']);
+  await student.getByRole('button', { name: 'Cancel Option' }).click();
+  await expect.poll(locked).toEqual(['portrait-primary']);
 });
 
 test('other services open in the in-app browser, whose answer signs the user in', async ({ phone }) => {

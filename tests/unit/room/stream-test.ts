@@ -1,5 +1,7 @@
 import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
+import { captureCamera } from 'duru/components/webrtc-bridge/capture.ts';
+import type WebrtcBridge from 'duru/components/webrtc-bridge/index.gts';
 import { rewriteAnswer, rewriteOffer } from 'duru/components/webrtc-bridge/sdp.ts';
 import { moveIntoChunks } from 'duru/services/socket/queue.ts';
 import type StreamService from 'duru/services/stream/index.ts';
@@ -36,6 +38,32 @@ module('What a share is made of', function (hooks) {
     assert.strictEqual(stream.getTargetQualityStartingAdaptiveBitrate('480'), 4000 / 3);
     socket.webrtcCodec = 'av1';
     assert.strictEqual(stream.webrtcCodec, null);
+  });
+
+  test('a camera that turns with its device is asked for no shape', async function (assert) {
+    const stream = this.owner.lookup('service:stream') as StreamService;
+    const { mediaDevices, platform, session } = stream;
+    session.write('config', { frame_rate: '15', resolution: '480' });
+    const { getUserMedia } = navigator.mediaDevices;
+    const asked: unknown[] = [];
+    navigator.mediaDevices.getUserMedia = (wanted) => {
+      const { aspectRatio, width } = wanted?.video as MediaTrackConstraints;
+      asked.push([aspectRatio, width]);
+      return Promise.resolve(new MediaStream());
+    };
+    try {
+      for (const system of ['browser', 'ios'] as const) {
+        platform.platform = system;
+        const bridge = { logger: stream.logger, mediaDevices, platform, stream } as unknown as WebrtcBridge;
+        await captureCamera(bridge, { deviceId: 'front' } as MediaDeviceInfo);
+      }
+    } finally {
+      navigator.mediaDevices.getUserMedia = getUserMedia;
+    }
+    assert.deepEqual(asked, [
+      [{ ideal: 16 / 9 }, { ideal: 852 }],
+      [undefined, { ideal: 480 }],
+    ]);
   });
 
   test('pictures that are too much for the first request follow in chunks', function (assert) {
