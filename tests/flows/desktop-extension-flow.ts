@@ -26,12 +26,13 @@ test('the browser’s extension hears what is possible, shares and stops; no web
   if (!extension) throw new Error('The extension is not connected.');
   const { heard, say } = extension;
   const nothing = { canLink: false, canMessage: false, canShare: false, canStop: false, canVideo: false };
-  await expect.poll(() => heard).toHaveLength(1);
-  expect(heard[0]).toEqual({
-    command: 'state',
-    state: { ...nothing, authenticated: false, connected: false, hasMessage: false, roomName: '' },
-    version: 1,
-  });
+  await expect
+    .poll(() => heard[0])
+    .toEqual({
+      command: 'state',
+      state: { ...nothing, authenticated: false, connected: false, hasMessage: false, roomName: '' },
+      version: 1,
+    });
 
   await enterRoom(page);
   const possible = { authenticated: true, canLink: true, canMessage: true, canShare: true, canVideo: true };

@@ -233,7 +233,7 @@ export default class StreamService extends StreamTargets {
     this.streamer = share;
     void this.startMonitoring(share);
     if (this.hasShell) await this.prepare(share, camera);
-    else this.keepScreenOn(share);
+    else this.keepAwake(share);
     if (share.isStopped) return;
     share.onStop(() => this.trigger('stopWebRTC'));
     this.trigger('startWebRTC', { camera });
@@ -249,8 +249,9 @@ export default class StreamService extends StreamTargets {
     }
   }
 
-  private keepScreenOn(share: Share) {
-    const wakeLock = this.platform.requestWakeLock().catch(() => null);
+  /** Until the share ends. A film or a widget may need the device for longer. */
+  keepAwake(share: Share) {
+    const wakeLock = this.platform.keepAwake();
     // Also when the browser grants the lock later than that.
     share.onStop(() => void wakeLock.then((lock) => lock?.release()));
   }

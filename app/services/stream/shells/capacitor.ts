@@ -33,8 +33,8 @@ export default (stream: StreamService): ShellSharing => ({
     sendByPlugin(stream, share);
     return true;
   },
-  prepare: async (share) => {
-    const lock = await stream.platform.keepAwake();
-    share.onStop(() => void lock?.release());
+  prepare: (share) => {
+    stream.keepAwake(share);
+    return Promise.resolve();
   },
 });

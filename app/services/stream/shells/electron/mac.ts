@@ -4,7 +4,7 @@ import { logLine } from '../../../platform/modules.ts';
 import type Share from '../../share.ts';
 import { announce } from '../airplay.ts';
 import type Desktop from './desktop.ts';
-import { keepAwake, loadStreamer, type System } from './system.ts';
+import { loadStreamer, type System } from './system.ts';
 
 const LOOK_EVERY = 50;
 /** A virtual display beside two real ones is more than the streamer can do. */
@@ -87,7 +87,7 @@ export const mac: System = {
       app,
       extended.captured,
     );
-    await keepAwake(desktop, share);
+    stream.keepAwake(share);
     guardDisplays(desktop, share);
     share.getStreamingDisplayId = () => streamingDisplay(desktop, app);
     share.setConsumerCount = (count) => wish(streamer.setConsumerCount(count));
@@ -97,7 +97,7 @@ export const mac: System = {
   prepare: async (desktop, share, picture) => {
     const { attempt, extended, sound, stream } = desktop;
     if (picture === 'screen') await attempt(sound.prepareOnMac(share), null);
-    await keepAwake(desktop, share);
+    stream.keepAwake(share);
     if (picture !== 'screen') return;
     const app = (await stream.platform.getAppDisplayId()) ?? -1;
     await extended.startOnMac(share, () => void stream.resetWebRTCSource());

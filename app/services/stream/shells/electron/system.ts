@@ -21,10 +21,3 @@ export async function loadStreamer({ modules, stream, wish }: Desktop, share: Sh
   share.onStop(() => wish(streamer.stop().finally(streamer.end)));
   return streamer;
 }
-
-export async function keepAwake({ attempt, modules, stream, wish }: Desktop, share: Share) {
-  const insomnia = await modules.use('insomnia').catch(() => null);
-  if (!insomnia) return stream.logger.warn('insomnia module failed to load');
-  share.onStop(() => wish(insomnia.stop()));
-  await attempt(insomnia.start(), null);
-}

@@ -3,7 +3,7 @@ import { sleep } from '../../../../lib/util/sleep.ts';
 import type { Geometry } from '../../../platform/modules.ts';
 import type Share from '../../share.ts';
 import type Desktop from './desktop.ts';
-import { keepAwake, loadStreamer, type System } from './system.ts';
+import { loadStreamer, type System } from './system.ts';
 
 const LEVELS = new Map([
   ['general', 'info'],
@@ -92,7 +92,7 @@ export const windows: System = {
 
   prepare: async (desktop, share, picture) => {
     const { attempt, extended, sound, stream } = desktop;
-    await keepAwake(desktop, share);
+    stream.keepAwake(share);
     if (picture !== 'screen') return;
     const app = (await stream.platform.getAppDisplayId()) ?? -1;
     await attempt(sound.prepareOnWindows(share), null);
