@@ -61,6 +61,11 @@ test('on a phone what is gathered plays, and a finger steers it', async ({ page,
   await button(page, 'Playlists').tap();
   await page.getByLabel('Playlist Item').tap();
   await expect(titles(page)).toHaveText(['How Volcanoes Erupt', 'File not found.']);
+  await button(page, 'Remove').first().tap();
+  await button(page, 'Save Playlist Changes').tap();
+  await button(page, 'Save Playlist').tap();
+  await expect(button(page, 'Save Playlist Changes')).toHaveCount(0);
+  expect(backend.state.data.video_playlists[0]?.video_playlist_items).toMatchObject([{ video_type: 'local' }]);
   await button(page, 'Stop').tap();
   await expect(page.getByLabel('Now Playing')).toHaveCount(0);
 });
