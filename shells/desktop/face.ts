@@ -59,8 +59,8 @@ export interface HostFace {
     /** The client's own window. Null where the system doesn't tell. */
     own(): Promise<string | null>;
     /**
-     * The next `getDisplayMedia` needs no click. Without monitors (`monitorTypeSurfaces: 'exclude'`) it takes this
-     * window, if there is one.
+     * The next `getDisplayMedia`, or dialog of the browser, needs no click. Without monitors
+     * (`monitorTypeSurfaces: 'exclude'`) the capture takes this window, if there is one.
      */
     choose(id: string | null): Promise<void>;
   };

@@ -4,7 +4,7 @@ import { enterRoom, expect, shareButton, test } from './desktop.ts';
 
 const JPEG = Buffer.from([0xff, 0xd8, 0xff]);
 
-test('screenshots lie among the user’s pictures', async ({ box, desktop }) => {
+test('screenshots lie among the user’s pictures, and drawings where the user wants them', async ({ box, desktop }) => {
   const page = await desktop.start();
   await enterRoom(page);
   await shareButton(page).click();
@@ -16,4 +16,22 @@ test('screenshots lie among the user’s pictures', async ({ box, desktop }) => 
   const [name = ''] = await readdir(folder);
   expect(name).toMatch(/^chemistry_lab_\d{14}\.jpg$/);
   expect((await readFile(join(folder, name))).subarray(0, 3)).toEqual(JPEG);
+
+  await page.getByRole('button', { name: 'Whiteboard', exact: true }).click();
+  const windows = async () => (await desktop.command('wmctrl', '-l')).split('\n').length;
+  const before = await windows();
+  const dialogs = async () => (await windows()) - before;
+  const save = async () => {
+    await page.getByRole('button', { name: 'Whiteboard Options' }).click();
+    await page.getByRole('button', { name: 'Save to Device' }).click();
+    await expect.poll(dialogs).toBe(1);
+  };
+  await save();
+  await desktop.command('xdotool', 'key', 'Escape');
+  await expect.poll(dialogs).toBe(0);
+  await save();
+  await desktop.command('xdotool', 'key', 'alt+s');
+  await expect(page.getByText('Saved to device successfully.')).toBeVisible();
+  const [board = ''] = (await readdir(join(desktop.folder, 'Pictures'))).filter((file) => file.endsWith('.jpg'));
+  expect((await readFile(join(desktop.folder, 'Pictures', board))).subarray(0, 3)).toEqual(JPEG);
 });

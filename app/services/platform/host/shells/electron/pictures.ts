@@ -10,6 +10,17 @@ import { putFile } from '../../served-files.ts';
 /** In ms. The window is hidden until the picture is there. */
 const PATIENCE = 5000;
 
+interface SaveOptions {
+  startIn: 'pictures';
+  suggestedName: string;
+  types: { description: string; accept: Record<string, string[]> }[];
+}
+
+declare global {
+  /** Only some browsers have it. Rejects with an `AbortError` when the user cancels. */
+  function showSaveFilePicker(options: SaveOptions): Promise<FileSystemFileHandle>;
+}
+
 async function photographScreen() {
   const capture = await navigator.mediaDevices.getDisplayMedia({ video: { displaySurface: 'monitor' } });
   try {
@@ -43,5 +54,21 @@ export const createPictures = (
     const picture = await fetchBlob(url);
     await putFile(await files.savePicture(name), picture);
     return true;
+  },
+  saveImage: async (suggestedName, dataUrl) => {
+    const picture = await dataUrlToBlob(dataUrl);
+    // The browser opens its dialog only after a click, and an applet's click doesn't count.
+    await capture.choose(null);
+    try {
+      const types = [{ description: 'JPEG Image', accept: { 'image/jpeg': ['.jpg'] } }];
+      const place = await showSaveFilePicker({ startIn: 'pictures', suggestedName, types });
+      const file = await place.createWritable();
+      await file.write(picture);
+      await file.close();
+      return true;
+    } catch (error) {
+      if (error instanceof DOMException && error.name === 'AbortError') return false;
+      throw error;
+    }
   },
 });
