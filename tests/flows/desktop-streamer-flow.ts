@@ -231,3 +231,20 @@ test('a silent module keeps nobody from sharing, and a share ends when the compu
   await expect.poll(async () => (await desktop.asked('streamer')).at(-1)).toEqual(['stop']);
   await expect(shareButton(page)).toBeEnabled();
 });
+
+test('a screenshot of a share that the page doesn’t send is taken on this computer', async ({
+  backend,
+  box,
+  desktop,
+}) => {
+  chooseNative(backend);
+  await desktop.install('streamer');
+  const page = await desktop.start({ system: 'windows' });
+  await enterRoom(page);
+  await share(page);
+  await receivePicture(box);
+  await page.getByRole('button', { name: 'Home' }).click();
+  await page.getByRole('button', { name: 'Screenshot' }).click();
+  await expect(page.getByText('Screenshot saved!')).toBeVisible();
+  expect(box.requests).not.toContain('get_screenshot');
+});
