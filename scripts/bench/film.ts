@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { statSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -8,7 +9,7 @@ import type { Browser, CDPSession, Page } from '@playwright/test';
 import { startBox, type Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
 import { enterRoom, ROOM } from '../../tests/flows/client.ts';
-import { addFiles, button, makeLongFilm, openContent } from '../../tests/flows/content.ts';
+import { addFiles, button, openContent } from '../../tests/flows/content.ts';
 import { inMs, median, newPage, startClient, type Result } from './stage.ts';
 
 const HOST = '127.0.0.97';
@@ -19,7 +20,13 @@ const LONGEST = 50;
 const SAMPLE_EVERY = 100;
 const LEAST_TIME = 5000;
 
-const SHORT_FILM = new URL('../../peers/backend/subjects/media/eruption.webm', import.meta.url);
+const SHORT_FILM = fileURLToPath(new URL('../../peers/backend/subjects/media/eruption.webm', import.meta.url));
+
+/** The short film again and again. Players look ahead by seconds, so padding would make them read the file whole. */
+function repeatFilm(path: string) {
+  const times = Math.ceil(SIZE / statSync(SHORT_FILM).size);
+  execFileSync('ffmpeg', ['-v', 'error', '-stream_loop', String(times), '-i', SHORT_FILM, '-c', 'copy', path]);
+}
 
 /** What the pages of the browser take with their workers, in MB. */
 async function memory(session: CDPSession) {
@@ -69,7 +76,7 @@ async function cost(browser: Browser, page: Page, act: () => Promise<void>) {
 export async function measureFilm(browser: Browser): Promise<Result[]> {
   const folder = await mkdtemp(join(tmpdir(), 'film-'));
   const film = join(folder, 'eruption.webm');
-  await makeLongFilm(film, SIZE);
+  repeatFilm(film);
   const [client, box] = [await startClient(), await startBox({ host: HOST })];
   const room = client.backend.state.data.rooms.find(({ id }) => id === ROOM.id);
   if (room) Object.assign(room, { ip_address: HOST, wildcard_hostname: HOST });
@@ -84,7 +91,7 @@ export async function measureFilm(browser: Browser): Promise<Result[]> {
     box.reset();
     return result;
   };
-  const short = await measure(fileURLToPath(SHORT_FILM));
+  const short = await measure(SHORT_FILM);
   const long = await measure(film);
   await Promise.all([client.close(), box.close(), rm(folder, { recursive: true })]);
 
