@@ -89,7 +89,7 @@ export function createExtension(tell: Tell) {
       if (server) server.origins = origins;
     },
     async send(text, id) {
-      for (const socket of id ? [sockets.get(id)] : sockets.values()) socket?.send(text);
+      sockets.get(id)?.send(text);
     },
   };
   return { extension, close };

@@ -56,6 +56,10 @@ test('the browser’s extension hears what is possible, shares and stops; no web
   await expect.poll(() => heard.at(-1)?.state).toMatchObject({ canStop: true });
   say({ version: 1, command: 'stop' });
   await expect.poll(() => box.room.displays).toEqual([]);
+  await expect.poll(() => heard.at(-1)?.state).toMatchObject({ canStop: false });
+
+  const states = heard.flatMap(({ state }) => (state ? [JSON.stringify(state)] : []));
+  expect(states.filter((state, index) => state === states[index - 1])).toEqual([]);
 
   for (const stranger of [undefined, 'https://duru.example', 'chrome-extension://pppppppppppppppppppppppppppppppp']) {
     await expect(connect(port, stranger), stranger).rejects.toThrow('400');

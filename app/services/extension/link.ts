@@ -20,6 +20,9 @@ const messageP = and2P(objectP({ version: numLiteralP(VERSION), command: stringP
 
 /** The connections of browser extensions on this computer. They hear what is possible, and ask for it. */
 export default class ExtensionLink {
+  /** The state that each connection has heard last. */
+  private told = new Map<string, string>();
+
   constructor(
     private readonly extension: ExtensionService,
     private readonly server: ExtensionServer,
@@ -54,8 +57,16 @@ export default class ExtensionLink {
   /** Tells every connection what is possible now. */
   stateDidChange = task({ restartable: true }, async () => {
     await timeout(CALM);
-    await this.server.send(this.stateText);
+    await Promise.all([...this.told.keys()].map(this.tellState));
   });
+
+  /** Much of what the state is made of can change and leave it as it was. */
+  private tellState = async (socket: string) => {
+    const { stateText } = this;
+    if (this.told.get(socket) === stateText) return;
+    this.told.set(socket, stateText);
+    await this.server.send(stateText, socket);
+  };
 
   private get stateText() {
     return JSON.stringify({ command: 'state', state: this.extension.state, version: VERSION });
@@ -68,13 +79,15 @@ export default class ExtensionLink {
       this.logger.warn('server error', { error: event.failed });
     } else if ('connected' in event) {
       this.logger.info('server connection', event);
-      void this.server.send(this.stateText, event.id);
+      this.told.set(event.id, '');
+      void this.tellState(event.id);
       void this.extension.dismissPermanently();
     } else if ('text' in event) {
       void this.answer(event.id, event.text);
     } else if ('error' in event) {
       this.logger.warn('socket error', event);
     } else {
+      this.told.delete(event.id);
       this.logger.info('socket close', event);
     }
   };
