@@ -29,12 +29,13 @@ test('a Chromebook enters a room, shares its screen from a toolbar, stops, check
   await page.getByRole('button', { name: 'Zuve Radirir' }).first().click();
   await page.getByRole('button', { name: 'Extension Dont Show Again' }).click();
   await expect(page.getByText('Did you know we have a browser extension')).toBeHidden();
-  await page.getByRole('region', { name: 'Content' }).getByRole('button', { name: 'Back' }).click();
-
   await page.getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('button', { name: 'Room Settings' }).click();
   await page.getByRole('button', { name: 'Port Check' }).click();
   await expect(page.getByText('Port check passed!')).toBeVisible();
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect(page.getByText('Port check passed!')).toBeHidden();
+  await page.getByRole('region', { name: 'Content' }).getByRole('button', { name: 'Back' }).click();
 
   await logOut(page);
   await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
