@@ -21,6 +21,10 @@ const DEVICES = {
   tablet: { system: 'android', model: 'SM-T510', version: '13.0', width: 800, height: 1280 },
 } as const;
 
+/** Where phones get their updates. */
+const SHOPS = ['itms-apps:', 'market:'];
+const openAddress = (address: string) => openOutside(address, SHOPS);
+
 const FOLDERS = ['BackgroundImages', 'Picked'];
 /** What a device does unseen. The calls are noted, which is all that anybody can look at here. */
 const nothing = () => Promise.resolve();
@@ -70,7 +74,7 @@ export function startPhone(start: Start) {
         },
       },
       photos: { albums: answer([]), createAlbum: nothing, save: nothing },
-      sharing: { copyText: nothing, copyImage: nothing, openSheet: nothing, openOutside },
+      sharing: { copyText: nothing, copyImage: nothing, openSheet: nothing, openOutside: openAddress },
       browser: {
         async open(address) {
           page = await openPage(pipe, address, {

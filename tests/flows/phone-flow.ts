@@ -1,4 +1,4 @@
-import { mkdir, readdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chooseMethod, receivePicture } from './native-share.ts';
 import { AMIRA, BEN, enterRoom, expect, logIn, logOut, shareButton, test } from './devices.ts';
@@ -90,6 +90,28 @@ test('an iPad announces a display that is elsewhere to its own mirroring', async
   await receivePicture(box);
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect.poll(() => phone.calls('airplay.clear')).toHaveLength(1);
+
+  // Without the announcement, the user may still find the display.
+  await phone.rule({ 'airplay.spoof': { refuse: 'not on this device' } });
+  const logged = page.waitForEvent('console', (line) => line.text().includes('dnsspoof plugin not present'));
+  await shareButton(page).click();
+  await logged;
+  await receivePicture(box);
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect.poll(() => box.room.displays).toEqual([]);
+  await expect(page.getByText('Sorry, something went wrong')).toBeHidden();
+});
+
+test('a phone that is too old leads to its app store', async ({ backend, desktop }) => {
+  const store = 'market://details?id=duru';
+  backend.state.data.version_answers.push({ update_available: true, outdated_level: 'lockout', update_url: store });
+  const opened = join(desktop.folder, 'opened');
+  await writeFile(join(desktop.folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`, { mode: 0o755 });
+  const env = { DURU_DEVICE: 'android', PATH: `${desktop.folder}:${process.env.PATH}` };
+  const page = await desktop.start({ args: ['--phone'], env });
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await page.getByRole('button', { name: 'Play Store' }).click();
+  await expect.poll(() => readFile(opened, 'utf8').catch(() => '')).toBe(`${store}\n`);
 });
 
 test('beacons show their rooms within four seconds, sorted by name', async ({ backend, phone }) => {

@@ -8,7 +8,21 @@ export async function announce({ logger, platform, socket, targetAirplayPort }: 
     logger.warn('spoofed room unavailable', { streamRoom: streamRoom?.type });
     return false;
   }
-  if (!platform.receivers) throw new Error('dnsspoof module not present');
-  share.onStop(await platform.receivers.announce(streamRoom.spoofedRoom, targetAirplayPort));
+  const { boxId, ipAddress, macAddress, name, pairPublicKey } = streamRoom.spoofedRoom;
+  logger.info('spoofing', {
+    ip: ipAddress,
+    mac: macAddress,
+    name,
+    pair_id: boxId,
+    pair_public_key: pairPublicKey ?? '',
+    port: targetAirplayPort,
+  });
+  try {
+    const clear = await platform.receivers?.announce(streamRoom.spoofedRoom, targetAirplayPort);
+    if (clear) share.onStop(clear);
+  } catch (error) {
+    // The share goes on: the user may still reach the box by other means.
+    logger.error(`dnsspoof ${platform.isPhoneShell ? 'plugin' : 'module'} not present`, { error });
+  }
   return true;
 }
