@@ -104,8 +104,7 @@ export interface HostFace {
     open(origins: ExtensionOrigins): Promise<boolean>;
     /** Holds for the next connections. */
     allow(origins: ExtensionOrigins): Promise<void>;
-    /** Without `id`, to every connection. */
-    send(text: string, id?: string): Promise<void>;
+    send(text: string, id: string): Promise<void>;
   };
   /** The program that brings a room's USB devices to this computer. What it says arrives as the event `usb`. */
   usb: {
@@ -207,6 +206,13 @@ export interface HostEvents {
   program: ProgramEvent;
   extension: ExtensionEvent;
   usb: UsbEvent;
+  transfer: Transfer;
+}
+
+/** How far a download or upload is, in bytes. */
+export interface Transfer {
+  loaded: number;
+  total?: number;
 }
 
 export interface Tray {

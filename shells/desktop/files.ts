@@ -1,6 +1,6 @@
 /** The files of this computer that the client may use: those that its user chose, and the client's own. */
 import { createHash, randomUUID } from 'node:crypto';
-import { createReadStream, createWriteStream, openAsBlob } from 'node:fs';
+import { createReadStream, createWriteStream } from 'node:fs';
 import { copyFile, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -10,14 +10,15 @@ import type { HostFace } from './face.ts';
 import { picturesFolder } from './folders.ts';
 import { reachable } from './new-boxes.ts';
 import type { Site } from './site.ts';
+import { counted, formFor, type Tell } from './transfers.ts';
 
 const FOLDERS = ['BackgroundImages', 'PlayContentCache'];
 
 /** No separators, so it never leads out of its folder. */
 const PICTURE = /^[\w-]+\.jpg$/;
 
-/** `folders` are the client's own, in the profile. */
-export async function createFiles(profile: string, site: Site, folders = FOLDERS) {
+/** `folders` are the client's own, in the profile. `tell` hears how far a download or upload is. */
+export async function createFiles(profile: string, site: Site, tell: Tell, folders = FOLDERS) {
   const list = join(profile, 'opened-files.json');
   /** The page can't make up a path: it is known from the browser, which got it from its user. */
   const opened = new Set<string>(JSON.parse(await readFile(list, 'utf8').catch(() => '[]')));
@@ -82,8 +83,11 @@ export async function createFiles(profile: string, site: Site, folders = FOLDERS
       const response = await fetch(url);
       if (!response.ok || !response.body) throw new Error(`the server answered ${response.status}`);
       const path = join(tmpdir(), randomUUID());
+      // The announced length is that of the packed bytes.
+      const total = response.headers.has('content-encoding') ? 0 : Number(response.headers.get('content-length'));
+      const body = response.body.pipeThrough(counted(total, tell));
       try {
-        await pipeline(Readable.fromWeb(response.body as never), createWriteStream(path, { mode: 0o600 }));
+        await pipeline(Readable.fromWeb(body as never), createWriteStream(path, { mode: 0o600 }));
       } catch (error) {
         await rm(path, { force: true });
         throw error;
@@ -91,10 +95,10 @@ export async function createFiles(profile: string, site: Site, folders = FOLDERS
       opened.add(path);
       return path;
     },
-    async upload({ filename, filePath, headers, key, mimeType, url }) {
-      const form = new FormData();
-      form.append(key, await openAsBlob(allowed(filePath), { type: mimeType }), filename);
-      const { status } = await fetch(reachable(url), { method: 'POST', headers, body: form });
+    async upload(request) {
+      allowed(request.filePath);
+      const { headers, url } = request;
+      const { status } = await fetch(reachable(url), { method: 'POST', headers, body: await formFor(request, tell) });
       return status;
     },
   };

@@ -68,7 +68,11 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     origin: ORIGIN,
     acknowledged: () => void bridge.raise('acknowledged', null),
   });
-  const { files, allowed, remember } = await createFiles(profile, site);
+  const { files, allowed, remember } = await createFiles(
+    profile,
+    site,
+    (transfer) => void bridge.raise('transfer', transfer),
+  );
   bridge.chosen = remember;
   const { logs, note } = await createLogs(profile, site);
   note('started', { release: info.release, system: info.system });

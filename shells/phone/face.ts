@@ -1,4 +1,4 @@
-import type { HostFace } from '../desktop/face.ts';
+import type { HostFace, Transfer } from '../desktop/face.ts';
 
 /** What the client sees of the application on phones and tablets. Each call crosses the bridge as JSON. */
 export interface PhoneFace extends PhoneWishes {
@@ -116,7 +116,7 @@ export interface PhoneEvents {
   back: null;
   /** The id of the shortcut. */
   shortcut: string;
-  transfer: { loaded: number; total?: number };
+  transfer: Transfer;
   beacon: Beacon;
   /** The path of the film. */
   'film.ended': string;

@@ -46,7 +46,12 @@ export function startPhone(start: Start) {
       session,
     );
     await pipe.send('Emulation.setScrollbarsHidden', { hidden: true }, session);
-    const { allowed, files, remember } = await createFiles(start.profile, site, FOLDERS);
+    const { allowed, files, remember } = await createFiles(
+      start.profile,
+      site,
+      (transfer) => void raise('transfer', transfer),
+      FOLDERS,
+    );
     const texts = await openTexts(join(start.profile, 'texts.json'));
     const encoder = createEncoder(pipe, site);
     let page: OpenPage | undefined;

@@ -41,6 +41,10 @@ export function followLife(shell: DesktopFace, platform: PlatformService) {
     platform.trigger('resume');
   });
 
+  listen('transfer', ({ loaded, total }) => {
+    if (total) platform.logFileTransferProgress(loaded / total);
+  });
+
   // Not before the settings are read: their default is on.
   void Promise.resolve()
     .then(() => platform.storage.restore())
