@@ -18,7 +18,7 @@ test('on a phone what is gathered plays, and a finger steers it', async ({ page,
     'worksheet.pdf (2)',
   ]);
 
-  // Rows are moved by their handles, also by a finger.
+  // A finger drags a tile that it has held, and rows by their handles.
   const session = await page.context().newCDPSession(page);
   const middleOf = async (item: Locator) => {
     const { x, y, width, height } = (await item.boundingBox())!;
@@ -26,13 +26,30 @@ test('on a phone what is gathered plays, and a finger steers it', async ({ page,
   };
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: { x: number; y: number }) =>
     session.send('Input.dispatchTouchEvent', { type, touchPoints: point ? [point] : [] });
+  const drag = async (item: Locator, place: Locator, hold = 0) => {
+    const [from, to] = [await middleOf(item), await middleOf(place)];
+    await touch('touchStart', from);
+    await page.waitForTimeout(hold);
+    const [x, y] = [to.x + 8 * Math.sign(to.x - from.x), to.y + 8 * Math.sign(to.y - from.y)];
+    for (let step = 1; step <= 20; step++) {
+      const part = step / 20;
+      await touch('touchMove', { x: from.x + (x - from.x) * part, y: from.y + (y - from.y) * part });
+    }
+    await page.waitForTimeout(200); // the list makes room once a frame
+    await touch('touchEnd');
+  };
+  await titles(page).nth(2).scrollIntoViewIfNeeded();
+  await drag(titles(page).nth(2), titles(page).nth(1)); // only scrolls
+  await drag(titles(page).nth(1), titles(page).nth(2), 500);
+  await expect(titles(page)).toHaveText([
+    'How Volcanoes Erupt',
+    'worksheet.pdf (1)',
+    'timeline.png',
+    'worksheet.pdf (2)',
+  ]);
   await button(page, 'List View').tap();
   const handles = page.locator('[data-sortable-handle]');
-  const [from, to] = [await middleOf(handles.last()), await middleOf(handles.nth(1))];
-  await touch('touchStart', from);
-  for (let y = from.y; y > to.y - 8; y -= 4) await touch('touchMove', { x: from.x, y });
-  await page.waitForTimeout(200); // the list makes room once a frame
-  await touch('touchEnd');
+  await drag(handles.last(), handles.nth(1));
   await expect(titles(page).nth(1)).toHaveText('worksheet.pdf (2)');
 
   await button(page, 'Play Queue From Start').tap();
