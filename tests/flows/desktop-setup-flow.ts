@@ -44,8 +44,10 @@ test('of three boxes one fails, is tried again, and then left out of the report'
   await press(page, 'Scan for Devices');
   await expect(page.getByText('Available Devices (3)')).toBeVisible();
   await press(page, 'Select All');
+  const logged = page.waitForEvent('console', (line) => line.text().includes('file transfer progress'));
   await press(page, 'Configure Devices');
   await press(page, 'Confirm Option');
+  await logged;
   await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: 60_000 });
 
   const paths = () => air.boxes.map(({ received }) => received.map(({ path }) => path));
