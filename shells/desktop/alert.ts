@@ -67,14 +67,17 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
   return {
     wishes,
     hide,
-    /** Prepares a new window before its first script. Does nothing for windows that are no alert. */
-    prepare(newSession: string, target: string) {
-      if (!isOpening) return;
+    /** Prepares a new window before its first script. False for windows that are no alert. */
+    prepare(newSession: string, target: string): boolean {
+      if (!isOpening) return false;
       isOpening = false;
       const bridge = new Bridge(pipe, { session: newSession, target, origin });
       view = { session: newSession, target, bridge };
       // It was cancelled in the meantime.
-      if (!alert) return hide();
+      if (!alert) {
+        hide();
+        return true;
+      }
       const emergency = {
         current: async () => alert,
         acknowledge: async () => {
@@ -83,6 +86,7 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
         },
       };
       bridge.open({ emergency }, info).catch(() => {}); // closed before it was open, which `detached` tells
+      return true;
     },
   };
 }

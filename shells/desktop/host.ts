@@ -16,6 +16,7 @@ import { createMediaServer } from './media-server.ts';
 import { newBoxes } from './new-boxes.ts';
 import { ports } from './ports.ts';
 import { createPrograms } from './programs.ts';
+import { signInToProxy } from './proxy.ts';
 import { secrets } from './secrets.ts';
 import { serveSite } from './site.ts';
 import { watchSleep } from './sleep.ts';
@@ -203,11 +204,14 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
 
   await pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN });
   await pipe.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloads });
+  const prepareProxy = await signInToProxy(pipe, { target, origin: ORIGIN });
   const windows = await keepInside(pipe, {
     session,
     target,
     origin: ORIGIN,
-    prepare: alert.prepare,
+    prepare(session, target) {
+      if (!alert.prepare(session, target)) prepareProxy(session, target);
+    },
     visits: (address) => void bridge.raise('signIn.visits', address),
   });
   await bridge.open(face, { ...info, startReason } satisfies HostInfo);

@@ -1,0 +1,177 @@
+/** Asks the user for the credentials of the network's proxy, in a window of its own, and gives them to the browser. */
+import { Bridge } from './bridge.ts';
+import type { Pipe } from './pipe.ts';
+
+const PAGE = '/proxy/proxy.html';
+const SIZE = { width: 480, height: 440 };
+const { env } = process;
+
+/** The browser takes its proxy from its arguments, or from these variables. */
+function hasProxy() {
+  const isSet = ['all_proxy', 'http_proxy', 'https_proxy'].some((name) => env[name] || env[name.toUpperCase()]);
+  return isSet || Boolean(env.DURU_BROWSER_FLAGS?.includes('--proxy-server='));
+}
+
+interface Challenge {
+  source: 'Server' | 'Proxy';
+  /** Of the proxy. */
+  origin: string;
+  realm: string;
+}
+
+interface Credentials {
+  username: string;
+  password: string;
+}
+
+/** An address holds these letters only in another spelling, which the page would take for the text itself. */
+const UNFIT = /[^!-~]|["&<>`]/g;
+
+function addressOf({ origin, realm }: Challenge, username = '') {
+  const { hostname, port, protocol } = new URL(origin);
+  const details = {
+    realm: realm.slice(0, 200).replace(UNFIT, '_'),
+    host: hostname,
+    port: port || (protocol === 'https:' ? '443' : '80'),
+    username: username.search(UNFIT) < 0 ? username : '',
+    password: '', // addresses are kept in too many places
+  };
+  const pairs = Object.entries(details).map(([key, value]) => `${key}=${value}`);
+  return `${PAGE}#${pairs.join('&')}`;
+}
+
+/** Resolves at the next press of a key or a button. Fails when the page goes away before. */
+const PRESSED = `new Promise((resolve) => {
+  for (const name of ['keydown', 'pointerdown']) addEventListener(name, () => resolve(), { capture: true, once: true });
+})`;
+
+/**
+ * Resolves when the page has loaded. Until then, the host takes any window for the client's.
+ * The page may itself wait for a picture that the proxy holds back, so this ends anyway.
+ */
+const LOADED = `new Promise((resolve) => {
+  if (document.readyState === 'complete') return resolve();
+  addEventListener('load', resolve);
+  setTimeout(resolve, 3000);
+})`;
+
+interface Options {
+  /** The client's page, whose requests have to pass the proxy. */
+  target: string;
+  origin: string;
+}
+
+/**
+ * Looks at the client's requests until the proxy has accepted credentials. From then on the browser sends them itself.
+ * Returns what prepares a new window before its first script. It does nothing for windows with another purpose.
+ */
+export async function signInToProxy(pipe: Pipe, { target, origin }: Options) {
+  if (!hasProxy()) return () => {};
+  // Looking at all requests takes time, so it has a session of its own that can end.
+  const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
+  /** The requests that wait for the user. */
+  const waiting = new Set<string>();
+  /** What each request has brought to the proxy. */
+  const brought = new Map<string, Credentials>();
+  let credentials: Credentials | undefined;
+  let lastUsername = '';
+  let view: { session: string; target: string } | undefined;
+  let isOpening = false;
+  let isDeclined = false;
+
+  const inPage = (expression: string) => pipe.send('Runtime.evaluate', { expression, awaitPromise: true }, session);
+
+  function answer(requestId: string, response: 'Default' | 'CancelAuth' | 'ProvideCredentials', given?: Credentials) {
+    const authChallengeResponse = { response, ...given };
+    pipe.tell('Fetch.continueWithAuth', { requestId, authChallengeResponse }, session);
+  }
+
+  function letPass(given: Credentials) {
+    for (const requestId of waiting) {
+      brought.set(requestId, given);
+      answer(requestId, 'ProvideCredentials', given);
+    }
+    waiting.clear();
+  }
+
+  function giveUp() {
+    for (const requestId of waiting) answer(requestId, 'CancelAuth');
+    waiting.clear();
+  }
+
+  async function ask(challenge: Challenge) {
+    if (view || isOpening) return;
+    isOpening = true;
+    try {
+      await inPage(LOADED);
+      await inPage(`void open(${JSON.stringify(addressOf(challenge, lastUsername))}, '_blank', 'popup,noopener')`);
+    } finally {
+      isOpening = false;
+      if (!view) giveUp();
+    }
+  }
+
+  /** Whoever has closed the window is left alone until they press something in the client, or load it again. */
+  function decline() {
+    isDeclined = true;
+    giveUp();
+    const endDecline = () => void (isDeclined = false);
+    inPage(PRESSED).then(endDecline, endDecline);
+  }
+
+  async function meet(requestId: string, challenge: Challenge) {
+    // Other sites ask their visitors, too. That is between them and the browser.
+    if (challenge.source !== 'Proxy') return answer(requestId, 'Default');
+    if (isDeclined) return answer(requestId, 'CancelAuth');
+    // The proxy has refused them.
+    if (credentials && brought.get(requestId) === credentials) credentials = undefined;
+    waiting.add(requestId);
+    if (credentials) letPass(credentials);
+    else await ask(challenge);
+  }
+
+  const endListening = pipe.listen(({ method, params, sessionId }) => {
+    if (method === 'Target.detachedFromTarget' && params.sessionId === view?.session) {
+      view = undefined;
+      decline();
+    }
+    if (sessionId !== session) return;
+    if (method === 'Fetch.authRequired') {
+      meet(params.requestId, params.authChallenge).catch((error: Error) => console.warn(error.message));
+    }
+    if (method === 'Fetch.requestPaused') {
+      const { requestId, responseStatusCode } = params;
+      pipe.tell('Fetch.continueRequest', { requestId }, session);
+      if (!responseStatusCode || responseStatusCode === 407 || !brought.has(requestId)) return;
+      endListening();
+      pipe.tell('Target.detachFromTarget', { sessionId: session });
+    }
+  });
+  // Only requests that stop on their way out can be helped. Their responses tell that the proxy lets them pass.
+  const patterns = [{ requestStage: 'Request' }, { requestStage: 'Response' }];
+  await pipe.send('Fetch.enable', { patterns, handleAuthRequests: true }, session);
+
+  return (newSession: string, newTarget: string) => {
+    if (!isOpening || view) return;
+    view = { session: newSession, target: newTarget };
+    const proxy = {
+      async setProxy(username: string, password: string) {
+        credentials = { username, password };
+        lastUsername = username;
+        view = undefined;
+        pipe.tell('Target.closeTarget', { targetId: newTarget });
+        letPass(credentials);
+      },
+      openDevTools: () => pipe.send('Target.openDevTools', { targetId: newTarget }),
+    };
+    const bridge = new Bridge(pipe, { session: newSession, target: newTarget, origin });
+    // Both fail only when the window is closed already.
+    bridge.open({ proxy }, {}).catch(() => {});
+    resize(pipe, newTarget).catch(() => {});
+  };
+}
+
+async function resize(pipe: Pipe, target: string) {
+  const { windowId } = await pipe.send('Browser.getWindowForTarget', { targetId: target });
+  await pipe.send('Browser.setWindowBounds', { windowId, bounds: SIZE });
+}

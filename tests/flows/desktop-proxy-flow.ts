@@ -1,0 +1,143 @@
+import { once } from 'node:events';
+import { readdir, readFile } from 'node:fs/promises';
+import { createServer, request, type IncomingMessage } from 'node:http';
+import { connect, type AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { enterRoom, expect, test as base, type Desktop } from './desktop.ts';
+
+const PASSWORD = 'p=a&s s%20é';
+
+interface Proxy {
+  port: number;
+  /** The user names that it has refused, or none for a request without. */
+  refused: string[];
+}
+
+/** A proxy that lets only Ada pass. */
+const test = base.extend<{ schoolProxy: Proxy }>({
+  schoolProxy: async ({}, use) => {
+    const refused: string[] = [];
+    function refuses({ headers }: IncomingMessage) {
+      const [, code = ''] = (headers['proxy-authorization'] ?? '').split(' ');
+      const text = Buffer.from(code, 'base64').toString();
+      if (text === `ada:${PASSWORD}`) return false;
+      refused.push(text.split(':')[0] ?? '');
+      return true;
+    }
+    const challenge = 'Basic realm="Science wing", charset="UTF-8"';
+    const server = createServer((incoming, response) => {
+      if (refuses(incoming)) return void response.writeHead(407, { 'Proxy-Authenticate': challenge }).end();
+      const { headers, method, url = '' } = incoming;
+      const passed = request(url, { headers, method }, (answer) => {
+        response.writeHead(answer.statusCode ?? 502, answer.headers);
+        answer.pipe(response);
+      });
+      passed.on('error', () => response.destroy());
+      incoming.pipe(passed);
+    });
+    // Sockets go through a tunnel.
+    server.on('connect', (incoming, socket) => {
+      socket.on('error', () => {});
+      if (refuses(incoming)) {
+        return void socket.end(`HTTP/1.1 407 Who?\r\nProxy-Authenticate: ${challenge}\r\nContent-Length: 0\r\n\r\n`);
+      }
+      const { hostname, port } = new URL(`http://${incoming.url}`);
+      const passed = connect(Number(port || 80), hostname, () => {
+        socket.write('HTTP/1.1 200 OK\r\n\r\n');
+        socket.pipe(passed).pipe(socket);
+      });
+      passed.on('error', () => socket.destroy());
+      socket.on('close', () => passed.destroy());
+    });
+    server.listen(0, '127.0.0.1');
+    await once(server, 'listening');
+    await use({ port: (server.address() as AddressInfo).port, refused });
+    server.closeAllConnections();
+    server.close();
+  },
+});
+
+const start = (desktop: Desktop, { port }: Proxy) =>
+  desktop.start({
+    env: {
+      DURU_BROWSER_FLAGS: `--remote-debugging-port=0 --proxy-server=127.0.0.1:${port} --proxy-bypass-list=<-loopback>;duru.localhost`,
+    },
+  });
+
+/** The window that asks for the credentials. */
+async function question(page: Page, port: number) {
+  const find = () =>
+    page
+      .context()
+      .pages()
+      .find((other) => other.url().includes('/proxy/'));
+  await expect.poll(() => Boolean(find())).toBe(true);
+  const asked = find() ?? page;
+  await expect(asked.getByText(`for "Science_wing" at 127.0.0.1:${port}`)).toBeVisible();
+  return asked;
+}
+
+async function answer(asked: Page, username: string, password: string) {
+  await asked.getByLabel('Username').fill(username);
+  await asked.getByLabel('Password').fill(password);
+  const closed = asked.waitForEvent('close');
+  await asked.getByRole('button', { name: 'Log In' }).click();
+  await closed;
+}
+
+/** Everything that the application has written down about its runs. */
+async function logs({ folder }: Desktop) {
+  const place = join(folder, 'profile', 'Logs');
+  const names = await readdir(place);
+  return (await Promise.all(names.map((name) => readFile(join(place, name), 'utf8')))).join('\n');
+}
+
+test('a proxy gets its credentials from the user, who may mistype them', async ({
+  box: _box,
+  desktop,
+  schoolProxy,
+}) => {
+  const page = await start(desktop, schoolProxy);
+  await answer(await question(page, schoolProxy.port), 'ada', 'wrong');
+  const again = await question(page, schoolProxy.port);
+  await expect(again.getByLabel('Username')).toHaveValue('ada');
+  expect(schoolProxy.refused).toContain('ada');
+  await answer(again, 'ada', PASSWORD);
+  await enterRoom(page);
+  expect(page.context().pages()).toHaveLength(1);
+  const written = await logs(desktop);
+  expect(written).toContain('[host] started');
+  expect(written).not.toContain(PASSWORD);
+});
+
+test('who closes the question of a proxy can go on, and answer it later', async ({ desktop, schoolProxy }) => {
+  const page = await start(desktop, schoolProxy);
+  await (await question(page, schoolProxy.port)).close();
+  await expect(page.getByText('Failed to load organisations.')).toBeVisible();
+  // The client has tried again meanwhile, and nobody was asked.
+  expect(page.context().pages()).toHaveLength(1);
+
+  await page.evaluate(() => location.reload());
+  await (await question(page, schoolProxy.port)).close();
+  const code = page.getByLabel('Organisation Code');
+  await code.fill('harbourview');
+  await code.press('Enter');
+  await answer(await question(page, schoolProxy.port), 'ada', PASSWORD);
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+});
+
+test('the page takes what its address says letter by letter', async ({ page }) => {
+  const cases: [username: string, password: string][] = [
+    ['ada', 'a=b=='],
+    ['100%25', '%41'],
+    ['', ''],
+  ];
+  for (const [username, password] of cases) {
+    await page.goto('about:blank'); // else only the fragment changes
+    await page.goto(`/proxy/proxy.html#realm=School&host=gate&port=3128&username=${username}&password=${password}`);
+    await expect(page.getByText('Please enter a username and password for "School" at gate:3128')).toBeVisible();
+    await expect(page.getByLabel('Username')).toHaveValue(username);
+    await expect(page.getByLabel('Password')).toHaveValue(password);
+  }
+});
