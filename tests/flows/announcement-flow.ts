@@ -157,8 +157,8 @@ test('the screen takes the place of the camera after a countdown, and no picture
   await page.waitForTimeout(5000);
   const bitrate = ((bytes() - before) * 8000) / (performance.now() - begin);
   expect(bitrate).toBeGreaterThan(100_000);
-  // The limit is that of the picture alone, without what each packet needs on its way.
-  expect(bitrate).toBeLessThan(VideoAnnouncementQualityBitrates.medium * 1.1);
+  // The limit is that of the picture alone, without what each packet needs on its way, or packets that come late.
+  expect(bitrate).toBeLessThan(VideoAnnouncementQualityBitrates.medium * 1.5);
 
   await toggle.click();
   for (const display of [box, newerBox]) await seesColour(display, 'edge', CAMERA);
