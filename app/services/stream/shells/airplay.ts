@@ -19,7 +19,12 @@ export async function announce({ logger, platform, socket, targetAirplayPort }: 
   });
   try {
     const clear = await platform.receivers?.announce(streamRoom.spoofedRoom, targetAirplayPort);
-    if (clear) share.onStop(clear);
+    if (clear) {
+      share.onStop(() => {
+        logger.info('clearing spoof');
+        return clear();
+      });
+    }
   } catch (error) {
     // The share goes on: the user may still reach the box by other means.
     logger.error(`dnsspoof ${platform.isPhoneShell ? 'plugin' : 'module'} not present`, { error });
