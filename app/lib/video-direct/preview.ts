@@ -23,7 +23,7 @@ async function drawFrame(video: HTMLVideoElement) {
   canvas.height = HEIGHT;
   canvas.width = (HEIGHT * video.videoWidth) / video.videoHeight;
   canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height);
-  return blobToDataUrl(await jpegOf(canvas, QUALITY));
+  return jpegOf(canvas, QUALITY);
 }
 
 /** The frame with the most detail among a few of the video. Null for sound without a picture. */
@@ -35,13 +35,14 @@ export async function previewOf(file: OpaqueFile, platform: PlatformService, onD
     await eventOf(video, 'loadedmetadata', () => (video.src = address));
     onDuration(video.duration);
     if (!video.videoWidth || !Number.isFinite(video.duration)) return null;
-    let best = '';
+    let best = new Blob();
     for (let frame = 0; frame < FRAMES; frame++) {
       await eventOf(video, 'seeked', () => (video.currentTime = Math.random() * video.duration));
       const picture = await drawFrame(video);
-      if (picture.length > best.length) best = picture;
+      if (picture.size > best.size) best = picture;
     }
-    return best.length > LEAST_LENGTH ? best : null;
+    const text = await blobToDataUrl(best);
+    return text.length > LEAST_LENGTH ? text : null;
   } finally {
     // Lets the file go.
     video.pause();

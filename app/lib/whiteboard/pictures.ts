@@ -1,4 +1,4 @@
-import { sleep } from '../util/sleep.ts';
+import { inTime } from '../util/inTime.ts';
 import type { Size } from './geometry.ts';
 
 const PATIENCE = 10_000;
@@ -13,8 +13,7 @@ export const sizeOfPicture = (picture: HTMLImageElement): Size => ({
 export async function loadPicture(address: string) {
   const picture = new Image();
   picture.src = address;
-  const inTime = await Promise.race([picture.decode().then(() => true), sleep(PATIENCE).then(() => false)]);
-  if (!inTime) throw new Error('the picture takes too long');
+  await inTime(picture.decode(), PATIENCE);
   const { height, width } = sizeOfPicture(picture);
   if (height === 0 || width === 0) throw new Error('image height or width unavailable');
   return picture;

@@ -1,5 +1,6 @@
 import { dataUrlToBlob } from '../../lib/util/dataUrlToBlob.ts';
 import { fetchBlob } from '../../lib/util/fetchBlob.ts';
+import { inTime } from '../../lib/util/inTime.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 import type SocketService from '../socket/index.ts';
@@ -62,18 +63,14 @@ async function captureHere(platform: PlatformService, delay: number) {
   if (picture || platform.streamType !== 'webrtc') return picture;
   await sleep(delay);
   platform.logger.info('taking local screenshot on WebRTC');
-  const frame = await Promise.race([
-    new Promise<string | null>((resolve) => platform.trigger('getWebRTCScreenshot', resolve)),
-    sleep(FRAME_PATIENCE).then(() => null),
-  ]);
+  const drawn = new Promise<string | null>((resolve) => platform.trigger('getWebRTCScreenshot', resolve));
+  const frame = await inTime(drawn, FRAME_PATIENCE).catch(() => null);
   return frame === null ? null : dataUrlToBlob(frame);
 }
 
 async function askBox(socket: SocketService, delay: number, { display, screen }: Target) {
-  const { data_uri, secure_url, url } = await Promise.race([
-    socket.getScreenshot(delay, display?.id, screen),
-    sleep(delay + BOX_PATIENCE).then(() => Promise.reject(new Error('the box sent no picture'))),
-  ]);
+  const answer = socket.getScreenshot(delay, display?.id, screen);
+  const { data_uri, secure_url, url } = await inTime(answer, delay + BOX_PATIENCE);
   const picture = [data_uri, secure_url, url].find((address) => typeof address === 'string');
   return picture ?? null;
 }

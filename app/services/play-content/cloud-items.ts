@@ -1,7 +1,7 @@
 import { VideoSubTypes } from '../../lib/enums/index.ts';
 import { blobToArrayBuffer } from '../../lib/util/blobToArrayBuffer.ts';
 import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
-import { sleep } from '../../lib/util/sleep.ts';
+import { inTime } from '../../lib/util/inTime.ts';
 import Video from '../../lib/video-direct/index.ts';
 import { append, convert, isFull, onNextTurn, replace } from './adding.ts';
 import type PlayContentService from './index.ts';
@@ -35,7 +35,7 @@ async function addMedia(service: PlayContentService, { name, thumbnail_url, url 
   const video = Video.newDefault();
   video.setUrl(url, name, headers, VideoSubTypes.GOOGLE_DRIVE);
   try {
-    if (thumbnail_url) await Promise.race([video.updateThumbnailUrl(cloud, thumbnail_url), sleep(PICTURE_PATIENCE)]);
+    if (thumbnail_url) await inTime(video.updateThumbnailUrl(cloud, thumbnail_url), PICTURE_PATIENCE);
   } catch (error) {
     logger.warn('failed to get google drive item thumbnail', { error });
   }

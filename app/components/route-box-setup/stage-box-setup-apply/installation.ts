@@ -1,6 +1,7 @@
 import { next } from '@ember/runloop';
 import config from '../../../config/index.ts';
 import type Logger from '../../../lib/logger/index.ts';
+import { inTime } from '../../../lib/util/inTime.ts';
 import { sleep } from '../../../lib/util/sleep.ts';
 import { waitUntil } from '../../../lib/util/waitUntil.ts';
 import type { BoxSetupProfile } from '../../../services/cloud/operations/box-setup.ts';
@@ -25,13 +26,7 @@ export interface ConfiguredBox {
 const ignore = () => {};
 
 /** On some computers a question of the system stands in the way, which nobody answers. */
-const withinPatience = <Result>(wish: Promise<Result>) =>
-  Promise.race([
-    wish,
-    sleep(PATIENCE.radio).then(() => {
-      throw new Error('the system took too long');
-    }),
-  ]);
+const withinPatience = <Result>(wish: Promise<Result>) => inTime(wish, PATIENCE.radio);
 
 /** Brings the settings of a profile to new boxes, each in its own network. */
 export default class Installation {

@@ -1,6 +1,7 @@
 import type { DesktopFace } from '../../../../../../shells/desktop/face.ts';
 import { dataUrlToBlob } from '../../../../../lib/util/dataUrlToBlob.ts';
 import { fetchBlob } from '../../../../../lib/util/fetchBlob.ts';
+import { inTime } from '../../../../../lib/util/inTime.ts';
 import { sleep } from '../../../../../lib/util/sleep.ts';
 import { takeScreenshot } from '../../../../../lib/util/takeScreenshot.ts';
 import type PlatformService from '../../../index.ts';
@@ -43,11 +44,10 @@ export const createPictures = (
     await sleep(delay);
     platform.logger.info('taking local screenshot on electron');
     await capture.choose(null);
-    const picture = photographScreen().catch((error: unknown) => {
+    const url = await inTime(photographScreen(), PATIENCE).catch((error: unknown) => {
       platform.logger.warn('no local screenshot', { error });
       return null;
     });
-    const url = await Promise.race([picture, sleep(PATIENCE).then(() => null)]);
     return url === null ? null : dataUrlToBlob(url);
   },
   saveScreenshot: async (name, url) => {

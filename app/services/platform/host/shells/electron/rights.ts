@@ -1,4 +1,4 @@
-import { sleep } from '../../../../../lib/util/sleep.ts';
+import { inTime } from '../../../../../lib/util/inTime.ts';
 import type { Programs, Right, Rights } from '../../index.ts';
 
 const RIGHTS: Right[] = ['accessibility', 'camera', 'microphone', 'screen'];
@@ -11,9 +11,8 @@ const all = (status: string) => Object.fromEntries(RIGHTS.map((right) => [right,
 export function createRights(programs: Programs): Rights {
   return {
     read: async () => {
-      const silence = sleep(PATIENCE).then(() => Promise.reject(new Error('no answer')));
       try {
-        const lines = await Promise.race([programs.run('permissions', ['status']), silence]);
+        const lines = await inTime(programs.run('permissions', ['status']), PATIENCE);
         const statuses = lines.split('\n').map((line): [string, string] => {
           const [right = '', status = ''] = line.trim().split(' ');
           return [right, status];

@@ -1,4 +1,5 @@
 import type { HostInfo } from '../../../../../../shells/desktop/face.ts';
+import { inTime } from '../../../../../lib/util/inTime.ts';
 import { sleep } from '../../../../../lib/util/sleep.ts';
 import type { Wifi } from '../../../wifi.ts';
 import type { Programs } from '../../index.ts';
@@ -98,18 +99,15 @@ export function createWifi(
   programs: Programs,
   { closeList = () => Promise.resolve(), patience = PATIENCE }: Options = {},
 ): Wifi {
-  const inTime =
+  const limited =
     <Args extends unknown[], Result>(command: (...args: Args) => Promise<Result>) =>
-    (...args: Args) => {
-      const { promise: silence, reject } = Promise.withResolvers<never>();
-      const late = setTimeout(() => reject(new Error('no answer')), patience);
-      return Promise.race([command(...args), silence]).finally(() => clearTimeout(late));
-    };
+    (...args: Args) =>
+      inTime(command(...args), patience);
   const wifi = { windows: forWindows, mac: forMac, linux: forLinux }[system](programs, closeList);
   return {
-    scan: inTime(wifi.scan),
-    connect: inTime(wifi.connect),
-    current: inTime(wifi.current),
-    forget: inTime(wifi.forget),
+    scan: limited(wifi.scan),
+    connect: limited(wifi.connect),
+    current: limited(wifi.current),
+    forget: limited(wifi.forget),
   };
 }
