@@ -26,6 +26,16 @@ async function popupAfter(page: Page, press: () => Promise<unknown>) {
 const pressLogIn = (page: Page) =>
   popupAfter(page, () => page.getByRole('button', { name: 'Log In', exact: true }).click());
 
+/** At the provider. Its page may close before the test driver hears that the button was pressed. */
+const signInAs = (popup: Page, person: string) =>
+  Promise.all([
+    popup.waitForEvent('close'),
+    popup
+      .getByRole('button', { name: person })
+      .click()
+      .catch(() => {}),
+  ]);
+
 const WAYS: [type: string, school: string, person: string][] = [
   ['google', 'Ashdown Primary School', 'Aldo Finch'],
   ['classlink', 'Birchwood College', 'Bea Marsh'],
@@ -36,16 +46,15 @@ for (const [type, school, person] of WAYS) {
   test(`${type}: whoever signs in at the school's provider comes to the list of rooms`, async ({ page }) => {
     await chooseOrganisation(page, school);
     const popup = await pressLogIn(page);
-    await popup.getByRole('button', { name: person }).click();
+    await signInAs(popup, person);
     await expect(rooms(page)).toBeVisible();
-    expect(popup.isClosed()).toBe(true);
   });
 }
 
 test('clever: whoever works at two schools of a district chooses one first', async ({ page }) => {
   await chooseOrganisation(page, 'Cedar Hill School');
   const popup = await pressLogIn(page);
-  await popup.getByRole('button', { name: 'Dora Pell' }).click();
+  await signInAs(popup, 'Dora Pell');
   await page.getByRole('button', { name: 'Cedar Vale School' }).click();
   await expect(rooms(page)).toBeVisible();
 });
@@ -56,7 +65,7 @@ test('saml: the provider hears of the sign-out, which ends also when its page ne
 }) => {
   await chooseOrganisation(page, 'Brightwater Institute');
   const popup = await pressLogIn(page);
-  await popup.getByRole('button', { name: 'Carl Odum' }).click();
+  await signInAs(popup, 'Carl Odum');
   await expect(rooms(page)).toBeVisible();
   backend.faults.set({ path: 'users/saml_logout', hang: true });
   const logout = await popupAfter(page, () => logOut(page));
@@ -74,11 +83,11 @@ test('whoever closes the page is back at the start; after a refusal it opens by 
 
   const refused = await pressLogIn(page);
   backend.faults.set({ path: 'users/sign_in', status: 500 });
-  await refused.getByRole('button', { name: 'Aldo Finch' }).click();
+  await signInAs(refused, 'Aldo Finch');
   await expect(page.getByText('Something went wrong. Please try again.')).toBeVisible();
   backend.faults.set();
   const popup = await pressLogIn(page);
-  await popup.getByRole('button', { name: 'Aldo Finch' }).click();
+  await signInAs(popup, 'Aldo Finch');
   await expect(rooms(page)).toBeVisible();
 });
 
@@ -104,7 +113,7 @@ test('an answer counts only from the window that the client has opened, and only
   await popup.evaluate((message) => (opener as Window).postMessage(message, '*'), forged);
 
   await popup.goto(providerPage);
-  await popup.getByRole('button', { name: 'Aldo Finch' }).click();
+  await signInAs(popup, 'Aldo Finch');
   await expect(rooms(page)).toBeVisible();
   const tries = backend.log.entries.filter(({ path }) => path === 'users/sign_in');
   expect(tries).toHaveLength(1);
