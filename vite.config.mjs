@@ -59,11 +59,14 @@ export default defineConfig(({ command, mode }) => ({
               priority: 1,
             },
             // One file for what the first screen needs and one for the rooms, which most users open the client for.
-            // Of the others, each set of screens that shares something gets its own.
             { name: (id, graph) => (needs(START, id, graph) ? 'client' : null) },
             { name: (id, graph) => (needs(ROOMS, id, graph) ? 'rooms' : null) },
+            // What several of the others share. Each small file would cost a request more than it saves.
+            { name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 40_000 },
           ],
         },
+        // The names of such groups list all their users.
+        sanitizeFileName: (name) => name.replace(/~.*/, ''),
       },
       // Only the record store's development checks use it. The bundler would keep it in the production build, too.
       treeshake: { moduleSideEffects: [{ test: /node_modules\/json-to-ast/, sideEffects: false }] },

@@ -4,6 +4,25 @@ import { hasDisplayServer } from '../../scripts/setup.mjs';
 
 const browser = process.env.CHROMIUM ?? 'chromium';
 
+/**
+ * The last two are the lists behind the address bar. Each new window loads them as two pages, which takes more of the
+ * processor than most flows do. The others are the test driver's own, since its list gives way to this one.
+ */
+const WITHOUT = [
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsFirstBalancedModeAutoEnable',
+  'HttpsUpgrades',
+  'LensOverlay',
+  'MediaRouter',
+  'OptimizationHints',
+  'PaintHolding',
+  'SuppressFullscreenFromUnfocusedView',
+  'ThirdPartyStoragePartitioning',
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxPopup',
+];
+
 export default defineConfig({
   testDir: '.',
   testMatch: '*-flow.ts',
@@ -27,6 +46,7 @@ export default defineConfig({
       executablePath: browser,
       // Moving test pictures stand for the screen and the cameras, and nobody has to pick them.
       args: [
+        `--disable-features=${WITHOUT.join()}`,
         '--use-fake-ui-for-media-stream',
         '--use-fake-device-for-media-stream=device-count=3,display-media-type=monitor',
       ],

@@ -139,7 +139,7 @@ test('a new language needs no reload, and a log goes to the support without secr
   ]);
 });
 
-test('the hidden panel changes what others read', async ({ page, box }) => {
+test('the hidden panel changes what others read', async ({ page, backend, box }) => {
   const output: string[] = [];
   page.on('console', (message) => output.push(message.text()));
   await enterRoom(page);
@@ -159,15 +159,18 @@ test('the hidden panel changes what others read', async ({ page, box }) => {
   await shareButton(page).click();
   await expect.poll(() => output.some((line) => line.includes('specifiedCodec: vp9'))).toBe(true);
 
-  // The alert takes the whole page, and after its end the same one is a new one.
+  // The alert takes the whole page, and after its end the same one is a new one. The backend's list would end it, too.
+  backend.faults.set({ path: 'GET emergencies', hang: true });
   const alert = page.getByRole('alertdialog').filter({ hasText: 'Client Alert Triggered from Secret Settings' });
   await openSettings(page, 'sneaky Secret Settings');
   for (let time = 1; time <= 2; time++) {
     await button(page, 'Trigger Client Alert').click();
     await alert.getByRole('button', { name: 'Acknowledge' }).click();
     await expect(alert).toBeHidden();
+    await button(page, 'Back').click();
     await button(page, 'End Client Alert').click();
   }
+  backend.faults.set();
 
   // A room without a box, in the layout of phones. There the panel is among the user's own things.
   await choose(page, 'Fake Room Connection', 'Enabled');

@@ -59,6 +59,8 @@ test('a language that can’t be fetched is stood in for by another, and without
 test('a start that loses what only the log needs has no uncaught errors', async ({ page }) => {
   const errors: string[] = [];
   page.on('pageerror', ({ message }) => errors.push(message));
+  // Without it, nothing would ask for the debug output's library.
+  await page.addInitScript(() => localStorage.setItem('debug', '*'));
   await page.route(/\/browser-/, (route) => route.abort());
   const lost = page.waitForEvent('requestfailed');
   await page.goto('/');
