@@ -60,6 +60,17 @@ test('on a phone what is gathered plays, and a finger steers it', async ({ page,
   await button(page, 'Pause').tap();
   await expect(button(page, 'Play')).toBeEnabled();
 
+  // Turned on its side, a tablet shows the queue that plays.
+  await page.setViewportSize({ width: 1024, height: 768 });
+  const playing = page.getByRole('listitem').getByLabel('preview');
+  await expect(playing).toHaveCount(4);
+  const order = () => playing.evaluateAll((items) => items.map((item) => (item as HTMLElement).title));
+  const before = await order();
+  await drag(playing.last(), playing.nth(1)); // only scrolls
+  await drag(playing.last(), playing.nth(1), 500);
+  await expect.poll(order).toEqual([before[0], before[3], before[1], before[2]]);
+  await page.setViewportSize({ width: 390, height: 844 });
+
   const seeks = () => box.log.filter(({ name }) => name === 'video_seek').map((request) => request.data.position);
   const slider = page.getByLabel('VideoSlider');
   const bar = (await slider.boundingBox())!;
