@@ -7,6 +7,7 @@ import type Organisation from '../models/organisation.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
 import type InfinityService from '../services/infinity/index.ts';
 import type PagedList from '../services/infinity/paged-list.ts';
+import type NetworkService from '../services/network/index.ts';
 import type NotificationsService from '../services/notifications/index.ts';
 
 type Fetch = (query: Record<string, unknown>) => Promise<PagedList<Organisation>>;
@@ -14,6 +15,8 @@ export type SearchKind = 'username' | 'subdomain';
 
 /** After so many ms the screen appears without the list, and says that it is loading. */
 const PATIENCE = 1000;
+/** Between two tries to get a list that the backend has not given, in ms. */
+const PAUSE = 10_000;
 
 /** The search for an organisation: what was asked, and what was found. */
 export class Model {
@@ -30,6 +33,11 @@ export class Model {
   /** The list is what the backend found by itself, not the answer to a search. */
   get detected() {
     return this.searchQuery === '';
+  }
+
+  /** Nobody knows yet which organisations are near. */
+  get hasFailed() {
+    return this.detected && !this.inFlight && this.organisations === null;
   }
 
   @action
@@ -60,7 +68,11 @@ export class Model {
 export default class SelectOrg extends UnauthenticatedRoute<Model> {
   @service declare currentUser: CurrentUserService;
   @service declare infinity: InfinityService;
+  @service declare network: NetworkService;
   @service declare notifications: NotificationsService;
+
+  #timer?: number;
+  #isTrying = false;
 
   model() {
     return new Model(this.fetchOrganisations);
@@ -70,6 +82,25 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
     await Promise.race([model.refreshOrganisations(), sleep(PATIENCE)]);
   }
 
+  activate() {
+    this.network.on('network_change', this.tryAgain);
+    this.#timer = window.setInterval(this.tryAgain, PAUSE);
+  }
+
+  deactivate() {
+    this.network.off('network_change', this.tryAgain);
+    window.clearInterval(this.#timer);
+  }
+
+  /** Whoever starts the client before the network lets it pass finds the list soon after. */
+  private tryAgain = async () => {
+    const model = this.getCurrentModel();
+    if (!model?.hasFailed || this.#isTrying) return;
+    this.#isTrying = true;
+    await model.refreshOrganisations();
+    this.#isTrying = false;
+  };
+
   fetchOrganisations: Fetch = async (query) => {
     const district = this.currentUser.idpLoginData?.districtId;
     if (district) this.logger.info('adding clever district id to search query', { clever_district_id: district });
@@ -78,7 +109,10 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
       return await this.infinity.model<Organisation>('organisation', { ...wanted, perPage: 10 });
     } catch (error) {
       this.logger.warn('failed to load organisations', { error });
-      this.notifications.showWarning(this.intl.t('routes_select_org.loading_error_notification'));
+      // Once is enough for what the client tries again by itself.
+      if (!this.#isTrying) {
+        this.notifications.showWarning(this.intl.t('routes_select_org.loading_error_notification'));
+      }
       throw error;
     } finally {
       // Only the district has been used. The sign-in that is under way needs the rest of the record.

@@ -252,6 +252,14 @@ test('a school that can’t be looked up is told, and can be searched for', asyn
   await expect(code).toHaveValue('harbourveiw');
 });
 
+test('whoever starts before the network lets them pass finds their school soon after', async ({ page, backend }) => {
+  backend.faults.set({ path: 'GET organisations', status: 500 });
+  await page.goto('/');
+  await expect(page.getByText('Failed to load organisations.')).toBeVisible();
+  backend.faults.set();
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible({ timeout: 15_000 });
+});
+
 test('a late answer for the last user reaches nobody', async ({ page, backend }) => {
   backend.faults.set({ path: 'GET rooms', delay: 2000 });
   await signIn(page);
