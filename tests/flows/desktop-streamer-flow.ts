@@ -24,6 +24,14 @@ async function receivePicture({ room }: Box) {
 }
 
 const share = (page: Page) => shareButton(page).click();
+
+/** From the first screen to the picture on the display. */
+async function shareInRoom(page: Page, box: Box) {
+  await enterRoom(page);
+  await share(page);
+  await receivePicture(box);
+}
+
 const stop = (page: Page) => page.getByRole('button', { name: 'Stop', exact: true }).click();
 const hostOf = ({ url }: Box) => new URL(url).hostname;
 const failure = (page: Page) => page.getByText('Sorry, something went wrong while sharing your screen.').first();
@@ -58,9 +66,7 @@ test('Windows: the streamer gets its settings, its log has effects, and the end 
   await desktop.script('powershell', [{ args: 'MainWindowHandle', steps: [{ print: '4711\r' }, { exit: 0 }] }]);
   await desktop.install('robot_touch', { getScreenSize: { height: 1080, scale: 1, width: 1920, x: 0, y: 0 } });
   const page = await desktop.start({ system: 'windows', env: { DURU_RELEASE: '10.0.22631' } });
-  await enterRoom(page);
-  await share(page);
-  await receivePicture(box);
+  await shareInRoom(page, box);
 
   const start = ['start', hostOf(box), '7100', '8003', 'VCT_DD', 1920, 1080, 30, 30, 4, true];
   const own = 4711;
@@ -198,9 +204,7 @@ test('a pause takes the client’s window off the display that the room sees', a
   const own = { id: '1', left: 0, top: 0, width: 900, height: 900, primary: true, scale: 1 };
   await desktop.plugIn(own, { ...own, id: '2', left: 900, width: 700, primary: false });
   const page = await desktop.start({ system: 'windows' });
-  await enterRoom(page);
-  await share(page);
-  await receivePicture(box);
+  await shareInRoom(page, box);
   const place = () => page.evaluate(() => [screenX, screenY]);
   await expect.poll(place).toEqual([193, 0]);
   await desktop.command('wmctrl', '-r', 'Duru', '-e', '0,1000,300,-1,-1');
@@ -221,9 +225,7 @@ test('a silent module keeps nobody from sharing, and a share ends when the compu
   await desktop.script('extend', [{ calls: { isInitialized: [] } }]);
   await desktop.script('audio', [{ calls: { hasDuruAudioDevice: [] } }]);
   const page = await desktop.start({ system: 'windows' });
-  await enterRoom(page);
-  await share(page);
-  await receivePicture(box);
+  await shareInRoom(page, box);
   await expect.poll(async () => (await changes(desktop, 'streamer')).map(([name]) => name)).toContain('start');
 
   await desktop.sleep(3600);
@@ -240,9 +242,7 @@ test('a screenshot of a share that the page doesn’t send is taken on this comp
   chooseNative(backend);
   await desktop.install('streamer');
   const page = await desktop.start({ system: 'windows' });
-  await enterRoom(page);
-  await share(page);
-  await receivePicture(box);
+  await shareInRoom(page, box);
   await page.getByRole('button', { name: 'Home' }).click();
   await page.getByRole('button', { name: 'Screenshot' }).click();
   await expect(page.getByText('Screenshot saved!')).toBeVisible();
