@@ -26,7 +26,7 @@ import {
   type OpaqueFile,
   type UploadRequest,
 } from './files.ts';
-import { freezeDelay, moveOrMinimizeAndFreezeStream, screenshotDelay, StudentFeedback } from './freezing.ts';
+import { freezeDelay, moveOrMinimizeAndFreezeStream, screenshotDelay } from './freezing.ts';
 import { createHost } from './host/index.ts';
 import { addLogContext, parseVersion } from './identity.ts';
 import { refreshLocale } from './locales.ts';
@@ -46,6 +46,7 @@ import {
   type PostCaptureAction,
 } from './screenshots.ts';
 import { listenForShortcuts } from './shortcuts.ts';
+import type StudentFeedback from './student-feedback.ts';
 import { requestWakeLock } from './wake-lock.ts';
 import { currentNetwork, forgetNetwork, joinNetwork, scanNetworks } from './wifi.ts';
 import { changeFullscreen, fullscreenChanged, orientationChanged, toolbarCoords } from './window.ts';
@@ -297,7 +298,7 @@ export default class PlatformService extends Capabilities {
 
   // Freezing a share
 
-  #studentFeedback = new StudentFeedback(this);
+  #studentFeedback?: StudentFeedback;
 
   calculateFreezeDelay(display: DisplayRecord | null | undefined) {
     return freezeDelay(this, display);
@@ -308,8 +309,10 @@ export default class PlatformService extends Capabilities {
   }
 
   /** Opens the screen with the students' answers. A second call cancels the first. */
-  goToStudentFeedback(kind: 'assessment' | 'polling', minimise = false) {
-    return this.#studentFeedback.open.perform(kind, minimise);
+  async goToStudentFeedback(kind: 'assessment' | 'polling', minimise = false) {
+    const { default: StudentFeedback } = await loadPart(() => import('./student-feedback.ts'));
+    this.#studentFeedback ??= new StudentFeedback(this);
+    await this.#studentFeedback.open.perform(kind, minimise);
   }
 
   // Screenshots and images

@@ -1,0 +1,51 @@
+import { associateDestroyableChild } from '@ember/destroyable';
+import { task, timeout } from 'ember-concurrency';
+import type { DisplayRecord } from '../socket/index.ts';
+import { freezeDelay, moveOrMinimizeAndFreezeStream } from './freezing.ts';
+import type PlatformService from './index.ts';
+import { waitFor } from './window.ts';
+
+const PATIENCE = 10_000;
+const LOOK_EVERY = 100;
+
+/** Freezes the shared picture while the teacher is on the screen with the students' answers. */
+export default class StudentFeedback {
+  constructor(readonly platform: PlatformService) {
+    associateDestroyableChild(platform, this);
+  }
+
+  open = task({ restartable: true }, async (kind: 'assessment' | 'polling', minimise: boolean) => {
+    const { platform } = this;
+    const { intl, notifications, router, socket, storage } = platform;
+    const display = socket.myDisplay;
+    if (display && !socket.frozen) {
+      const minimised = minimise && storage.automaticMinimise;
+      const delay = platform.isPhoneShell ? 0 : freezeDelay(platform, display);
+      try {
+        this.freeze(true, delay, display, minimised);
+        await waitFor(() => socket.frozen, PATIENCE + delay);
+      } finally {
+        if (minimised) platform.unminimize();
+      }
+      notifications.show('display', intl.t('service_platform.paused_notification'));
+    }
+
+    const screen = `home.rooms.room.student-${kind}`;
+    const isOpen = () => router.currentRouteName === screen;
+    router.transitionTo(screen);
+    await waitFor(isOpen, PATIENCE);
+    while (isOpen()) await timeout(LOOK_EVERY);
+
+    if (!display || !socket.frozen) return;
+    this.freeze(false, 0, display, false);
+    await waitFor(() => !socket.frozen, PATIENCE);
+    notifications.show('display', intl.t('service_platform.unpaused_notification'));
+  });
+
+  /** Not awaited: `socket.frozen` tells when the box has done it. */
+  private freeze(...request: [freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean]) {
+    moveOrMinimizeAndFreezeStream(this.platform, ...request).catch((error: unknown) =>
+      this.platform.logger.warn('the box did not change the frozen display', { error }),
+    );
+  }
+}
