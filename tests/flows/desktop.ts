@@ -86,7 +86,9 @@ export class Desktop {
     }).toPass();
     if (!browser) throw new Error('The application has no browser.');
     const context = browser.contexts()[0];
-    const page = context?.pages()[0] ?? (await context?.waitForEvent('page'));
+    // The question of a proxy may be open already, and stand before it.
+    const isClient = (page: Page) => !page.url().includes('/proxy/');
+    const page = context?.pages().find(isClient) ?? (await context?.waitForEvent('page', isClient));
     if (!page) throw new Error('The application has no window.');
     return page;
   }
