@@ -151,6 +151,8 @@ export default class Application extends Route {
   /** Loads the other languages and screens now, so that nobody has to wait for them later. */
   async loadAhead() {
     await firstScreen;
+    // The pictures of this screen come first.
+    await sleep(100);
     this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
     loadOtherScreens(this.#owner).catch((error: unknown) =>
       this.logger.warn('a screen could not be loaded', { error }),

@@ -1,5 +1,6 @@
 import { next } from '@ember/runloop';
 import { sleep } from './sleep.ts';
+import { whenIdle } from './whenIdle.ts';
 
 const seen = Promise.withResolvers<void>();
 
@@ -21,6 +22,6 @@ export function awaitFirstScreen() {
 
 /** To be called when it has been rendered; the browser has yet to paint it, which it never does in a hidden tab. */
 export function firstScreenRendered() {
-  requestAnimationFrame(() => setTimeout(seen.resolve));
+  requestAnimationFrame(() => whenIdle(() => seen.resolve()));
   void sleep(1000).then(seen.resolve);
 }

@@ -2,6 +2,7 @@ import { notifyPropertyChange } from '@ember/object';
 import { service } from '@ember/service';
 import { cached, tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
+import { whenIdle } from '../../lib/util/whenIdle.ts';
 import type AnnouncementGroup from '../../models/announcement-group.ts';
 import type RoomGroup from '../../models/room-group.ts';
 import type Room from '../../models/room.ts';
@@ -35,9 +36,6 @@ type ListName = keyof typeof LISTS;
 const NAMES = Object.keys(LISTS) as ListName[];
 
 const EMPTY: Lists = { rooms: [], roomGroups: [], announcementGroups: [], videoAnnouncementGroups: [] };
-
-/** Not every browser tells when it is idle. */
-const whenIdle = 'requestIdleCallback' in window ? requestIdleCallback : setTimeout;
 
 interface PersistOptions {
   cache?: CachedLists;

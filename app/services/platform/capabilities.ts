@@ -1,5 +1,6 @@
 import config from '../../config/index.ts';
 import StreamingChoices from './streaming-choices.ts';
+import { isMobile } from './user-agent.ts';
 
 const NARROWEST_TABLET = 768;
 
@@ -157,6 +158,11 @@ export default class Capabilities extends StreamingChoices {
   /** A camera opens only when the one before it is free. */
   get opensOneCamera() {
     return this.wrapper === 'chrome' || this.browserNativePlatform === 'chrome';
+  }
+
+  /** A plain browser on a phone or a tablet. */
+  get pwaVisitorIsMobile() {
+    return this.platform === 'browser' && isMobile(this.userAgent);
   }
 
   /** Browsers on Windows may fail to share a camera while the screen is in portrait orientation. */

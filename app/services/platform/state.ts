@@ -77,7 +77,6 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @tracked isSafari = false;
   @tracked isChrome = false;
   @tracked userAgent = '';
-  @tracked pwaVisitorIsMobile = false;
   @tracked osVersion = [0, 0, 0, 0];
   @tracked osVersionFriendly = Promise.resolve('Unknown');
   @tracked hardwareId = Promise.resolve('');

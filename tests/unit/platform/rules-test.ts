@@ -1,10 +1,10 @@
 import { module, test } from 'qunit';
 import { onDomainOf, portalFor } from 'duru/services/platform/backends';
-import { readUserAgent } from 'duru/services/platform/host/browser/device';
 import { parseVersion } from 'duru/services/platform/identity';
 import { chooseLocales } from 'duru/services/platform/locales';
 import { isWebAddress, openableAddress } from 'duru/services/platform/outside';
 import { screenshotFileName } from 'duru/services/platform/screenshots';
+import { isMobile, readUserAgent } from 'duru/services/platform/user-agent';
 import { toolbarCoords } from 'duru/services/platform/window';
 
 module('Platform rules', () => {
@@ -70,8 +70,8 @@ module('Platform rules', () => {
       ['Toaster', 'Unknown Unknown (Unknown)', 'unknown', false],
     ];
     for (const [userAgent, name, native, mobile] of cases) {
-      const { friendlyName, browserNativePlatform, pwaVisitorIsMobile } = readUserAgent(userAgent);
-      assert.deepEqual([friendlyName, browserNativePlatform, pwaVisitorIsMobile], [name, native, mobile]);
+      const { friendlyName, browserNativePlatform } = readUserAgent(userAgent);
+      assert.deepEqual([friendlyName, browserNativePlatform, isMobile(userAgent)], [name, native, mobile]);
     }
   });
 

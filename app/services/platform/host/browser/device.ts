@@ -1,30 +1,9 @@
-import parseUserAgent from 'ua-parser-js';
 import { getStoredHardwareId, hashHardwareId } from '../../hardware-id.ts';
 import type PlatformService from '../../index.ts';
 import { followStartLink } from '../../links/start.ts';
-
-/** Systems for which there is an application, by their names in `ua-parser-js`. */
-const SYSTEMS = new Map<string | undefined, { native: PlatformService['browserNativePlatform']; friendly: string }>([
-  ['Android', { native: 'android', friendly: 'Android' }],
-  ['Chromium OS', { native: 'chrome', friendly: 'ChromeOS' }],
-  ['iOS', { native: 'ios', friendly: 'iOS' }],
-  ['Mac OS', { native: 'mac', friendly: 'macOS' }],
-  ['Windows', { native: 'windows', friendly: 'Windows' }],
-]);
+import { readUserAgent } from '../../user-agent.ts';
 
 const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange', 'mozfullscreenchange', 'MSFullscreenChange'];
-
-export function readUserAgent(userAgent: string) {
-  const { browser, device, os } = parseUserAgent(userAgent);
-  const { native, friendly } = SYSTEMS.get(os.name) ?? { native: 'unknown', friendly: os.name ?? 'Unknown' };
-  return {
-    isSafari: browser.name === 'Safari',
-    isChrome: browser.name === 'Chrome',
-    browserNativePlatform: native,
-    pwaVisitorIsMobile: device.type === 'mobile' || device.type === 'tablet',
-    friendlyName: `${browser.name ?? 'Unknown'} ${browser.major ?? 'Unknown'} (${friendly})`,
-  };
-}
 
 /** For every shell that shows the page in a browser. */
 export function listenToPage(platform: PlatformService) {

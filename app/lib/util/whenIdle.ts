@@ -1,0 +1,2 @@
+/** Not every browser tells when it is idle. */
+export const whenIdle = 'requestIdleCallback' in window ? requestIdleCallback : setTimeout;

@@ -1,0 +1,27 @@
+import { UAParser } from 'ua-parser-js';
+import type PlatformService from './index.ts';
+
+/** Systems for which there is an application, by their names in `ua-parser-js`. */
+const SYSTEMS = new Map<string | undefined, { native: PlatformService['browserNativePlatform']; friendly: string }>([
+  ['Android', { native: 'android', friendly: 'Android' }],
+  ['Chromium OS', { native: 'chrome', friendly: 'ChromeOS' }],
+  ['iOS', { native: 'ios', friendly: 'iOS' }],
+  ['Mac OS', { native: 'mac', friendly: 'macOS' }],
+  ['Windows', { native: 'windows', friendly: 'Windows' }],
+]);
+
+export function readUserAgent(userAgent: string) {
+  const parser = new UAParser(userAgent);
+  const [browser, os] = [parser.getBrowser(), parser.getOS()];
+  const { native, friendly } = SYSTEMS.get(os.name) ?? { native: 'unknown', friendly: os.name ?? 'Unknown' };
+  return {
+    isSafari: browser.name === 'Safari',
+    isChrome: browser.name === 'Chrome',
+    browserNativePlatform: native,
+    friendlyName: `${browser.name ?? 'Unknown'} ${browser.major ?? 'Unknown'} (${friendly})`,
+  };
+}
+
+/** Compares with hundreds of models, so the start does without it. */
+export const isMobile = (userAgent: string) =>
+  ['mobile', 'tablet'].includes(new UAParser(userAgent).getDevice().type ?? '');
