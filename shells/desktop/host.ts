@@ -144,7 +144,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
       addresses: async () => localAddresses(),
       expectSignIn: async () => windows.expectSignIn(),
       forgetSignIns: () => windows.forgetSignIns(),
-      closeSignIns: async () => windows.closeSignIns(),
+      closeSignIns: () => windows.closeSignIns(),
       openDevTools: () => pipe.send('Target.openDevTools', { targetId: target }),
       crash: async () => pipe.tell('Browser.crash'),
       // The page that asks for it is gone before an answer could reach it.

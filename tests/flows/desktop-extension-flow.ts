@@ -25,6 +25,8 @@ test('the browser’s extension hears what is possible, shares and stops; no web
   await expect(async () => (extension = await connect(port, ORIGIN))).toPass();
   if (!extension) throw new Error('The extension is not connected.');
   const { heard, say } = extension;
+  // The answer to an order may come before or after the state that it leads to.
+  const state = () => heard.findLast(({ command }) => command === 'state')?.state;
   const nothing = { canLink: false, canMessage: false, canShare: false, canStop: false, canVideo: false };
   await expect
     .poll(() => heard[0])
@@ -37,7 +39,7 @@ test('the browser’s extension hears what is possible, shares and stops; no web
   await enterRoom(page);
   const possible = { authenticated: true, canLink: true, canMessage: true, canShare: true, canVideo: true };
   await expect
-    .poll(() => heard.at(-1)?.state)
+    .poll(state)
     .toEqual({ ...possible, canStop: false, connected: true, hasMessage: true, roomName: 'Chemistry Lab' });
 
   const answers = () => heard.filter(({ command }) => command !== 'state');
@@ -53,10 +55,10 @@ test('the browser’s extension hears what is possible, shares and stops; no web
   say({ version: 1, command: 'share' });
   await expect.poll(() => box.room.displays.some(({ data }) => data.ready)).toBe(true);
   await expect.poll(() => answers().at(-1)).toEqual({ version: 1, command: 'share', success: true });
-  await expect.poll(() => heard.at(-1)?.state).toMatchObject({ canStop: true });
+  await expect.poll(state).toMatchObject({ canStop: true });
   say({ version: 1, command: 'stop' });
   await expect.poll(() => box.room.displays).toEqual([]);
-  await expect.poll(() => heard.at(-1)?.state).toMatchObject({ canStop: false });
+  await expect.poll(state).toMatchObject({ canStop: false });
 
   const states = heard.flatMap(({ state }) => (state ? [JSON.stringify(state)] : []));
   expect(states.filter((state, index) => state === states[index - 1])).toEqual([]);
