@@ -172,9 +172,13 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await button(page, 'Announcements').click();
 
   await button(page, 'Add Destination').click();
-  await page.getByRole('checkbox', { name: 'Science Wing' }).click();
-  await page.getByLabel('Search Rooms').fill('Library');
+  // As slowly as people type: the message behind the dialog wants the keyboard soon after its screen has come.
+  const search = page.getByLabel('Search Rooms');
+  await search.pressSequentially('Library', { delay: 100 });
+  await expect(search).toHaveValue('Library');
   await page.getByRole('checkbox', { name: 'Library' }).click();
+  await search.fill('');
+  await page.getByRole('checkbox', { name: 'Science Wing' }).click();
   await button(page, /^Add$/).click();
   await message.fill('Doors open\nat 2 PM.');
   await page.getByLabel('Announcement Duration Slider').press('End');
