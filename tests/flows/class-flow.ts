@@ -176,6 +176,14 @@ test('a preview is for the teacher alone until it is shown', async ({ page, brow
 });
 
 test('a camera changes without a new stream, and a failed change leaves the old picture', async ({ page, box }) => {
+  // The browser shows its screen only once.
+  await page.addInitScript(() => {
+    const capture = navigator.mediaDevices.getDisplayMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getDisplayMedia = async (options) => {
+      if ('screen' in document) throw new Error('nothing was chosen');
+      return Object.assign(document, { screen: await capture(options) }).screen;
+    };
+  });
   await enterRoom(page);
   await button(page, 'Share Camera').click();
   await expect(page.getByText('You are sharing from:')).toBeVisible();
@@ -195,12 +203,10 @@ test('a camera changes without a new stream, and a failed change leaves the old 
   await button(page, 'Back').last().click();
   await shareButton(page).click();
   await expect.poll(() => box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
+  await expect.poll(() => page.evaluate(() => 'screen' in document)).toBe(true);
   const shown = frames(box);
   await expect.poll(() => frames(box)).toBeGreaterThan(shown + 10);
 
-  await page.evaluate(() => {
-    navigator.mediaDevices.getDisplayMedia = () => Promise.reject(new Error('nothing was chosen'));
-  });
   await button(page, 'Share Camera').click();
   await expect.poll(() => box.room.displays.map(({ data }) => data.source)).toEqual(['camera']);
   await button(page, 'Back').last().click();
