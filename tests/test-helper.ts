@@ -4,6 +4,7 @@ import { setupEmberOnerrorValidation, start } from 'ember-qunit';
 import * as QUnit from 'qunit';
 import { setup } from 'qunit-dom';
 import App from '../app/app.ts';
+import type IntlService from '../app/services/intl/index.ts';
 
 setup(QUnit.assert);
 setApplication(App.create({ autoboot: false, rootElement: '#ember-testing' }));
@@ -11,6 +12,14 @@ setApplication(App.create({ autoboot: false, rootElement: '#ember-testing' }));
 // A test that leaves something running would show as a fault in the next one.
 setupEmberOnerrorValidation();
 
+// As in the client, the texts are there before anything shows them.
+const { default: texts } = await import('../translations/en-us.json');
+App.instanceInitializer({
+  name: 'texts',
+  initialize: (owner) => (owner.lookup('service:intl') as IntlService).addTranslations('en-us', texts),
+});
+
+// One after the other, so that the tests run in the same order each time.
 const tests = import.meta.glob('./{unit,rendering}/**/*-test.{ts,gts}');
-await Promise.all(Object.values(tests).map((load) => load()));
+for (const load of Object.values(tests)) await load();
 start();

@@ -244,7 +244,7 @@ module('Settings and session data on the device', function (hooks) {
     first.session.write('authType', 'saml');
     await second.storage.setUnknownProperty('onboarding_version', 1);
     second.session.write('needsConfirmation', true);
-    await second.session.store.lastWrite;
+    await Promise.all([first, second].map(({ session }) => session.store.lastWrite));
     assert.deepEqual([stored(), stored(sessionKey)], [{ locale: 'en-gb' }, { authenticated: {}, authType: 'saml' }]);
 
     second.storage.on('locale', () => assert.step(`now in ${second.storage.locale}`));
