@@ -8,15 +8,14 @@ import type CurrentUserService from '../services/current-user/index.ts';
 import type InfinityService from '../services/infinity/index.ts';
 import type PagedList from '../services/infinity/paged-list.ts';
 import type NetworkService from '../services/network/index.ts';
+import Retries from '../services/network/retries.ts';
 import type NotificationsService from '../services/notifications/index.ts';
 
-type Fetch = (query: Record<string, unknown>) => Promise<PagedList<Organisation>>;
+type Fetch = (query: Record<string, unknown>, isRetry: boolean) => Promise<PagedList<Organisation>>;
 export type SearchKind = 'username' | 'subdomain';
 
 /** After so many ms the screen appears without the list, and says that it is loading. */
 const PATIENCE = 1000;
-/** Between two tries to get a list that the backend has not given, in ms. */
-const PAUSE = 10_000;
 
 /** The search for an organisation: what was asked, and what was found. */
 export class Model {
@@ -28,20 +27,24 @@ export class Model {
 
   #latest?: symbol;
 
-  constructor(private fetchOrganisations: Fetch) {}
+  constructor(
+    private fetchOrganisations: Fetch,
+    private retries: Retries,
+  ) {}
 
   /** The list is what the backend found by itself, not the answer to a search. */
   get detected() {
     return this.searchQuery === '';
   }
 
-  /** Nobody knows yet which organisations are near. */
-  get hasFailed() {
+  /** The backend has not told which organisations are near. */
+  private get hasFailed() {
     return this.detected && !this.inFlight && this.organisations === null;
   }
 
   @action
   search(searchBy: SearchKind, searchQuery: string) {
+    this.retries.stop();
     this.inFlight = true;
     this.searchBy = searchBy;
     this.searchQuery = searchQuery;
@@ -58,10 +61,11 @@ export class Model {
   async refreshOrganisations() {
     const search = (this.#latest = Symbol());
     const query = this.searchQuery ? { [this.searchBy]: this.searchQuery } : { detect: true };
-    const organisations = await this.fetchOrganisations(query).catch(() => null);
+    const organisations = await this.fetchOrganisations(query, this.hasFailed).catch(() => null);
     if (search !== this.#latest) return;
     this.organisations = organisations;
     this.inFlight = false;
+    this.retries.report(this.refreshOrganisations, !this.hasFailed);
   }
 }
 
@@ -71,37 +75,24 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
   @service declare network: NetworkService;
   @service declare notifications: NotificationsService;
 
-  #timer?: number;
-  #isTrying = false;
+  #retries?: Retries;
 
   model() {
-    return new Model(this.fetchOrganisations);
+    this.#retries?.destroy();
+    // Whoever starts the client before the network lets it pass finds the list soon after.
+    this.#retries = new Retries(this.network);
+    return new Model(this.fetchOrganisations, this.#retries);
   }
 
   async afterModel(model: Model) {
     await Promise.race([model.refreshOrganisations(), sleep(PATIENCE)]);
   }
 
-  activate() {
-    this.network.on('network_change', this.tryAgain);
-    this.#timer = window.setInterval(this.tryAgain, PAUSE);
-  }
-
   deactivate() {
-    this.network.off('network_change', this.tryAgain);
-    window.clearInterval(this.#timer);
+    this.#retries?.destroy();
   }
 
-  /** Whoever starts the client before the network lets it pass finds the list soon after. */
-  private tryAgain = async () => {
-    const model = this.getCurrentModel();
-    if (!model?.hasFailed || this.#isTrying) return;
-    this.#isTrying = true;
-    await model.refreshOrganisations();
-    this.#isTrying = false;
-  };
-
-  fetchOrganisations: Fetch = async (query) => {
+  fetchOrganisations: Fetch = async (query, isRetry) => {
     const district = this.currentUser.idpLoginData?.districtId;
     if (district) this.logger.info('adding clever district id to search query', { clever_district_id: district });
     try {
@@ -110,9 +101,7 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
     } catch (error) {
       this.logger.warn('failed to load organisations', { error });
       // Once is enough for what the client tries again by itself.
-      if (!this.#isTrying) {
-        this.notifications.showWarning(this.intl.t('routes_select_org.loading_error_notification'));
-      }
+      if (!isRetry) this.notifications.showWarning(this.intl.t('routes_select_org.loading_error_notification'));
       throw error;
     } finally {
       // Only the district has been used. The sign-in that is under way needs the rest of the record.

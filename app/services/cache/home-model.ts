@@ -81,10 +81,11 @@ export default class HomeModel {
     this.platform.setRoomShortcuts(this.cache.favouriteRooms);
   }
 
-  /** Nothing after a failure, which the loader has logged; `refresh` then runs again by itself. */
+  /** Nothing after a failure, which the loader has logged; `refresh` then runs again by itself, until a sign-out. */
   private async load<List>(fetch: () => Promise<List>, refresh: () => Promise<void>) {
     const list = await fetch().catch(() => null);
-    this.cache.retries.report(refresh, list !== null);
+    const { retries, session } = this.cache;
+    retries.report(refresh, list !== null || !session.isAuthenticated);
     return list;
   }
 }

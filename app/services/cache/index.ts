@@ -8,10 +8,10 @@ import type RoomGroup from '../../models/room-group.ts';
 import type Room from '../../models/room.ts';
 import type VideoAnnouncementGroup from '../../models/video-announcement-group.ts';
 import type NetworkService from '../network/index.ts';
+import Retries from '../network/retries.ts';
 import type { CachedLists } from '../session/data.ts';
 import type SessionService from '../session/index.ts';
 import type StoreService from '../store/index.ts';
-import Retries from './retries.ts';
 import { compareRooms, searchGroups, searchRooms } from './search.ts';
 
 interface Lists {
@@ -57,7 +57,7 @@ export default class CacheService extends DuruService {
   #retries?: Retries;
 
   get retries() {
-    return (this.#retries ??= new Retries(this.network, this.session));
+    return (this.#retries ??= new Retries(this.network));
   }
 
   willDestroy() {

@@ -1,5 +1,4 @@
-import type NetworkService from '../network/index.ts';
-import type SessionService from '../session/index.ts';
+import type NetworkService from './index.ts';
 
 type Load = () => Promise<unknown>;
 
@@ -11,20 +10,18 @@ export default class Retries {
   #failed = new Set<Load>();
   #pause = FIRST_PAUSE;
   #timer?: number;
+  #isOver = false;
 
-  constructor(
-    private network: NetworkService,
-    private session: SessionService,
-  ) {
+  constructor(private network: NetworkService) {
     network.on('network_change', this.handleNetworkChange);
   }
 
-  /** `load` must report here again how it went. */
-  report(load: Load, succeeded: boolean) {
-    if (succeeded || !this.session.isAuthenticated) this.#failed.delete(load);
+  /** `load` must report here each time it ends. It is done when it has succeeded, or nobody waits for it any more. */
+  report(load: Load, isDone: boolean) {
+    if (isDone) this.#failed.delete(load);
     else this.#failed.add(load);
     if (this.#failed.size === 0) this.stop();
-    else this.#timer ??= window.setTimeout(this.run, this.#pause);
+    else if (!this.#isOver) this.#timer ??= window.setTimeout(this.run, this.#pause);
   }
 
   /** Forgets all that has failed. */
@@ -36,6 +33,7 @@ export default class Retries {
   }
 
   destroy() {
+    this.#isOver = true;
     this.stop();
     this.network.off('network_change', this.handleNetworkChange);
   }
