@@ -28,18 +28,20 @@ export default class Home extends AuthenticatedRoute<Model> {
   @service declare store: StoreService;
   @service declare sync: SyncService;
 
+  /** Here as soon as it begins to load, because changes may come before it is the route's model. */
+  #model?: Model;
   #subscribed = false;
 
   async model() {
     this.subscribe();
-    const model = new Model(this.cache, this.platform, {
+    const model = (this.#model = new Model(this.cache, this.platform, {
       fetchAnnouncementGroups: this.fetchAnnouncementGroups,
       fetchAuthenticatedUser: this.fetchAuthenticatedUser,
       fetchOrganisation: this.fetchOrganisation,
       fetchRoomGroups: this.fetchRoomGroups,
       fetchRooms: this.fetchRooms,
       fetchVideoAnnouncementGroups: this.fetchVideoAnnouncementGroups,
-    });
+    }));
     // Stored lists show first. The page would freeze for a moment if it took over thousands of rooms before.
     if (this.cache.rooms.length > 0) void firstScreen.then(() => model.fetchData());
     else await Promise.race([model.fetchData(), sleep(PATIENCE)]);
@@ -98,7 +100,7 @@ export default class Home extends AuthenticatedRoute<Model> {
     this.#subscribed = true;
     // An import of a hundred rooms sends a hundred of these messages to every client of the school.
     const refresh = (list: 'AnnouncementGroups' | 'RoomGroups' | 'Rooms' | 'VideoAnnouncementGroups') =>
-      oneAtATime(async () => this.getCurrentModel()?.[`refresh${list}`]());
+      oneAtATime(async () => this.#model?.[`refresh${list}`]());
     next(() => {
       this.sync.on('sync_announcement_groups', refresh('AnnouncementGroups'));
       this.sync.on('sync_room_groups', refresh('RoomGroups'));

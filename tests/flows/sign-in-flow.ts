@@ -149,6 +149,16 @@ test('the list follows the backend, and a star tells the truth', async ({ page, 
   await expect(star, 'the room was not entered').toHaveAttribute('aria-pressed', 'false');
 });
 
+test('a change that comes while the lists are loading is seen', async ({ page, backend }) => {
+  backend.faults.set({ path: 'GET room_groups', delay: 4000 });
+  await signIn(page);
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  await expect.poll(() => backend.log.requests).toContain('GET rooms');
+  await backend.change('rooms', '1', { name: 'Alchemy Lab' });
+  await page.getByText('Science Wing').click();
+  await expect(page.getByText('Alchemy Lab')).toBeVisible();
+});
+
 test('a device that could not be registered at its first sign-in is so later, and then hears of changes', async ({
   page,
   backend,
@@ -315,9 +325,9 @@ test('whoever is signed out by the backend is told so', async ({ page, backend }
   const [account] = backend.state.data.accounts;
   Object.assign(school ?? {}, { enable_logout_on_unauthorized: true });
   await signIn(page);
-  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+  await expect.poll(() => backend.sync.connections()).toBe(1);
   Object.assign(account?.user ?? {}, { auth_token: 'renewed' });
-  await page.getByRole('button', { name: 'Refresh Room List' }).click();
+  await backend.change('rooms', '1', { name: 'Alchemy Lab' });
   // Long enough to be read, so also on the next screens.
   await logIn(page, AMIRA);
   await expect(page.getByLabel('Email')).toBeHidden();
