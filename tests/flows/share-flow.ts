@@ -324,7 +324,12 @@ test('the strip steers either of two shares, and shows what the box says', async
     expect(box.log.filter(({ name }) => name === 'set_volume')).toHaveLength(1);
     await expect(volume).toHaveValue('80');
 
+    const timer = page.getByRole('group', { name: 'Timer Container' });
     await page.getByRole('button', { name: 'Timer', exact: true }).click();
+    await page.getByRole('button', { name: 'Close Timer' }).click();
+    await expect(timer).toBeHidden();
+    await page.getByRole('button', { name: 'Timer', exact: true }).click();
+    await expect.poll(() => box.room.fullState.timer).toMatchObject({ visible: true });
     await page.getByRole('button', { name: 'Start Timer' }).click();
     await expect(page.getByText(/^04:5\d$/)).toBeVisible();
     expect(box.room.fullState.timer).toMatchObject({ phase: 'start', visible: true });
@@ -336,7 +341,7 @@ test('the strip steers either of two shares, and shows what the box says', async
     expect(box.room.displays).toHaveLength(1);
     await page.getByRole('button', { name: 'Confirm Option' }).click();
     await expect.poll(() => box.room.displays).toEqual([]);
-    await expect(page.getByRole('group', { name: 'Timer Container' })).toBeHidden();
+    await expect(timer).toBeHidden();
   } finally {
     box.room.screens = before;
   }

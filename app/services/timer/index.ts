@@ -204,10 +204,12 @@ export default class TimerService extends DuruService {
   setTimerPositionBottomRight = () => this.socket.adjustTimerPosition(TimerPosition.BOTTOM_RIGHT);
 
   toggleTimerVisible = async () => {
+    const show = !this.showTimer;
     if (!this.timing && !this.timerCompleted) {
-      await (this.showTimer ? this.socket.hideTimer() : this.socket.showTimer());
+      await (show ? this.socket.showTimer() : this.socket.hideTimer());
     }
-    this.showTimer = !this.showTimer;
+    // The box's update has come before its reply, and may have closed the panel already.
+    this.showTimer = show;
   };
 
   resetTimerInput() {
