@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
-import { anotherPage, BEN, enterRoom, expect, ROOM, test } from './client.ts';
+import { anotherPage, BEN, enterRoom, expect, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
 import { addFiles, addLinks, button, drag, film, openContent } from './content.ts';
 
 /** Boxes make their certificates themselves. */
@@ -65,6 +65,25 @@ test('a film from the disk plays over WebRTC: the box pauses it, moves it and he
   await slider.press('End');
   await expect.poll(() => dataOf(box).playing).toBe(false);
   await expect(slider).toHaveValue('12');
+});
+
+test('a film from the disk ends an own share on another display, which is free then', async ({ page, addBox }) => {
+  const box = await addBox('2');
+  await signIn(page);
+  await openRoom(page, 'Lecture Theatre');
+  const chooseDisplay = async (name: string) => {
+    await button(page, name).click();
+    await button(page, 'Confirm Selected Display').click();
+  };
+  await shareButton(page).click();
+  await chooseDisplay('Front');
+  await expect(page.getByText('You are sharing on:')).toBeVisible();
+  await playFilm(page);
+  await chooseDisplay('Gallery');
+  await expect.poll(() => dataOf(box).playing).toBe(true);
+  // Without the client's word the box keeps the last picture for half a minute.
+  const shown = () => box.room.displays.map(({ screens, type }) => [type, screens]);
+  await expect.poll(shown, { timeout: 10_000 }).toEqual([['video', [2]]]);
 });
 
 test('teachers steer what plays, and everybody sees what the box says', async ({

@@ -46,7 +46,7 @@ export default class StreamService extends StreamTargets {
       this.socket.on('display_list', this.endForgottenShare);
       this.socket.on('stop_stream', this.forgetToolbarRoute);
       // A phone goes on sharing while its user looks at another application.
-      if (this.platform.isDesktopShell) this.platform.on('suspend', this.endInSleep);
+      if (this.platform.isDesktopShell) this.platform.on('suspend', this.endShare);
     });
   }
 
@@ -120,7 +120,7 @@ export default class StreamService extends StreamTargets {
 
   /** The box plays a film of this computer on this display, and fetches it in the way that the display names. */
   async serveVideo({ data, id: displayId }: DisplayRecord) {
-    this.stopSharing();
+    this.endShare();
     const { logger, platform, socket } = this;
     logger.info(`serving video for ${platform.wrapper}`);
     const id = data.video_id ?? '';
@@ -340,7 +340,8 @@ export default class StreamService extends StreamTargets {
     } while (socket.notReceivedDisplays);
   }
 
-  private endInSleep = () => {
+  /** For an end that the box doesn't know of. The display would stay, without a new picture. */
+  private endShare = () => {
     if (!this.streamer) return;
     this.stopSharing();
     void this.takeOff();
