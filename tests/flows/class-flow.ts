@@ -281,6 +281,59 @@ test('of two cameras in a row the last one is seen, however slow the first', asy
   expect(await seen()).toEqual(['fake_device_0', 'live']);
 });
 
+/** From a shared screen to a camera that doesn't open, until `fail` is called in the page. */
+async function changeToStuckCamera(page: Page) {
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const ask = mediaDevices.getUserMedia.bind(mediaDevices);
+    mediaDevices.getUserMedia = (wishes) => {
+      // The client asks for any camera first, to learn whether it may use them.
+      if (!(wishes?.video as MediaTrackConstraints).deviceId) return ask(wishes);
+      mediaDevices.getUserMedia = ask;
+      return new Promise((_resolve, reject) => {
+        Object.assign(window, { fail: () => reject(new Error('in use elsewhere')) });
+      });
+    };
+  });
+  await button(page, 'Share Camera').click();
+  await expect(page).toHaveURL(/camera-preview$/);
+  await expect.poll(() => page.evaluate(() => 'fail' in window)).toBe(true);
+}
+
+const failCamera = (page: Page) => page.evaluate(() => (window as unknown as { fail: () => void }).fail());
+
+test('a camera that is stuck changes nothing once another one is shared', async ({ page, box }) => {
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  await changeToStuckCamera(page);
+  await page.getByRole('combobox', { name: 'Camera Selection Input' }).click();
+  await page.getByRole('option', { name: 'fake_device_0' }).click();
+  await expect.poll(() => page.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBeTruthy();
+  await failCamera(page);
+  await button(page, 'Pause').click();
+  await expect(page.getByText('CAMERA SHARING PAUSED')).toBeVisible();
+  await expect(page.getByText(/^No available camera stream found/)).toBeHidden();
+  expect(box.room.displays.map(({ data }) => data.source)).toEqual(['camera']);
+});
+
+test('whoever gives up a stuck camera and then the picker still shares the screen', async ({ page, box }) => {
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  await changeToStuckCamera(page);
+  await button(page, 'Back').last().click();
+  await page.evaluate(() => {
+    navigator.mediaDevices.getDisplayMedia = () => Promise.reject(new DOMException('closed', 'NotAllowedError'));
+  });
+  await shareButton(page).click();
+  await expect.poll(() => box.requests.filter((name) => name === 'set_stream_source').length).toBe(2);
+  await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
+  await button(page, 'Pause').click();
+  await expect(button(page, 'Resume')).toBeVisible();
+  expect(box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
+});
+
 test('a camera that may no longer be used leaves the display', async ({ page, box }) => {
   await enterRoom(page);
   await button(page, 'Share Camera').click();

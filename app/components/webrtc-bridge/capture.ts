@@ -44,8 +44,12 @@ export async function captureScreen({
   }
 }
 
-/** Captures this camera. If that fails, it tries the next one. */
-export async function captureCamera(bridge: WebrtcBridge, camera: MediaDeviceInfo): Promise<MediaStream> {
+/** Captures this camera. If that fails, it tries the next one, unless something else is wanted by then. */
+export async function captureCamera(
+  bridge: WebrtcBridge,
+  camera: MediaDeviceInfo,
+  isCurrent: () => boolean,
+): Promise<MediaStream> {
   const { logger, mediaDevices, notifications, platform, stream } = bridge;
   // After a failed change of the source the client goes back to the room's screen. The notice must outlast that.
   const tell = (text: string) => notifications.show('video-off', text, [], { persistAfterTransition: true });
@@ -60,15 +64,16 @@ export async function captureCamera(bridge: WebrtcBridge, camera: MediaDeviceInf
         width: { ideal: platform.turnsCameras ? stream.targetHeight : stream.targetWidth },
       },
     });
-  } catch {
-    logger.info('error fetching stream from camera', { camera });
+  } catch (error) {
+    logger.info('error fetching stream from camera', { camera, error });
+    if (!isCurrent()) throw error;
     const another = mediaDevices.markCameraDefunct(camera) && mediaDevices.preferredCamera;
     if (!another) {
       tell(bridge.t('webrtc_bridge.no_available_camera'));
       throw new Error('unable to access the stream of any available camera');
     }
     tell(bridge.t('webrtc_bridge.camera_stream_not_available'));
-    return captureCamera(bridge, another);
+    return captureCamera(bridge, another, isCurrent);
   }
 }
 

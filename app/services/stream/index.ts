@@ -18,8 +18,11 @@ const ROOM = 'home.rooms.room';
 /** What shells add to sharing, by the shell's name. A plain browser loads none of these files. */
 const SHELLS = import.meta.glob<{ default: (stream: StreamService) => ShellSharing }>('./shells/*.ts');
 
-/** After a change between screen and camera: the new picture runs, the old one still runs, or none does. */
-export type SwitchOutcome = 'switched' | 'unchanged' | 'ended';
+/**
+ * After a change between screen and camera: the new picture runs, the old one still runs, or none does. "replaced" means
+ * that another change has begun, or that the share has ended.
+ */
+export type SwitchOutcome = 'switched' | 'unchanged' | 'ended' | 'replaced';
 
 /** Starts and ends this client's share. The component `webrtc-bridge` captures and sends the picture. */
 export default class StreamService extends StreamTargets {
@@ -86,7 +89,8 @@ export default class StreamService extends StreamTargets {
   async switchStreamSource(navigate: boolean, source: Source) {
     const { socket, streamer } = this;
     if (!socket.hasSetStreamSourceFeature || !this.platform.canSwitchStreamSource) return false;
-    const before: Source = socket.streamSource === 'camera' ? 'camera' : 'screen';
+    // What is captured, and not what the box calls it: an earlier change may still be waiting for its camera.
+    const before: Source = this.mediaDevices.preferredCameraStream ? 'camera' : 'screen';
     const isShared = source === 'camera' ? socket.isSharingCamera : socket.isSharingScreen;
     if (!isShared) await socket.setStreamSource(source);
     if (this.streamer !== streamer) return true;
@@ -263,7 +267,7 @@ export default class StreamService extends StreamTargets {
   private async finishSwitch(source: Source, before: Source, screen: string | null) {
     const camera = source === 'camera' ? (this.mediaDevices.preferredCamera ?? undefined) : undefined;
     const outcome = await this.resetWebRTCSource(camera);
-    if (outcome === 'switched') return;
+    if (outcome === 'switched' || outcome === 'replaced') return;
     const { currentRouteName } = this.router;
     if (screen && [screen, `${ROOM}.index`].includes(currentRouteName ?? '')) this.router.transitionTo(ROOM);
     try {

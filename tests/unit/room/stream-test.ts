@@ -55,7 +55,7 @@ module('What a share is made of', function (hooks) {
       for (const system of ['browser', 'ios'] as const) {
         platform.platform = system;
         const bridge = { logger: stream.logger, mediaDevices, platform, stream } as unknown as WebrtcBridge;
-        await captureCamera(bridge, { deviceId: 'front' } as MediaDeviceInfo);
+        await captureCamera(bridge, { deviceId: 'front' } as MediaDeviceInfo, () => true);
       }
     } finally {
       navigator.mediaDevices.getUserMedia = getUserMedia;
