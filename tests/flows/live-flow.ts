@@ -79,6 +79,8 @@ test('a student watches the lesson on the own device', async ({ page, box, brows
   await seesLesson();
   await expect(overlay).toHaveCount(0);
   await expect(viewers).toHaveText('1');
+  await student.reload();
+  await seesLesson();
 
   // Who joins during a pause waits for its end.
   await student.getByRole('button', { name: 'Back' }).last().click();
