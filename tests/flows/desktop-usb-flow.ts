@@ -53,6 +53,17 @@ test('a USB device of the room works on the computer of one presenter at a time'
   const dialog = page.getByRole('dialog', { name: 'Connect USB devices' });
   const camera = dialog.getByRole('listitem').filter({ hasText: 'Document camera' });
 
+  // Who closes the dialog before the box has answered keeps nobody from the devices.
+  box.faults = { usb_access_acquire: { delay: 500 } };
+  await button.click();
+  await expect.poll(() => box.requests).toContain('usb_access_acquire');
+  await dialog.getByRole('button', { name: 'Done' }).click();
+  await expect.poll(() => box.requests).toContain('usb_access_release');
+  await expect.poll(() => box.room.state.usb_access).toBeNull();
+  box.faults = {};
+  box.log = [];
+  program.heard.length = 0;
+
   await button.click();
   const { hostname } = new URL(box.url);
   await expect(dialog.getByRole('listitem')).toHaveText([/Document camera/, /Unknown/]);
