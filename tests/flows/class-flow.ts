@@ -104,6 +104,12 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
 
   const grant = button(page, 'Grant Control').first();
   await expect(grant, 'heard by those who see no card around it').toHaveAccessibleDescription(/Ben Okafor/);
+  box.faults = { display_stream: { refuse: 'later' } };
+  await grant.click();
+  await expect(page.getByText(/^Sorry, something went wrong giving control/)).toBeVisible();
+  await expect(requests.getByText('Control Requests (1)'), 'the student is still asking').toBeVisible();
+  box.faults = {};
+  box.log = [];
   await grant.evaluate((card: HTMLElement) => [card, card].forEach((pressed) => pressed.click()));
   await expect(column(page, 'Student In Control Column').getByText('Ben Okafor')).toBeVisible();
   expect(box.log.filter(({ name }) => name === 'display_stream')).toHaveLength(1);

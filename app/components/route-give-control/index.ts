@@ -97,6 +97,8 @@ export default class RouteGiveControl extends DuruComponent {
     } catch (error) {
       this.logger.warn('could not give control to student', { error });
       this.notifications.showWarning(this.t('route_give_control.give_control_error_notification'));
+      // The student may still be asking for control.
+      void this.connectedDevices.loadDevices();
     }
     this.#granting.delete(device.id);
     if (!this.isDestroying) this.showGiveControlOverlay = false;

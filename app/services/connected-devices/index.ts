@@ -46,7 +46,7 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
     else if (isConnected) void this.loadDevices();
   };
 
-  private async loadDevices() {
+  async loadDevices() {
     try {
       const { list } = await this.socket.getDevices();
       const result = arrayP(deviceP)(list);
