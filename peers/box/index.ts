@@ -124,9 +124,10 @@ export class Box {
     this.log = [];
   }
 
-  /** Ends all links as a network failure does, or by the box's own wish (`isMeant`). Clients connect again. */
-  dropLinks(isMeant = false) {
+  /** Ends all links, or one device's, as a network failure does or by the box's wish (`isMeant`). Clients return. */
+  dropLinks(isMeant = false, device?: Device) {
     for (const socket of this.#sockets) {
+      if (device && device.socket !== socket) continue;
       if (isMeant) socket.disconnect(true);
       else socket.conn.close(true);
     }

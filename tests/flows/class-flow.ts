@@ -174,6 +174,13 @@ test('a preview is for the teacher alone until it is shown', async ({ page, brow
   await expect.poll(() => box.room.displays).toEqual([]);
 
   await button(page, 'Give Student Control').click();
+  await preview();
+  const [teacher] = box.room.devices.values();
+  box.dropLinks(false, teacher);
+  await expect(dialog).toBeHidden();
+  await expect.poll(() => box.room.displays, 'nobody looks at it any more').toEqual([]);
+
+  await button(page, 'Give Student Control').click();
   await button(page, 'In Room Preview').click();
   await button(student, 'Cancel Option').click();
   await expect(dialog).toBeHidden();

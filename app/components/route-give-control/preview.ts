@@ -32,7 +32,7 @@ export default class ScreenPreview {
     registerDestructor(screen, () => {
       connectedDevices.off('device_cancelled_control', this.handleDeviceCancelledControl);
       socket.off('display_list', this.handleDisplayList);
-      this.leave();
+      void this.leave();
     });
   }
 
@@ -164,12 +164,16 @@ export default class ScreenPreview {
   }
 
   /** The presenter has left the screen. End the preview, or the student would go on sharing to nobody. */
-  private leave() {
+  private async leave() {
     this.#hasLeft = true;
     const { state } = this;
+    const { socket } = this.screen;
     if (state.state !== 'waitingForPreview' && state.state !== 'previewingScreen') return;
-    const display = this.screen.socket.getStreamDisplay(state.displayId);
-    if (display && this.#accepted !== state.displayId) void this.stop(display);
+    if (this.#accepted === state.displayId) return;
+    // A lost link also ends this screen. The box can't be told before it is back.
+    await socket.waitForDisplayCondition(() => (socket.receivedDisplays ? { succeed: true } : 'retry'));
+    const display = socket.getStreamDisplay(state.displayId);
+    if (display) await this.stop(display);
   }
 
   private reset(from: PreviewState) {
