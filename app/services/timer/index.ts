@@ -250,8 +250,9 @@ export default class TimerService extends DuruService {
       this.showTimer = false;
     } else if (this.timerCompleted) {
       this.timerComplete();
-      this.closeStopSharingModal();
     }
+    // There is no timer left to ask about. A late answer would only take off what others show by now.
+    if (!this.timing) this.closeStopSharingModal();
 
     this.originalTime = update.duration / 1000;
     this.currentTimeRemaining = update.remainingTime / 1000;

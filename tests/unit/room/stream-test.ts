@@ -111,6 +111,11 @@ module('What a share is made of', function (hooks) {
     timer.handleTimerUpdate({ ...update, phase: 'prestart' } as never);
     assert.false(timer.showTimer);
 
+    timer.handleTimerUpdate({ ...update, phase: 'start' } as never);
+    timer.showStopSharingModal = true;
+    timer.handleTimerUpdate({ ...update, phase: 'prestart' } as never);
+    assert.false(timer.showStopSharingModal, 'a late yes would take off what others show by now');
+
     timer.showTimer = true;
     timer.handleTimerUpdate({ ...update, ownerSessionId: 'somebody', phase: 'start' } as never);
     assert.deepEqual([timer.showTimer, timer.isTimerDisabled], [false, true]);
