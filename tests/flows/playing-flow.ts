@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
 import { anotherPage, BEN, enterRoom, expect, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
-import { addFiles, addLinks, button, drag, film, openContent } from './content.ts';
+import { addFiles, addLinks, button, drag, film, openContent, picture, titles } from './content.ts';
 
 /** Boxes make their certificates themselves. */
 test.use({ ignoreHTTPSErrors: true });
@@ -174,6 +174,28 @@ test('the bar runs with the film between two reports of the box, and stays where
   await expect.poll(seeks).toHaveLength(2);
   await button(page, 'Subtitles').click();
   await expect.poll(() => dataOf(box).subtitles).toBe(true);
+});
+
+test('a film that ends while its bar is held doesn’t stop the bar of the next one', async ({ page, box }) => {
+  await enterRoom(page);
+  await openContent(page);
+  await addFiles(page, [await film(), await picture(300, 200)]);
+  await expect(titles(page)).toHaveCount(2);
+  await button(page, 'Play Queue From Start').click();
+  await expect.poll(() => dataOf(box).playing).toBe(true);
+  const slider = page.getByLabel('VideoSlider');
+  const bar = await slider.boundingBox();
+  if (!bar) throw new Error('there is no bar');
+  await page.mouse.move(bar.x + bar.width * 0.5, bar.y + bar.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(bar.x + bar.width * 0.9, bar.y + bar.height / 2);
+  await expect(slider).toHaveValue('11');
+  playerOf(box)?.turnTo(1);
+  await expect(slider).toBeHidden();
+  await page.mouse.up();
+  await button(page, 'Previous').click();
+  await expect.poll(() => dataOf(box).playing).toBe(true);
+  await expect(slider).toHaveValue(/^\d$/);
 });
 
 test('the playing queue is reordered and shortened, and a refusal of the box is said', async ({

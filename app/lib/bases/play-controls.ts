@@ -41,7 +41,10 @@ export default abstract class PlayControls<Signature = unknown> extends DuruComp
 
   private followBox = () => {
     this.localPositionOffset = 0;
-    if (!this.isSeeking && this.played.playing) this.wish = null;
+    // The bar can go while the user holds it, and then nobody lets it go.
+    const hasBar = this.isSeekable && !this.isPlayingStaticContent;
+    if (!hasBar) this.isSeeking = false;
+    if (!this.isSeeking && (this.played.playing || !hasBar)) this.wish = null;
   };
 
   /** What the box says of the display. */
