@@ -134,3 +134,24 @@ test('130 files are paged through; a video and a document of the drive play, and
   // Not compared as a whole: a failure would print the log.
   expect([log.includes('display_video'), log.includes(token)]).toEqual([true, false]);
 });
+
+test('what comes late from the drive joins the queue that it was chosen for', async ({ page, backend, box }) => {
+  void box;
+  await enterRoom(page);
+  await openContent(page);
+  const opened = page.waitForEvent('popup');
+  await button(page, 'Google Drive').click();
+  await answer(await opened, AMIRA);
+  await file(page, 'Eruption Diary.pdf').click();
+  await file(page, 'Field Trip 001.jpg').click();
+  backend.faults.set({ path: 'GET drive/', delay: 3000 });
+  await button(page, 'Add to Queue').click();
+  await expect(page.getByText('Your Queue (1)')).toBeVisible();
+  await page.getByLabel('Playlist Item').filter({ hasText: 'Volcanoes' }).click();
+  // Its card is there before it is downloaded.
+  await expect.poll(() => backend.log.entries.some(({ path }) => path === 'drive/trip-0')).toBe(true);
+  await expect(page.getByText('Volcanoes (2)')).toBeVisible();
+  await button(page, 'Queue').click();
+  const pages = [1, 2, 3].map((number) => `Eruption Diary.pdf (${number})`);
+  await expect(titles(page)).toHaveText([...pages, 'Field Trip 001.jpg']);
+});

@@ -1,16 +1,26 @@
 import { next } from '@ember/runloop';
 import Video, { type VideoContent } from '../../lib/video-direct/index.ts';
+import type VideoPlaylist from '../../models/video-playlist.ts';
 import type { OpaqueFile } from '../platform/index.ts';
 import { convertFile, getFileMime, type Converted, type Source } from './conversion.ts';
 import type PlayContentService from './index.ts';
 import { isMedia } from './kinds.ts';
 
-export const isFull = ({ socket, videoQueue }: PlayContentService) => videoQueue.length >= socket.videoLimit;
+/**
+ * Where an item belongs that was chosen while this playlist was open, or none. It can take a minute to come, and a
+ * playlist that is opened meanwhile puts the main queue aside.
+ */
+const queueFor = ({ selectedPlaylist }: PlayContentService, playlist: VideoPlaylist | null) =>
+  playlist === null && selectedPlaylist ? 'currentQueue' : 'videoQueue';
 
-export function append(service: PlayContentService, video: Video) {
-  video.updateIndex(service.videoQueue.length);
-  service.videoQueue = [...service.videoQueue, video];
-  service.playlistDirty = true;
+export const isFull = (service: PlayContentService, playlist: VideoPlaylist | null) =>
+  service[queueFor(service, playlist)].length >= service.socket.videoLimit;
+
+export function append(service: PlayContentService, video: Video, playlist = service.selectedPlaylist) {
+  const name = queueFor(service, playlist);
+  video.updateIndex(service[name].length);
+  service[name] = [...service[name], video];
+  if (name === 'videoQueue') service.playlistDirty = true;
 }
 
 /**
@@ -67,12 +77,12 @@ export const onNextTurn = (run: () => Promise<void>) =>
   new Promise<void>((resolve) => next(() => void run().then(resolve)));
 
 export async function processFiles(service: PlayContentService, files: OpaqueFile[], room: number) {
-  const { intl, logger, maxFileSize, notifications, platform, socket, visit } = service;
+  const { intl, logger, maxFileSize, notifications, platform, selectedPlaylist, socket, visit } = service;
   const conversions: Promise<void>[] = [];
   let isAnyTooLarge = false;
 
   for (const file of files) {
-    if (isFull(service)) {
+    if (isFull(service, selectedPlaylist)) {
       service.displayQueueLimitWarning();
       break;
     }
@@ -86,7 +96,7 @@ export async function processFiles(service: PlayContentService, files: OpaqueFil
 
       if (isMedia(mime)) {
         const video = Video.newFile({ file, mime, originalHash: hash, originalMime: mime, title });
-        append(service, video);
+        append(service, video, selectedPlaylist);
         video.updateVideoMetadata(platform);
       } else if (!socket.hasPlayContentFeature) {
         notifications.showWarning(intl.t('service_play_content.file_support_error_notification'));
@@ -95,14 +105,14 @@ export async function processFiles(service: PlayContentService, files: OpaqueFil
         isAnyTooLarge = true;
       } else {
         const placeholder = new Video({ type: 'local', status: 'processing', title });
-        append(service, placeholder);
+        append(service, placeholder, selectedPlaylist);
         const read = async () => ({ ...(await platform.getFileData(file)), hash, mime, title });
         conversions.push(onNextTurn(() => convert(service, placeholder, room, read)));
       }
     } catch (error) {
       if (service.visit !== visit) return;
       logger.warn('a file cannot be read', { error });
-      append(service, new Video({ type: 'local', status: 'error', title }));
+      append(service, new Video({ type: 'local', status: 'error', title }), selectedPlaylist);
     }
   }
 

@@ -3,6 +3,7 @@ import { blobToArrayBuffer } from '../../lib/util/blobToArrayBuffer.ts';
 import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
 import { inTime } from '../../lib/util/inTime.ts';
 import Video from '../../lib/video-direct/index.ts';
+import type VideoPlaylist from '../../models/video-playlist.ts';
 import { append, convert, isFull, onNextTurn, replace } from './adding.ts';
 import type PlayContentService from './index.ts';
 import { downloadedAs, isAudioOrVideo, isPresentation } from './kinds.ts';
@@ -30,7 +31,12 @@ const isConverted = (mime: string) =>
   (isPresentation(downloadedAs(mime)) && downloadedAs(mime) !== mime);
 
 /** Media stay where they are: the box fetches them from the drive. */
-async function addMedia(service: PlayContentService, { name, thumbnail_url, url }: CloudItem, headers: Headers) {
+async function addMedia(
+  service: PlayContentService,
+  { name, thumbnail_url, url }: CloudItem,
+  headers: Headers,
+  playlist: VideoPlaylist | null,
+) {
   const { cloud, logger, visit } = service;
   const video = Video.newDefault();
   video.setUrl(url, name, headers, VideoSubTypes.GOOGLE_DRIVE);
@@ -39,14 +45,20 @@ async function addMedia(service: PlayContentService, { name, thumbnail_url, url 
   } catch (error) {
     logger.warn('failed to get google drive item thumbnail', { error });
   }
-  if (service.visit === visit) append(service, video);
+  if (service.visit === visit) append(service, video, playlist);
 }
 
-async function processCloudItem(service: PlayContentService, item: CloudItem, headers: Headers, room: number) {
+async function processCloudItem(
+  service: PlayContentService,
+  item: CloudItem,
+  headers: Headers,
+  room: number,
+  playlist: VideoPlaylist | null,
+) {
   const { intl, logger, notifications, platform } = service;
   const { name: title, url } = item;
   const placeholder = new Video({ type: 'image', status: 'processing', title });
-  append(service, placeholder);
+  append(service, placeholder, playlist);
   try {
     logger.info('fetching cloud item');
     const blob = await (await fetchWithTimeout(url, { headers }, PATIENCE)).blob();
@@ -68,17 +80,17 @@ export async function processCloudItems(
   headers: Headers,
   room: number,
 ) {
-  const { intl, notifications, visit } = service;
+  const { intl, notifications, selectedPlaylist, visit } = service;
   for (const item of items) {
     if (service.visit !== visit) return;
-    if (isFull(service)) {
+    if (isFull(service, selectedPlaylist)) {
       service.displayQueueLimitWarning();
       return;
     }
     const mime = item.mime ?? '';
     if (item.type === 'folder') continue;
-    if (isConverted(mime)) await processCloudItem(service, item, headers, room);
-    else if (isAudioOrVideo(mime)) await addMedia(service, item, headers);
+    if (isConverted(mime)) await processCloudItem(service, item, headers, room, selectedPlaylist);
+    else if (isAudioOrVideo(mime)) await addMedia(service, item, headers, selectedPlaylist);
     else {
       const text = intl.t('service_play_content.item_support_error_notification_icu', { item: item.name });
       notifications.showWarning(text);
