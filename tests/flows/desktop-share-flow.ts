@@ -1,19 +1,21 @@
 import { join } from 'node:path';
+import type { Page } from '@playwright/test';
 import { colourOf, type Box } from '../../peers/box/index.ts';
 import { playersOf } from '../../peers/box/subjects/content/index.ts';
 import { button, makeLongFilm, openContent } from './content.ts';
 import { chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
 
 const LESSON = [200, 40, 90];
+const NOTES = [40, 160, 60];
 
 /** A window of one colour, as another program would open it. */
-async function openLesson(desktop: Desktop, title = 'Lesson') {
+async function openLesson(desktop: Desktop, title = 'Lesson', colour = LESSON) {
   desktop.open(
     'xmessage',
     '-geometry',
     '800x600',
     '-bg',
-    `rgb:${LESSON.map((part) => part.toString(16)).join('/')}`,
+    `rgb:${colour.map((part) => part.toString(16)).join('/')}`,
     '-title',
     title,
     ' ',
@@ -21,11 +23,27 @@ async function openLesson(desktop: Desktop, title = 'Lesson') {
   await expect.poll(() => desktop.command('wmctrl', '-l')).toContain(title);
 }
 
-/** How far the middle of what the display shows is from the lesson's colour. */
-function distance(box: Box) {
+/** How far the middle of what the display shows is from this colour. */
+function distance(box: Box, wanted = LESSON) {
   const frame = [...box.room.receivers.values()][0]?.lastFrame;
   const colour = frame ? colourOf(frame) : [0, 0, 0];
-  return Math.max(...LESSON.map((value, index) => Math.abs(value - (colour[index] ?? 0))));
+  return Math.max(...wanted.map((value, index) => Math.abs(value - (colour[index] ?? 0))));
+}
+
+async function shareLesson(page: Page, box: Box) {
+  await button(page, 'Share Window').click();
+  const dialog = page.getByRole('dialog', { name: 'Share a window' });
+  await dialog.getByText('Lesson').click();
+  await dialog.getByRole('button', { name: 'Share Window' }).click();
+  await expect.poll(() => distance(box)).toBeLessThan(30);
+}
+
+/** Pages miss what the mouse and the keyboard do while their window grows. */
+const press = (page: Page, name: string) => button(page, name).dispatchEvent('click');
+
+async function annotate(page: Page) {
+  await button(page, 'Annotate').click();
+  await page.locator('canvas').nth(1).waitFor();
 }
 
 test('the whole screen, or a window from the client’s own list, reaches the display without a question', async ({
@@ -35,12 +53,7 @@ test('the whole screen, or a window from the client’s own list, reaches the di
   const page = await desktop.start();
   await enterRoom(page);
   await openLesson(desktop);
-  await page.getByRole('button', { name: 'Share Window' }).click();
-  const dialog = page.getByRole('dialog', { name: 'Share a window' });
-  await expect(dialog).toBeVisible();
-  await dialog.getByText('Lesson').click();
-  await dialog.getByRole('button', { name: 'Share Window' }).click();
-  await expect.poll(() => distance(box)).toBeLessThan(30);
+  await shareLesson(page, box);
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect.poll(() => box.room.displays).toEqual([]);
 
@@ -49,6 +62,42 @@ test('the whole screen, or a window from the client’s own list, reaches the di
   await desktop.command('wmctrl', '-r', 'Lesson', '-b', 'add,fullscreen');
   await page.getByRole('button', { name: 'Share Screen' }).click();
   await expect.poll(() => distance(box)).toBeLessThan(30);
+});
+
+test('a window whose share ended while it was drawn on is not shown by the next one', async ({ box, desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await openLesson(desktop);
+  await shareLesson(page, box);
+  await annotate(page);
+  await press(page, 'Stop Presenting');
+  await expect.poll(() => box.room.displays).toEqual([]);
+  await expect(button(page, 'Present My Screen')).toBeEnabled();
+  await press(page, 'Present My Screen');
+  await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
+  await press(page, 'Back');
+  await expect(button(page, 'Annotate')).toBeVisible();
+  await openLesson(desktop, 'Notes', NOTES);
+  await desktop.command('wmctrl', '-r', 'Notes', '-b', 'add,fullscreen');
+  await expect.poll(() => distance(box, NOTES)).toBeLessThan(30);
+});
+
+test('a share ends when its window was closed while it was drawn on', async ({ box, desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await openLesson(desktop);
+  await shareLesson(page, box);
+  await annotate(page);
+  await expect(async () => {
+    await page.locator('canvas').nth(1).click();
+    await expect(button(page, 'Whiteboard Undo')).toBeEnabled({ timeout: 1000 });
+  }).toPass();
+  await press(page, 'Back');
+  // The question lies on the drawing, and shows that the client's own window is sent.
+  await expect.poll(() => distance(box)).toBeGreaterThan(30);
+  await desktop.command('wmctrl', '-c', 'Lesson');
+  await press(page, 'Confirm Option');
+  await expect.poll(() => box.room.displays).toEqual([]);
 });
 
 test('a long film goes from the disk to the box, and never as a whole to the page', async ({ box, desktop }) => {

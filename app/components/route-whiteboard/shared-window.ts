@@ -12,20 +12,35 @@ export default class SharedWindow {
 
   showOwn() {
     const { stream } = this;
-    const { ownWindowSourceId, sourceId } = stream;
+    const { ownWindowSourceId, sourceId, streamer } = stream;
     if (sourceId === null || ownWindowSourceId === null) return;
+    // Without a share, the next one must not show a window that nobody has chosen for it.
+    if (!streamer) {
+      stream.sourceId = null;
+      return;
+    }
     this.#replaced = sourceId;
     stream.sourceId = ownWindowSourceId;
     this.#switching = later(() => void stream.resetWebRTCSource(), PAUSE);
+    // Whoever shares again during the drawing shares something else.
+    streamer.onStop(() => {
+      if (this.#replaced === null) return;
+      cancel(this.#switching);
+      this.#replaced = null;
+      stream.sourceId = null;
+    });
   }
 
   async restore() {
+    const { stream } = this;
+    const { streamer } = stream;
     cancel(this.#switching);
     if (this.#replaced === null) return;
-    const { stream } = this;
-    // Without a share, the next one must not show a window that nobody has chosen for it.
-    stream.sourceId = stream.streamer ? this.#replaced : null;
+    stream.sourceId = this.#replaced;
     this.#replaced = null;
-    if (stream.streamer) await stream.resetWebRTCSource();
+    if ((await stream.resetWebRTCSource()) === 'switched' || stream.streamer !== streamer) return;
+    // The window has been closed meanwhile, and the displays would go on showing the client's own.
+    stream.stopSharing();
+    await stream.takeOff();
   }
 }
