@@ -107,6 +107,24 @@ test('the room keeps its settings for a while', async ({ page, backend, addBox }
   expect(box.room.state).toMatchObject({ access_mode: 'normal', room_mute: false });
 });
 
+test('room settings that were opened while the link was down show what the room has', async ({ page, box }) => {
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  box.room.set({ signage_disable: true });
+  box.faults = { handshake: { silent: true } };
+  box.dropLinks();
+  await expect(shareButton(page)).toBeHidden();
+  await openSettings(page, 'Room Settings');
+  await expect(page.getByText('only available once you have connected to a room')).toBeVisible();
+  box.faults = {};
+  box.dropLinks();
+  await expect(button(page, 'Pause Signage')).toHaveAttribute('aria-pressed', 'true');
+  await expect(button(page, 'Apply Settings')).toBeDisabled();
+  await button(page, 'Room Code').click();
+  await button(page, 'Apply Settings').click();
+  await expect.poll(() => box.room.state).toMatchObject({ access_mode: 'code', signage_disable: true });
+});
+
 test('a new language needs no reload, and a log goes to the support without secrets', async ({ page, backend }) => {
   await signIn(page);
   await openSettings(page, 'Preferences');
