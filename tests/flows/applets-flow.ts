@@ -128,6 +128,20 @@ test('a screenshot opens in the room’s whiteboard, and an applet can take over
   expect(box.room.displays).toEqual([]);
 });
 
+test('an applet keeps nobody in the room after another one has taken its place', async ({ page, box }) => {
+  const frame = await openTestApplet(page, box);
+  const back = page.getByRole('button', { description: 'Room List' });
+  await ask(frame, 'set-client-can-leave-room', { canLeaveRoom: false });
+  await button(page, 'Home').click();
+  await expect(shareButton(page)).toBeVisible();
+  await expect(back).toBeHidden();
+  // Another presenter has pressed its button at the same time.
+  const [applet_config] = box.room.state.applets.filter(({ name }) => name === 'Live Captions');
+  if (!applet_config) throw new Error('there are no captions');
+  box.room.set({ activeApplet: { applet_config, captions: [], hidden: false } });
+  await expect(back).toBeVisible();
+});
+
 test('a silent page is fetched three times more, then its applet ends', async ({ page, browser, baseURL, box }) => {
   const loads = await offer(page, box, '');
   await openApplet(page, box, 'other');
