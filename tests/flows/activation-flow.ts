@@ -43,6 +43,15 @@ test('a display gets its room as soon as an administrator has let it in', async 
   expect(data.display_activations[0]).toMatchObject({ code: 'M3TB', display_activation_profile_id: '3', mac_address });
   expect(data.display_activations[0]?.location).toEqual(location);
 
+  // The installer walks through a place without a network.
+  let lost = 0;
+  const question = /activation_status/;
+  await page.route(question, (route) => {
+    lost += 1;
+    return route.abort();
+  });
+  await expect.poll(() => lost).toBeGreaterThan(2);
+  await page.unroute(question);
   const display = data.new_displays.find(({ code }) => code === 'M3TB');
   if (!display) throw new Error('The display is gone.');
   activate(backend.state, display);
