@@ -72,6 +72,31 @@ test('of three boxes one fails, is tried again, and then left out of the report'
   });
 });
 
+test('boxes that are ready get reported when their page is left because of another one', async ({
+  air,
+  backend,
+  desktop,
+}) => {
+  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
+  await begin(page);
+  await page.getByRole('button', { name: 'Classrooms Installation', exact: true }).click();
+  await choose(page, 'Location', 'Science Wing');
+  await choose(page, 'Room', 'Biology Lab');
+  await press(page, 'Next');
+  await press(page, 'Scan for Devices');
+  await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
+  await page.getByRole('checkbox', { name: '******b77f05' }).check();
+  await press(page, 'Configure Devices');
+  await press(page, 'Confirm Option');
+  await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: 60_000 });
+  await press(page, 'Retry');
+  await expect(page.getByText('All devices failed to be configured.')).toBeVisible({ timeout: 60_000 });
+  expect(backend.state.data.box_setup_audits).toEqual([]);
+  await press(page, 'Home');
+  const reported = () => backend.state.data.box_setup_audits.map(({ mac_addresses }) => mac_addresses);
+  await expect.poll(reported).toEqual([['02:00:00:a1:c4:e2']]);
+});
+
 test('a refused firmware and a lost network fail their boxes, which a second try reports by itself', async ({
   air,
   backend,

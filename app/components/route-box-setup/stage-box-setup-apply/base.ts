@@ -55,7 +55,10 @@ export default class BoxSetup extends DuruComponent<Signature> {
   constructor(owner: Owner, args: Signature['Args']) {
     super(owner, args);
     const { onHideHeader } = args;
-    registerDestructor(this, () => queueMicrotask(() => onHideHeader(false)));
+    registerDestructor(this, () => {
+      queueMicrotask(() => onHideHeader(false));
+      void this.reportLeftBoxes();
+    });
     if (this.showInterfaceSelection) void this.loadInterfaces();
     if (this.cachedBoxSetup) void this.resume();
   }
@@ -291,6 +294,16 @@ export default class BoxSetup extends DuruComponent<Signature> {
     if (!audit || !profile) throw new Error('audit not found');
     await this.storage.setUnknownProperty('cached_box_setup', { audit, profile, ssid });
     if (!(await this.storage.isStored)) throw new Error('the device has not stored the boxes');
+  }
+
+  /** The page has gone after a run, and nobody can press Skip or Done any more. A run that goes on reports by itself. */
+  private async reportLeftBoxes() {
+    if (this.configured.length === 0 || ['applying', 'checkingNetwork', 'done'].includes(this.state)) return;
+    try {
+      await this.submitToBackend();
+    } catch {
+      await this.keepForLater().catch((error: unknown) => this.logger.error('the boxes are not reported', { error }));
+    }
   }
 
   cacheAndRestart = async () => {
