@@ -158,3 +158,24 @@ test('only those who may set devices up get past the first page', async ({ page 
   await press(page, 'Home');
   await expect(page.getByText('Science Wing')).toBeVisible();
 });
+
+test('boxes whose report is refused for good hold up no others', async ({ page }) => {
+  await signIn(page);
+  await expect(page.getByText('Science Wing')).toBeVisible();
+  // An earlier start has left them, and since then their profile was deleted. On this page no client writes settings.
+  await page.goto('/licences/licences.json');
+  await page.evaluate(() => {
+    const location = { identifier: '', mode: 'none', room_group_id: null, room_type: 'classroom' };
+    const audit = { location, mac_addresses: ['02:00:00:a1:c4:e2'], notes: {}, wifi_mac_addresses: {} };
+    const profile = { id: 'deleted', locate_mode: 'none', profile_type: 'box_setup' };
+    const settings = JSON.parse(localStorage.getItem('duru:storage') ?? '{}') as object;
+    const cached_box_setup = { audit, profile, ssid: 'School' };
+    localStorage.setItem('duru:storage', JSON.stringify({ ...settings, cached_box_setup }));
+  });
+  await page.goto('/');
+  await expect(page.getByText('make sure you are connected to "School" and try again')).toBeVisible();
+  await press(page, 'Skip');
+  await expect(page.getByRole('button', { name: 'Scan for Devices' })).toBeEnabled();
+  await page.goto('/');
+  await expect(page.getByText('Science Wing')).toBeVisible();
+});

@@ -3,6 +3,7 @@ import type Owner from '@ember/owner';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../../lib/bases/duru-component.ts';
 import { sleep } from '../../../lib/util/sleep.ts';
+import { isRequestFailure } from '../../../services/cloud/index.ts';
 import type { BoxSetupAudit, BoxSetupLocation, BoxSetupProfile } from '../../../services/cloud/operations/box-setup.ts';
 import { Device, isDuruNetwork, networkOf } from './device.ts';
 import Installation, { type ConfiguredBox } from './installation.ts';
@@ -51,6 +52,8 @@ export default class BoxSetup extends DuruComponent<Signature> {
 
   /** Boxes of an earlier start are being reported. */
   @tracked isResuming = false;
+  /** The backend doesn't want the report, maybe because the profile is gone. Another try won't help. */
+  @tracked isRefused = false;
 
   constructor(owner: Owner, args: Signature['Args']) {
     super(owner, args);
@@ -277,6 +280,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
       await this.cloud.sendBoxSetupAudit(audit, profile.id);
     } catch (error) {
       this.logger.error('error while submitting to backend', { error });
+      this.isRefused = isRequestFailure(error) && error.status !== undefined && error.status < 500;
       const { connectBackSsid } = this;
       this.notifications.showWarning(this.t('route_box_setup_stage_apply.connect_error_icu', { connectBackSsid }));
       // A backend that refuses for good must not hold anybody here.
@@ -286,6 +290,14 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.state = 'done';
     this.hideHeader(false);
     if (this.cachedBoxSetup) await this.storage.setUnknownProperty('cached_box_setup', undefined);
+  };
+
+  /** Without it, nobody could set up other boxes here after a refusal. */
+  skipReport = async () => {
+    await this.storage.setUnknownProperty('cached_box_setup', undefined);
+    this.configured = [];
+    this.isRefused = false;
+    this.state = 'none';
   };
 
   /** The next start of the client reports the boxes. */
