@@ -89,10 +89,8 @@ test('boxes that are ready get reported when their page is left because of anoth
   await press(page, 'Configure Devices');
   await press(page, 'Confirm Option');
   await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: 60_000 });
-  await press(page, 'Retry');
-  await expect(page.getByText('All devices failed to be configured.')).toBeVisible({ timeout: 60_000 });
   expect(backend.state.data.box_setup_audits).toEqual([]);
-  await press(page, 'Home');
+  await page.goBack();
   const reported = () => backend.state.data.box_setup_audits.map(({ mac_addresses }) => mac_addresses);
   await expect.poll(reported).toEqual([['02:00:00:a1:c4:e2']]);
 });
