@@ -157,6 +157,32 @@ test('a run goes on when its page is left, and reports its box', async ({ air, b
   await expect.poll(reported, { timeout: 60_000 }).toEqual(['Assembly Hall']);
 });
 
+test('a second run waits until the first one, whose page was left, has set up its box', async ({
+  air,
+  backend,
+  desktop,
+}) => {
+  test.slow();
+  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
+  const configure = async (room: string, box: string) => {
+    await page.getByRole('button', { name: 'New halls' }).click();
+    await page.getByLabel('Room Name').fill(room);
+    await press(page, 'Next');
+    await press(page, 'Scan for Devices');
+    await page.getByRole('checkbox', { name: box }).check();
+    await press(page, 'Configure Devices');
+    await expect(heading(page, 'Configuring Devices...')).toBeVisible();
+  };
+  await begin(page);
+  await configure('Assembly Hall', '******a1c4e2');
+  await page.goBack();
+  await press(page, 'Back');
+  await configure('Gym', '******c0398d');
+  await expect(heading(page, 'Configuration Complete')).toBeVisible({ timeout: 90_000 });
+  const reported = backend.state.data.box_setup_audits.map(({ location }) => location.identifier);
+  expect(reported).toEqual(['Assembly Hall', 'Gym']);
+});
+
 test('a phone starts again and reports its boxes then, or at a later start, and keeps their secrets', async ({
   air,
   backend,

@@ -2,6 +2,7 @@ import { registerDestructor } from '@ember/destroyable';
 import type Owner from '@ember/owner';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../../lib/bases/duru-component.ts';
+import { inTime } from '../../../lib/util/inTime.ts';
 import { sleep } from '../../../lib/util/sleep.ts';
 import { isRequestFailure } from '../../../services/cloud/index.ts';
 import type { BoxSetupAudit, BoxSetupLocation, BoxSetupProfile } from '../../../services/cloud/operations/box-setup.ts';
@@ -30,6 +31,11 @@ type State =
 
 /** In ms. The computer needs it to find back into its own network. */
 const WAY_BACK = 10_000;
+
+/** A run goes on when its page is left. The next one waits for it, because both need the computer's only radio. */
+let lastRun = Promise.resolve();
+/** In ms. A run that takes longer hangs, and must not hold up the next one. */
+const LONGEST_RUN = 600_000;
 
 /** Finds the new boxes around, configures them and reports them to the backend. */
 export default class BoxSetup extends DuruComponent<Signature> {
@@ -161,13 +167,21 @@ export default class BoxSetup extends DuruComponent<Signature> {
     if (this.showMultiDisplayDialog) return;
 
     this.hideHeader(true);
+    this.order = { location, profile };
+    this.attempted = devices;
+    this.state = 'applying';
+    const run = inTime(lastRun, LONGEST_RUN)
+      .catch(() => {})
+      .then(() => this.setUp(devices, profile));
+    lastRun = run;
+    await run;
+  };
+
+  private async setUp(devices: Device[], profile: BoxSetupProfile) {
     const { currentUser, logger, platform, selectedInterface } = this;
     const firmware = currentUser.boxSetupFirmwarePaths;
     const installation = new Installation(profile, selectedInterface ?? null, platform, firmware, logger);
     await this.rememberNetwork(installation);
-    this.order = { location, profile };
-    this.attempted = devices;
-    this.state = 'applying';
     try {
       await installation.fetchFirmware();
     } catch {
@@ -179,7 +193,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
     if (this.haveAllFailed) this.hideHeader(false);
     await installation.leaveSetupNetwork();
     await this.finish(installation);
-  };
+  }
 
   private async rememberNetwork(installation: Installation) {
     try {
