@@ -38,7 +38,8 @@ export default class SharedWindow {
     if (this.#replaced === null) return;
     stream.sourceId = this.#replaced;
     this.#replaced = null;
-    if ((await stream.resetWebRTCSource()) === 'switched' || stream.streamer !== streamer) return;
+    const outcome = await stream.resetWebRTCSource();
+    if (outcome === 'switched' || outcome === 'replaced' || stream.streamer !== streamer) return;
     // The window has been closed meanwhile, and the displays would go on showing the client's own.
     stream.stopSharing();
     await stream.takeOff();
