@@ -90,6 +90,20 @@ test('only who raised an emergency can end it, and nobody is told of displays th
   await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(0);
 });
 
+test('a dialog that was closed while the backend was slow stays closed', async ({ backend, page }) => {
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await button(page, 'Lockdown').click();
+  await button(page, 'Confirm').click();
+  backend.faults.set({ path: 'users/me', hang: true });
+  await page.clock.install();
+  await button(page, 'Back').click();
+  await button(page, 'Close Dialog').click();
+  await expect(dialog(page)).toHaveCount(0);
+  await page.clock.runFor(2000);
+  await expect(dialog(page)).toHaveCount(0);
+});
+
 test('an alert takes an open client over, and its acknowledgement arrives when the backend is back', async ({
   backend,
   page,
