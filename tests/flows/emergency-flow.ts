@@ -236,6 +236,30 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await expect(message).toHaveValue('');
 });
 
+test('the question whether to end a text goes with the text', async ({ page }) => {
+  await page.clock.install();
+  await signIn(page, 'lena@harbourview.example');
+  await button(page, 'Announcements').click();
+  const banner = page.getByText('Announcement displaying on');
+  const send = async () => {
+    await button(page, 'Add Destination').click();
+    await button(page, 'Announcement Groups').click();
+    await page.getByRole('radio', { name: 'All Labs' }).click();
+    await button(page, /^Add$/).click();
+    await page.getByPlaceholder('Type your message here...').fill('Clean up, please.');
+    await button(page, 'Send Now').click();
+    await button(page, 'Confirm Option').click();
+    await expect(banner).toBeVisible();
+  };
+  await send();
+  await button(page, 'End Announcement').click();
+  await expect(button(page, 'Confirm Option')).toBeVisible();
+  await page.clock.fastForward('24:00:00');
+  await expect(banner).toHaveCount(0);
+  await send();
+  await expect(button(page, 'Confirm Option')).toHaveCount(0);
+});
+
 test('messages to an emergency are sent, listed and taken back', async ({ backend, page }) => {
   const lockdown = await raiseEmergency(backend, { room_group_id: SCIENCE_WING });
   await signIn(page, AMIRA);
