@@ -84,6 +84,25 @@ test('the class answers each kind of question, and the teacher sees it live', as
   await Promise.all([ben.context().close(), cora.context().close()]);
 });
 
+test('a long answer outlives a lost link, but not its question', async ({ page, box }) => {
+  await enterRoom(page, BEN);
+  await expect(button(page, 'Request Control')).toBeVisible();
+  const teacher = box.enter({ name: 'Dana', presenter: true });
+  const questions = [{ answers: [], time_limit: null, type: 'free_form' }];
+  const ask = () => box.act(teacher, 'poll_start', { delay: 0, questions, type: 'instant', version: 2 });
+  const text = page.getByLabel('Response Textarea').getByRole('textbox');
+  await ask();
+  await text.fill('It melts, because');
+  box.dropLinks();
+  await expect(text).toHaveCount(0);
+  await expect(text).toHaveValue('It melts, because');
+
+  await box.act(teacher, 'poll_stop', { type: 'instant' });
+  await expect(text).toHaveCount(0);
+  await ask();
+  await expect(text).toHaveValue('');
+});
+
 test('a poll pauses an own share, which goes on afterwards', async ({ page, box }) => {
   await enterRoom(page);
   await shareButton(page).click();

@@ -94,6 +94,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.stream.stopSharing();
     socket.disconnect();
     socket.roomCode = null;
+    socket.typedAnswer = '';
     socket.videoFiles = {};
     socket.room = null;
     socket.roomNeedsReload = false;

@@ -2,7 +2,7 @@ import { QuestionTypes } from '../../../lib/enums/index.ts';
 import { arrayP, numberP, recordP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
 import { anyRecordP, fieldsP, maybeP, numberOrTextP } from '../shapes.ts';
-import { field } from '../subject.ts';
+import { field, keptField } from '../subject.ts';
 
 type PollType = 'instant';
 
@@ -58,9 +58,14 @@ export const state = {
     key: 'question',
     shape: questionP,
     empty: null,
-    changed: (room: Room) => void (room.questionReceivedAt = room.question && Date.now()),
+    changed: (room: Room) => {
+      room.questionReceivedAt = room.question && Date.now();
+      if (!room.question) room.typedAnswer = '';
+    },
   },
   questionReceivedAt: field<number | null>(null),
+  /** What the student has typed. The question goes with a lost link and comes back, and so must a long text. */
+  typedAnswer: keptField(''),
 
   /** The whole of the running poll, when this user has started it. */
   ownInstantPoll: { key: 'instant_poll', shape: instantPollP, empty: null, take: takeInstantPoll },
