@@ -242,3 +242,23 @@ test('a start can be cancelled at every step', async ({ announcer: page, backend
   }
   backend.faults.set();
 });
+
+test('a screen that is allowed after the announcement was cancelled isn’t captured', async ({ announcer: page }) => {
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const ask = mediaDevices.getDisplayMedia.bind(mediaDevices);
+    mediaDevices.getDisplayMedia = async () => {
+      await new Promise<void>((resolve) => Object.assign(window, { allow: resolve }));
+      return Object.assign(window, { screenStream: await ask() }).screenStream;
+    };
+  });
+  await page.getByRole('button', { name: 'Toggle Share Screen' }).click();
+  await startButton(page).click();
+  await expect.poll(() => page.evaluate(() => 'allow' in window)).toBe(true);
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.getByText('Announcement ended')).toBeVisible();
+  await page.evaluate(() => (window as unknown as { allow: () => void }).allow());
+  const isCaptured = () =>
+    page.evaluate(() => (window as unknown as { screenStream?: MediaStream }).screenStream?.active);
+  await expect.poll(isCaptured).toBe(false);
+});

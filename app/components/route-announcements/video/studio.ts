@@ -26,6 +26,8 @@ export default class Studio {
 
   #picture = new Picture();
   #screen: MediaStream | null = null;
+  /** Another one with each opening and each closing, which can come while the system still asks its user. */
+  #screenOrder = {};
   #output?: MediaStream;
   #drawing?: number;
   #endVolume?: () => void;
@@ -134,12 +136,13 @@ export default class Studio {
   }
 
   async openScreen() {
+    this.closeScreen();
+    const order = this.#screenOrder;
     this.gettingStream = true;
     try {
       await this.screen.platform.capture?.prepare(null);
       const screen = await openScreen();
-      if (this.#isClosed || !this.isShareScreenOn) return stopStream(screen);
-      this.closeScreen();
+      if (order !== this.#screenOrder || !this.isShareScreenOn) return stopStream(screen);
       this.#screen = screen;
       this.#picture.showScreen(screen);
     } finally {
@@ -148,6 +151,7 @@ export default class Studio {
   }
 
   closeScreen() {
+    this.#screenOrder = {};
     stopStream(this.#screen);
     this.#picture.showScreen(null);
   }
