@@ -262,3 +262,13 @@ test('a screen that is allowed after the announcement was cancelled isn’t capt
     page.evaluate(() => (window as unknown as { screenStream?: MediaStream }).screenStream?.active);
   await expect.poll(isCaptured).toBe(false);
 });
+
+test('a group that has lost its displays since it was chosen is no endless wait', async ({
+  announcer: page,
+  backend,
+}) => {
+  await backend.change('video_announcement_groups', '1', { room_ids: [] });
+  await startButton(page).click();
+  const failure = page.getByRole('dialog', { name: 'Video Announcement Failed' });
+  await expect(failure).toContainText('Cannot show video announcement.');
+});
