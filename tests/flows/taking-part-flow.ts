@@ -173,9 +173,18 @@ test('a message reaches everybody, opens web pages only, and is gone when withdr
   box,
 }) => {
   const ben = await enterWithBen(page, browser, baseURL);
-  await button(page, 'Message Class').click();
-  await button(page, 'New Message').click();
-  await page.getByLabel('Message', { exact: true }).fill('Read http://127.0.0.1:1/salts and\njavascript:alert(1)');
+  const compose = async () => {
+    await button(page, 'Message Class').click();
+    await button(page, 'New Message').click();
+  };
+  const message = page.getByLabel('Message', { exact: true });
+  const text = 'Read http://127.0.0.1:1/salts and\njavascript:alert(1)';
+  await compose();
+  await message.fill(text);
+  box.dropLinks();
+  await expect(message).toBeHidden();
+  await compose();
+  await expect(message).toHaveValue(text);
   await button(page, 'Send Message').click();
   await expect(page.getByText('Your message has been shared with the class.')).toBeVisible();
 

@@ -95,6 +95,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     socket.disconnect();
     socket.roomCode = null;
     socket.typedAnswer = '';
+    socket.typedMessage = '';
     socket.videoFiles = {};
     socket.room = null;
     socket.roomNeedsReload = false;

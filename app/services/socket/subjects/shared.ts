@@ -1,7 +1,7 @@
 import { stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
 import { changedP, fieldsP, maybeP } from '../shapes.ts';
-import { field, message } from '../subject.ts';
+import { field, keptField, message } from '../subject.ts';
 
 const sharedLinkP = fieldsP({ id: maybeP(stringP), link: maybeP(stringP), name: maybeP(stringP) });
 type SharedLink = Validated<typeof sharedLinkP>;
@@ -47,6 +47,8 @@ export const state = {
     },
   },
   isOriginalMessage: field(true),
+  /** What this user has typed for the class. A lost link closes the dialog, but the text must come back. */
+  typedMessage: keptField(''),
 };
 
 export const getters = {
