@@ -90,6 +90,25 @@ test('only who raised an emergency can end it, and nobody is told of displays th
   await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(0);
 });
 
+test('an emergency that made way for one that failed is no longer shown', async ({ backend, page }) => {
+  // Such a school's clients hear of no change by themselves.
+  await backend.change('organisations', '1', { enable_device_alerts: false });
+  await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await button(page, 'Trigger Another Emergency').click();
+  await button(page, 'Lockdown').click();
+  await button(page, 'Confirm').click();
+  await page.getByLabel('Emergency Location Dialog').click();
+  await page.getByRole('option', { name: 'Science Wing' }).click();
+  await button(page, 'Confirm').click();
+  await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(1);
+  backend.faults.set({ path: 'POST emergencies/' }, { path: 'POST emergencies', status: 500 });
+  await button(page, 'Confirm Emergency').click();
+  await expect(page.getByText('Sorry, an error occurred')).toBeVisible();
+  await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(0);
+});
+
 test('a dialog that was closed while the backend was slow stays closed', async ({ backend, page }) => {
   await signIn(page);
   await button(page, 'Emergency').click();
