@@ -1,5 +1,5 @@
-import type { Page } from '@playwright/test';
-import { expect, ROOM, signIn, test } from './client.ts';
+import type { Page, Route } from '@playwright/test';
+import { expect, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
 
 const room = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const combine = (page: Page) => page.getByRole('button', { name: 'Combine Rooms' });
@@ -45,4 +45,20 @@ test('two rooms become one while their boxes restart, and two again', async ({ p
   await page.getByRole('button', { name: 'Confirm Option' }).click();
   await expect(page.getByRole('heading', { exact: true, name: 'Rooms' })).toBeVisible();
   expect(backend.state.data.rooms.some(({ name }) => name === 'Both of them')).toBe(false);
+});
+
+test('rooms that are separated slowly don’t take their user out of the next room', async ({ page, box, addBox }) => {
+  await addBox('13');
+  await signIn(page);
+  await openRoom(page, 'Both Labs');
+  const held = new Promise<Route>((resolve) => void page.route(/room_combinations/, resolve));
+  await page.getByRole('button', { name: 'Uncombine Rooms' }).click();
+  await page.getByRole('button', { name: 'Confirm Option' }).click();
+  await page.goBack();
+  await openRoom(page);
+  await expect.poll(() => box.room.devices.size).toBe(1);
+  await (await held).continue();
+  await expect(page.getByText('Uncombined rooms successfully.')).toBeVisible();
+  await expect(shareButton(page)).toBeVisible();
+  await expect(page).toHaveURL(/room\/1$/);
 });

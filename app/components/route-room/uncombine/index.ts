@@ -30,7 +30,8 @@ export default class Uncombine {
     };
     try {
       await combination.destroyRecord();
-      router.transitionTo('home.rooms');
+      // The user may have left meanwhile, and be in another room.
+      if (!this.screen.isDestroying) router.transitionTo('home.rooms');
       notifications.show('check', t('route_room.uncombine_notification'));
     } catch (error) {
       if ((error as Error).message === 'The adapter operation timed out') cloud.timeoutErrorAlert();
