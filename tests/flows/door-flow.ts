@@ -63,6 +63,16 @@ test('a code that was right before is tried once, without a question', async ({ 
   box.door.roomCode = '1111';
   await expect(code(page)).toHaveValue('');
   await expect(wrongCode(page)).toBeHidden();
+
+  // It is lost again while somebody types.
+  await code(page).fill('11');
+  const refusal = page.waitForResponse(async (response) => (await response.text()).includes('"reason":"room_code"'));
+  box.dropLinks();
+  await refusal;
+  await code(page).press('End');
+  await code(page).pressSequentially('11');
+  await code(page).press('Enter');
+  await expect(shareButton(page)).toBeVisible();
 });
 
 test('what keeps somebody from a room is said in the words for it', async ({ page, box }) => {

@@ -153,6 +153,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (!visit) return;
     visit.hasRoomCodeTokenSupport = hasTokenSupport;
     visit.roomCodeDeferred = answer;
+    // The link was lost while the user typed the code, and the box asks again.
+    if (visit.needRoomCode) return;
     visit.needRoomCode = true;
     if (socket.roomCode && visit.isRoomCodeTyped) {
       visit.isRoomCodeTyped = false;
