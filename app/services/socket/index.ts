@@ -47,9 +47,9 @@ export default class SocketService extends linkWithSubjects() {
   @service declare timer: TimerService;
 
   disconnect() {
-    const wasOpen = this.socket !== null;
     super.disconnect();
-    if (wasOpen) for (const { roomLeft } of allSubjects) roomLeft?.(this);
+    // Also without a connection: the user may leave while it is lost.
+    if (!this.isDestroying) for (const { roomLeft } of allSubjects) roomLeft?.(this);
   }
 
   clearState() {

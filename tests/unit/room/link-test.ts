@@ -140,6 +140,18 @@ module('The link to a room', function (hooks) {
     assert.deepEqual(devices.deviceInfo, []);
   });
 
+  test('the computer may sleep once the room is left, even while the link is lost', function (assert) {
+    const { box, socket } = enterRoom(this.owner);
+    const insomnia = { start: () => assert.step('awake'), stop: () => assert.step('asleep') };
+    Object.assign(socket.platform, { insomnia });
+    box.push({ display_list: [{ ...stream('a', 'me'), type: 'widget' }] });
+    socket.clearState();
+    Object.assign(socket, { socket: null });
+    assert.verifySteps(['awake'], 'the clock goes on when the link comes back');
+    socket.disconnect();
+    assert.verifySteps(['asleep']);
+  });
+
   test('the timer runs as long as the box says so, and stays behind in its room', async function (assert) {
     const { box, socket } = enterRoom(this.owner);
     const { timer } = socket;
