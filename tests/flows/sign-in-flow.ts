@@ -159,6 +159,17 @@ test('a change that comes while the lists are loading is seen', async ({ page, b
   await expect(page.getByText('Alchemy Lab')).toBeVisible();
 });
 
+test('a change that comes while the link is down is seen once it is back', async ({ page, backend }) => {
+  await signIn(page);
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  await page.getByText('Science Wing').click();
+  await expect(page.getByText('Chemistry Lab')).toBeVisible();
+  backend.sync.drop();
+  await expect.poll(() => backend.sync.connections()).toBe(0);
+  await backend.change('rooms', '1', { name: 'Alchemy Lab' });
+  await expect(page.getByText('Alchemy Lab')).toBeVisible();
+});
+
 test('a device that could not be registered at its first sign-in is so later, and then hears of changes', async ({
   page,
   backend,

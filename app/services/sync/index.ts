@@ -7,6 +7,7 @@ import config from '../../config/index.ts';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
+import { sleep } from '../../lib/util/sleep.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type NetworkService from '../network/index.ts';
 import type PlatformService from '../platform/index.ts';
@@ -16,6 +17,7 @@ import { emergencyP, SYNC_EVENTS, type SyncEvents } from './messages.ts';
 const PATH = '/sync/client/v1/live';
 const TIMEOUT = 15_000;
 const RECONNECT_AFTER = 5000;
+const SPREAD = 5000;
 const REFUSED = new Set(['authentication_failed', 'authentication_error']);
 
 /** The connection over which the backend tells that something has changed. It is opened again until it works. */
@@ -30,6 +32,8 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   syncSocket: Socket | null = null;
   reconnectTimeout: Timer | null = null;
 
+  /** What changes while there is no link isn't told again. */
+  #missesChanges = false;
   /** The running attempt to connect. Whoever calls `openSocketIo` meanwhile waits for the same one. */
   #attempt: PromiseWithResolvers<void> | null = null;
 
@@ -128,7 +132,15 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.connected = true;
     this.logger.info('sync service connection successful');
     this.network.notifyConnectionChange();
+    if (this.#missesChanges) void this.catchUp();
   };
+
+  private async catchUp() {
+    this.#missesChanges = false;
+    // After a failure of the backend a whole school comes back in the same moment.
+    await sleep(Math.random() * SPREAD);
+    if (this.connected) for (const event of SYNC_EVENTS.values()) this.trigger(event);
+  }
 
   private handleSync = (payload: unknown, acknowledge?: () => void) => {
     acknowledge?.();
@@ -165,6 +177,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
 
   private scheduleReconnection() {
     if (!this.syncSocket?.connected) this.connected = false;
+    this.#missesChanges = true;
     this.logger.info('scheduling a sync service reconnection');
     this.reconnectTimeout ??= later(() => {
       this.reconnectTimeout = null;
