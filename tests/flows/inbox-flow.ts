@@ -45,6 +45,20 @@ test('a message marks the header, is read, and goes; the next user sees only the
   await expect(page.locator(mark)).toBeHidden();
 });
 
+test('a slow request does not swap the message that is read', async ({ page, backend }) => {
+  await backend.change('organisations', '1', { enable_messages: true });
+  await signIn(page);
+  await page.getByRole('button', { name: 'Messages' }).click();
+  backend.faults.set({ path: 'PUT messages/2', delay: 1000 });
+  const cards = page.getByRole('button', { name: 'Select Message' });
+  const isOpened = page.waitForResponse(/messages\/2$/);
+  await cards.filter({ hasText: 'New displays' }).click();
+  await cards.filter({ hasText: 'Parents’ evening' }).click();
+  await isOpened;
+  await expect(page.locator(mark)).toBeHidden();
+  await expect(page.getByRole('heading', { level: 2 })).toHaveText('Parents’ evening on Thursday');
+});
+
 test('on phones a message takes the place of the list', async ({ browser, baseURL, backend }) => {
   await backend.change('organisations', '1', { enable_messages: true });
   const page = await anotherPage(browser, baseURL);

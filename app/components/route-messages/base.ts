@@ -29,6 +29,9 @@ export default class RouteMessages extends DuruComponent {
   @tracked selectedMessage: InboxEntry | null = null;
   @tracked sortByAscending = false;
 
+  /** The message that was chosen last. Another one may still be on its way. */
+  #wanted?: InboxEntry;
+
   @cached
   get availableMessages() {
     return this.messages.storedMessages?.map(entryOf) ?? null;
@@ -50,6 +53,7 @@ export default class RouteMessages extends DuruComponent {
 
   @action
   async handleSelectMessage(message: InboxEntry) {
+    this.#wanted = message;
     const record = this.messages.find(message.id);
     try {
       // The backend notes that the message was opened when its record comes back.
@@ -58,7 +62,7 @@ export default class RouteMessages extends DuruComponent {
       this.logger.warn('failed to mark message as read', { error });
     }
     if (this.isDestroying) return;
-    this.selectedMessage = message;
+    if (this.#wanted === message) this.selectedMessage = message;
     void this.messages.check();
   }
 
