@@ -45,10 +45,15 @@ test('a message marks the header, is read, and goes; the next user sees only the
   await expect(page.locator(mark)).toBeHidden();
 });
 
-test('a slow request does not swap the message that is read', async ({ page, backend }) => {
+test('a slow or failed request neither swaps the message that is read nor closes the inbox', async ({
+  page,
+  backend,
+}) => {
   await backend.change('organisations', '1', { enable_messages: true });
+  backend.faults.set({ path: 'GET messages', status: 500 });
   await signIn(page);
   await page.getByRole('button', { name: 'Messages' }).click();
+  await expect(page.getByText('Unable to load messages.')).toBeVisible();
   backend.faults.set({ path: 'PUT messages/2', delay: 1000 });
   const cards = page.getByRole('button', { name: 'Select Message' });
   const isOpened = page.waitForResponse(/messages\/2$/);

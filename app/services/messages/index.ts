@@ -3,6 +3,7 @@ import type Owner from '@ember/owner';
 import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
 import type Message from '../../models/message.ts';
+import type CacheService from '../cache/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type StorageService from '../storage/index.ts';
 import type StoreService from '../store/index.ts';
@@ -22,6 +23,7 @@ export interface StoredMessage {
 
 /** The user's inbox: the list that the backend gave last, kept on the device. */
 export default class MessagesService extends DuruService {
+  @service declare cache: CacheService;
   @service declare currentUser: CurrentUserService;
   @service declare storage: StorageService;
   @service declare store: StoreService;
@@ -61,10 +63,12 @@ export default class MessagesService extends DuruService {
       if (!isCurrent()) return;
       this.unload((record) => !messages.includes(record));
       const list = messages.map((message): StoredMessage => message.serialize({ includeId: true }) as never);
+      this.cache.retries.report(this.check, true);
       await this.storage.setUnknownProperty('messages', list);
     } catch (error) {
       if (!isCurrent()) return;
       this.logger.warn('failed to fetch messages', { error });
+      this.cache.retries.report(this.check, false);
       await this.storage.setUnknownProperty('messages', undefined);
     }
   };
