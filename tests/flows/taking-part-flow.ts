@@ -163,6 +163,19 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await button(page, 'Hybrid Clock').click();
   await button(page, 'Display Clock').click();
   await expect(time).toHaveText(/^\d\d:\d\d:\d\d$/);
+
+  // It would end with their stay, so they are asked each time.
+  const question = page.getByText('Leaving the room will stop any currently running clocks');
+  await page.goBack();
+  await expect(page).toHaveURL(/room\/1$/);
+  await page.goBack();
+  await expect(question).toBeVisible();
+  await button(page, 'Cancel Option').click();
+  await expect(page).toHaveURL(/room\/1$/);
+  await page.goBack();
+  await expect(question).toBeVisible();
+  await button(page, 'Confirm Option').click();
+  await expect(time).toBeHidden();
   await Promise.all([ben.context().close(), display.close()]);
 });
 
