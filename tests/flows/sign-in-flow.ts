@@ -195,7 +195,12 @@ test('a hundred changes at once are two questions to the backend', async ({ page
   backend.log.clear();
   await Promise.all(Array.from({ length: 100 }, (_, index) => backend.change('rooms', '1', { name: `Lab ${index}` })));
   await expect(page.getByText('Lab 99')).toBeVisible();
-  expect(backend.log.requests.filter((request) => request === 'GET rooms').length).toBeLessThan(10);
+  const questions = (path: string) => backend.log.requests.filter((request) => request === `GET ${path}`).length;
+  expect(questions('rooms')).toBeLessThan(10);
+  await Promise.all(Array.from({ length: 100 }, () => backend.sync.push('sync:messages')));
+  await backend.change('rooms', '1', { name: 'Alchemy Lab' });
+  await expect(page.getByText('Alchemy Lab')).toBeVisible();
+  expect(questions('messages')).toBeLessThan(10);
 });
 
 test('nobody waits long at a door for a backend that hangs', async ({ page, backend }) => {

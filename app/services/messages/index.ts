@@ -2,6 +2,7 @@ import { next } from '@ember/runloop';
 import type Owner from '@ember/owner';
 import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
+import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import type Message from '../../models/message.ts';
 import type CacheService from '../cache/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
@@ -33,7 +34,7 @@ export default class MessagesService extends DuruService {
     super(owner);
     // The sync service may be asking for this one at this moment.
     next(() => {
-      if (!this.isDestroying) this.sync.on('sync_messages', this.check);
+      if (!this.isDestroying) this.sync.on('sync_messages', oneAtATime(this.check));
     });
   }
 
