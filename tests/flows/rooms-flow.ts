@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { AMIRA, BEN, chooseOrganisation, expect, logIn, PASSWORD, signIn, test } from './client.ts';
 
 type Catalogue = Record<string, Record<string, string>>;
@@ -32,6 +32,18 @@ test('a search over 10,000 rooms lists the closest first, twenty at a time', asy
   await expect(foundRooms(page)).toHaveText(all);
   await expect(page.getByRole('button', { name: 'Load More' })).toBeHidden();
 });
+
+for (const width of [390, 1280]) {
+  test(`a search that begins before the rooms have come finds them, ${width} pixels wide`, async ({ page }) => {
+    await page.setViewportSize({ height: 800, width });
+    const held = new Promise<Route>((resolve) => void page.route(/rooms\?/, resolve, { times: 1 }));
+    await signIn(page);
+    await page.getByLabel('Room Filter').fill('Chemistry');
+    await expect(page.getByText('No results')).toBeHidden();
+    await (await held).continue();
+    await expect(page.getByText('Chemistry Lab')).toBeVisible();
+  });
+}
 
 test('a narrow page has tabs, and walks down the groups', async ({ page }) => {
   await page.setViewportSize({ width: 879, height: 800 });
