@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import type { Backend } from '../../peers/backend/index.ts';
 import { issueToken } from '../../peers/backend/subjects/sign-in-tokens.ts';
 import { serveClient } from '../../scripts/serve.mjs';
 import {
@@ -77,11 +78,25 @@ test('a one-time token signs in, and is gone from the address', async ({ page, b
   await expect(page.getByLabel('Room Filter')).toBeVisible();
 });
 
-test('Switch User signs in the other saved user; their tokens are no longer readable', async ({ page, backend }) => {
-  const token = (email: string) =>
-    backend.state.data.accounts.find(({ user }) => user.email === email)?.user.auth_token ?? '';
+test('whoever gives up the sign-in of a link finds a form that works', async ({ page, backend }) => {
+  await chooseOrganisation(page);
+  backend.faults.set({ path: 'users/sign_in', hang: true });
+  await page.goto(wish('/idp_login', { auth_type: 'clever', code: 'slow' }));
+  await expect.poll(() => backend.log.requests).toContain('POST users/sign_in');
+  await expect(page.getByLabel('Email')).toBeDisabled();
+  await page.getByRole('button', { name: 'Back' }).click();
+  backend.faults.set();
+  await logIn(page, AMIRA);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+});
+
+const tokenOf = (backend: Backend, email: string) =>
+  backend.state.data.accounts.find(({ user }) => user.email === email)?.user.auth_token ?? '';
+
+/** From a fresh browser to the start screen of a school where two users are saved. */
+async function startWithSavedUsers(page: Page, backend: Backend) {
   const saved = [AMIRA, BEN].map((email) => ({
-    authToken: token(email),
+    authToken: tokenOf(backend, email),
     backend: backend.url,
     email,
     label: 'Harbourview School',
@@ -91,12 +106,28 @@ test('Switch User signs in the other saved user; their tokens are no longer read
   await page.evaluate((users) => localStorage.setItem('duru:storage', JSON.stringify({ saved_users: users })), saved);
   await page.reload();
   await chooseOrganisation(page);
+}
+
+test('a saved user can sign in by a press also after a first one was given up', async ({ page, backend }) => {
+  await startWithSavedUsers(page, backend);
+  backend.faults.set({ path: 'users/me', hang: true });
+  await page.getByRole('button', { name: AMIRA }).click();
+  await expect.poll(() => backend.log.requests).toContain('GET users/me');
+  await page.getByRole('button', { name: 'Log In', exact: true }).click();
+  await page.getByRole('button', { name: 'Back' }).click();
+  backend.faults.set();
+  await page.getByRole('button', { name: AMIRA }).click();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+});
+
+test('Switch User signs in the other saved user; their tokens are no longer readable', async ({ page, backend }) => {
+  await startWithSavedUsers(page, backend);
   await logIn(page, AMIRA, PASSWORD);
   await page.getByRole('button', { name: 'Switch User' }).click();
   await expect(page.getByText(`Switched to user "${BEN}"`)).toBeVisible();
   const stored = await page.evaluate(() => localStorage.getItem('duru:storage'));
-  expect(stored).not.toContain(token(AMIRA));
-  expect(stored).not.toContain(token(BEN));
+  expect(stored).not.toContain(tokenOf(backend, AMIRA));
+  expect(stored).not.toContain(tokenOf(backend, BEN));
   await expect(page.getByLabel('Room Filter')).toBeVisible();
 
   // Refused credentials change nothing for whoever is signed in.

@@ -40,7 +40,7 @@ async function signIn(platform: PlatformService, credentials: Credentials, tries
       session.write('organisation', organisation);
       await currentUser.clearSession();
     }
-    await session.authenticate('authenticator:devise', { email, token: authToken });
+    if (!(await session.signInDirectly('authenticator:devise', { email, token: authToken }))) return;
     // The start screen sends signed-in people on, but only when it is entered anew.
     if (router.currentRouteName === 'index') router.refresh('index');
     else router.transitionTo('index');

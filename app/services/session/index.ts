@@ -17,22 +17,31 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   cleanUp = Promise.resolve();
 
   #restoring?: Promise<void>;
-  /** The sign-in that is under way. */
-  #signIn?: symbol;
+  /** The sign-in that is under way. It resolves when the user gives it up. */
+  #signIn?: PromiseWithResolvers<boolean>;
 
   /**
    * For the request that an authenticator makes for a sign-in. When the user has left the form or begun another sign-in,
    * the promise never settles: the library would let even a late refusal sign out whoever is signed in by then.
    */
   async whileWanted<Answer>(request: Promise<Answer>): Promise<Answer> {
-    const signIn = (this.#signIn = Symbol());
+    this.giveUpSignIn();
+    const signIn = (this.#signIn = Promise.withResolvers());
     await Promise.allSettled([request]);
     if (signIn !== this.#signIn) await new Promise(() => {});
+    this.#signIn = undefined;
     return request;
   }
 
   giveUpSignIn() {
+    this.#signIn?.resolve(false);
     this.#signIn = undefined;
+  }
+
+  /** For sign-ins that no form has begun. False when the user has given this one up: `authenticate` would never settle. */
+  signInDirectly(authenticator: string, data: object): Promise<boolean> {
+    const signedIn = this.authenticate(authenticator, data).then(() => true);
+    return Promise.race([signedIn, this.#signIn!.promise]);
   }
 
   override handleAuthentication(route: string) {

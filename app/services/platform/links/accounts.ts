@@ -66,8 +66,8 @@ export default class AccountLinks {
       try {
         await this.steps.signOut.perform();
         const flow = auth_type === 'clever' ? { clever_flow_version: CLEVER_FLOW } : {};
-        await session.authenticate('authenticator:devise', { auth_type, code, idp_login: true, scope, ...flow });
-        router.transitionTo('home.rooms');
+        const data = { auth_type, code, idp_login: true, scope, ...flow };
+        if (await session.signInDirectly('authenticator:devise', data)) router.transitionTo('home.rooms');
       } catch (error) {
         if (!isDistrict(error)) this.steps.warn('service_platform.invalid_link_error_notification');
         throw error;
