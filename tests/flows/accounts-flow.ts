@@ -97,6 +97,10 @@ test('a new user signs up, confirms the address and accepts the licence', async 
   await page.getByRole('button', { name: 'Log In', exact: true }).click();
   await page.getByRole('button', { name: 'Back' }).click();
   await logIn(page, email);
+  backend.faults.set({ path: 'users/accept_eula', status: 502 });
+  await page.getByRole('button', { name: 'I Agree' }).click();
+  await expect(page.getByText('Sorry, something went wrong.')).toBeVisible();
+  backend.faults.set();
   await page.getByRole('button', { name: 'I Agree' }).click();
   await expect(rooms(page)).toBeVisible();
   await page.goto('/');
