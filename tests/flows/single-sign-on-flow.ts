@@ -75,6 +75,24 @@ test('saml: the provider hears of the sign-out, which ends also when its page ne
   expect(asked?.query).toHaveProperty('session_index');
 });
 
+test('saml: whoever leaves while their account is being deleted is signed out all the same', async ({
+  page,
+  backend,
+}) => {
+  await chooseOrganisation(page, 'Brightwater Institute');
+  const popup = await pressLogIn(page);
+  await signInAs(popup, 'Carl Odum');
+  await expect(rooms(page)).toBeVisible();
+  await page.goto('/delete-account');
+  const email = backend.state.data.accounts.find(({ user }) => user.name === 'Carl Odum')?.user.email ?? '';
+  await page.getByLabel('Enter email address').fill(email);
+  backend.faults.set({ path: 'users/delete_account', delay: 2000 });
+  await page.getByRole('button', { name: 'Delete My Account' }).click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.getByText('Your Duru account has been successfully deleted.')).toBeVisible();
+  await expect(rooms(page)).toBeHidden();
+});
+
 test('whoever closes the page is back at the start; after a refusal it opens by a press', async ({ page, backend }) => {
   await chooseOrganisation(page, 'Ashdown Primary School');
   const closed = await pressLogIn(page);
