@@ -97,16 +97,16 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
     if (district) this.logger.info('adding clever district id to search query', { clever_district_id: district });
     try {
       const wanted = district ? { clever_district_id: district } : query;
-      return await this.infinity.model<Organisation>('organisation', { ...wanted, perPage: 10 });
+      const organisations = await this.infinity.model<Organisation>('organisation', { ...wanted, perPage: 10 });
+      // Only the district has been used. The sign-in that is under way needs the rest of the record.
+      const pending = this.currentUser.idpLoginData;
+      if (pending) this.currentUser.idpLoginData = { ...pending, districtId: null };
+      return organisations;
     } catch (error) {
       this.logger.warn('failed to load organisations', { error });
       // Once is enough for what the client tries again by itself.
       if (!isRetry) this.notifications.showWarning(this.intl.t('routes_select_org.loading_error_notification'));
       throw error;
-    } finally {
-      // Only the district has been used. The sign-in that is under way needs the rest of the record.
-      const pending = this.currentUser.idpLoginData;
-      if (pending) this.currentUser.idpLoginData = { ...pending, districtId: null };
     }
   };
 }

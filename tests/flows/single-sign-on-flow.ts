@@ -59,6 +59,20 @@ test('clever: whoever works at two schools of a district chooses one first', asy
   await expect(rooms(page)).toBeVisible();
 });
 
+test('clever: the schools of the district come also when the first question for them fails', async ({
+  page,
+  backend,
+}) => {
+  await chooseOrganisation(page, 'Cedar Hill School');
+  const popup = await pressLogIn(page);
+  backend.faults.set({ path: 'organisations', status: 502 });
+  await signInAs(popup, 'Dora Pell');
+  await expect(page.getByLabel('Organisation Code')).toBeVisible();
+  backend.faults.set();
+  await expect(page.getByRole('button', { name: 'Cedar Vale School' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeHidden();
+});
+
 test('saml: the provider hears of the sign-out, which ends also when its page never answers', async ({
   page,
   backend,
