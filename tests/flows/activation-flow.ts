@@ -65,6 +65,18 @@ test('a display gets its room as soon as an administrator has let it in', async 
   await expect(page.getByText('Microscopy')).toBeVisible();
 });
 
+test('a technician can set up displays also when the first question for the profiles fails', async ({
+  page,
+  backend,
+}) => {
+  backend.faults.set({ path: 'box_setup/profiles', status: 503 });
+  await signIn(page, TARA);
+  await expect(page.getByText('Failed to fetch profiles.')).toBeVisible();
+  backend.faults.set();
+  await press(page, 'Installation');
+  await expect(page.getByRole('button', { name: 'Corridor displays' })).toBeVisible();
+});
+
 test('what the backend says about a refused code stands on the page', async ({ page, backend }) => {
   await enterCode(page, 'Corridor displays', 'ZZZZ');
   await expect(heading(page, 'Unable to activate display')).toBeVisible();

@@ -208,8 +208,12 @@ export default class CurrentUserService extends Party {
     this.fetchedProfiles = false;
     this.boxSetupProfiles = [];
     this.displayActivationProfiles = [];
-    if (!this.isAdmin && !this.isBoxSetupUser && !this.isTechnician) return;
-    const { partyKey } = this;
+    if (this.isAdmin || this.isBoxSetupUser || this.isTechnician) await this.loadProfiles();
+  }
+
+  private loadProfiles = async () => {
+    const { fetchedProfiles: isRetry, partyKey } = this;
+    let isLoaded = false;
     try {
       const boxSetup = await this.cloud.getBoxSetupProfiles();
       if (this.partyKey !== partyKey) return;
@@ -217,13 +221,16 @@ export default class CurrentUserService extends Party {
       const displayActivation = await this.cloud.getDisplayActivationProfiles();
       if (this.partyKey !== partyKey) return;
       this.displayActivationProfiles = displayActivation.profiles;
+      isLoaded = true;
     } catch (error) {
       if (this.partyKey !== partyKey) return;
       this.logger.warn('failed to fetch box setup and display activation profiles', { error });
-      this.notifications.showWarning(this.intl.t('route_box_setup_stage_profile.profiles_error_message'));
+      // Once is enough for what the client tries again by itself.
+      if (!isRetry) this.notifications.showWarning(this.intl.t('route_box_setup_stage_profile.profiles_error_message'));
     }
     this.fetchedProfiles = true;
-  }
+    this.cache.retries.report(this.loadProfiles, isLoaded);
+  };
 
   /** Removes everything that belonged to the user who has signed out. When one step fails, the others still run. */
   async clearSession() {
