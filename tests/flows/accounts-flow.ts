@@ -107,6 +107,24 @@ test('a new user signs up, confirms the address and accepts the licence', async 
   await expect(rooms(page)).toBeVisible();
 });
 
+test('whoever leaves the sign-up can sign in as somebody else, however late its answer comes', async ({
+  page,
+  backend,
+}) => {
+  await chooseOrganisation(page);
+  await page.getByRole('button', { name: 'Sign Up' }).click();
+  await page.getByLabel('Full Name').fill('Noah Lind');
+  await page.getByLabel('Email').fill('noah@harbourview.example');
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD);
+  await page.getByLabel('Repeat Password').fill(PASSWORD);
+  backend.faults.set({ path: 'POST users', delay: 3000 });
+  await page.getByLabel('Repeat Password').press('Enter');
+  await expect.poll(() => backend.log.requests).toContain('POST users');
+  await page.getByRole('button', { name: 'Back' }).click();
+  await logIn(page, AMIRA);
+  await expect(rooms(page)).toBeVisible();
+});
+
 test('a forgotten password is replaced by the link of an e-mail', async ({ page, backend }) => {
   await chooseOrganisation(page);
   await page.getByRole('button', { name: 'Log In', exact: true }).click();
