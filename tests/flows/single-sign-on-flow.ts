@@ -73,6 +73,20 @@ test('clever: the schools of the district come also when the first question for 
   await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeHidden();
 });
 
+test('clever: whoever has chosen a school can still go back while the backend hangs', async ({ page, backend }) => {
+  await chooseOrganisation(page, 'Cedar Hill School');
+  const popup = await pressLogIn(page);
+  await signInAs(popup, 'Dora Pell');
+  await expect(page.getByRole('button', { name: 'Cedar Vale School' })).toBeVisible();
+  backend.faults.set({ path: 'users/sign_in', hang: true });
+  backend.log.clear();
+  await page.getByRole('button', { name: 'Cedar Vale School' }).click();
+  await expect.poll(() => backend.log.requests).toContain('POST users/sign_in');
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('button', { name: 'Switch Organi' }).click();
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+});
+
 test('saml: the provider hears of the sign-out, which ends also when its page never answers', async ({
   page,
   backend,
