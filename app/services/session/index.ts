@@ -40,6 +40,7 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
 
   /** For sign-ins that no form has begun. False when the user has given this one up: `authenticate` would never settle. */
   signInDirectly(authenticator: string, data: object): Promise<boolean> {
+    // Begins the request at once, so that there is a sign-in to give up.
     const signedIn = this.authenticate(authenticator, data).then(() => true);
     return Promise.race([signedIn, this.#signIn!.promise]);
   }
