@@ -180,8 +180,10 @@ export default class TimerService extends DuruService {
 
   async fullReset() {
     this.stopTicking();
+    this.stopTimerAudio();
     this.paused = false;
     this.timing = false;
+    this.timerCompleted = false;
     this.didStartTimer = false;
     this.showTimer = false;
     this.showStopSharingModal = false;

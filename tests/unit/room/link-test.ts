@@ -171,6 +171,10 @@ module('The link to a room', function (hooks) {
     socket.disconnect();
     assert.false(timer.timing);
     assert.false(timer.showStopSharingModal, 'a yes in the next room would stop what is shown there');
+
+    timer.handleTimerUpdate({ duration: 9000, phase: 'end', remainingTime: 0 } as never);
+    socket.clearState();
+    assert.false(timer.timerCompleted, 'the next room could start none');
   });
 
   test('the versions of requests follow the box', async function (assert) {
