@@ -316,6 +316,14 @@ test('who draws on the camera’s picture shows the screen meanwhile, and the ca
   await press(page, 'Back');
   await page.waitForURL(/camera-preview/);
   await expect.poll(source).toBe('camera');
+
+  await press(page, 'Annotate');
+  await page.locator('canvas').nth(1).waitFor();
+  await expect.poll(source).toBe('screen');
+  box.faults.set_stream_source = { refuse: 'later' };
+  await press(page, 'Back');
+  await expect(page).not.toHaveURL(/whiteboard/);
+  await expect(page.getByText('Sorry, something went wrong.')).toBeVisible();
 });
 
 test('the class sees each stroke while it is drawn', async ({ playwright, client, backend, box }) => {
