@@ -115,6 +115,22 @@ test('every tool draws; what it drew is moved, recoloured, erased and brought ba
   await expectColour(page, [250, 500], RED);
   await page.keyboard.press('Control+y');
   await expectColour(page, [250, 500], WHITE);
+
+  // A text is still being written when all is cleared.
+  await press(page, 'Whiteboard Insert Text');
+  await page.mouse.click(700, 500);
+  await page.keyboard.type('■');
+  await press(page, 'Whiteboard Options', 'Clear All Boards', 'Confirm Option');
+  await expectColour(page, [550, 170], WHITE);
+  await press(page, 'Whiteboard Pen', 'black');
+  await drag(page, [
+    [200, 150],
+    [300, 150],
+  ]);
+  await expectColour(page, [250, 150], BLACK);
+  await press(page, 'Whiteboard Undo');
+  await expectColour(page, [250, 150], WHITE);
+  expect(await colourAt(page, [550, 170])).toEqual(WHITE);
 });
 
 test('three boards have steps of their own and stay until the sign-out, in any window', async ({ page, box }) => {

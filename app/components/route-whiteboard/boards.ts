@@ -94,7 +94,7 @@ export default class Boards {
 
   /** Empties the board in front. What was done on any board can't be taken back afterwards. */
   async clear() {
-    this.history.clear();
+    this.forgetSteps();
     await this.sheet.show([]);
     this.record();
     this.fit();
@@ -120,9 +120,15 @@ export default class Boards {
 
   private async startAnew() {
     this.data.clearBoards();
-    this.history.clear();
+    this.forgetSteps();
     await this.load(0);
     this.data.setPreviewToAllBoards(this.preview, false);
+  }
+
+  private forgetSteps() {
+    // A text that is still being written would otherwise become a step afterwards, with all that was on the board.
+    this.sheet.leaveText();
+    this.history.clear();
   }
 
   /** Gives the board the size that its background and the window allow. */
