@@ -141,7 +141,10 @@ test('three boards have steps of their own and stay until the sign-out, in any w
       [100 + line * 40, 200],
       [100 + line * 40, 400],
     ]);
-  await press(page, 'Whiteboard Show Board Manager', 'Add Board', 'Add Board', 'Board 2', 'Close Board Manager');
+  await press(page, 'Whiteboard Show Board Manager', 'Add Board', 'Add Board', 'Add Board');
+  // A double click deletes one board, not the next one, too.
+  await button(page, 'Delete Board 3').dblclick();
+  await press(page, 'Board 2', 'Close Board Manager');
   await expect(page.getByText('2 / 3 Boards')).toBeVisible();
   await expect(button(page, 'Whiteboard Undo')).toBeDisabled();
   await drag(page, [
