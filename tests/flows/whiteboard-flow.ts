@@ -258,6 +258,14 @@ test('boards lie on papers, diagrams and own pictures; it asks before drawing is
     return { height, width, type: bytes.type };
   }, jpeg.toString('base64'));
   expect(size).toEqual({ height: 1920, width: 1080, type: 'image/jpeg' });
+
+  for (let number = 0; number < 12; number += 1) pdf.addPage([960, 540]);
+  await press(page, 'Whiteboard Set Background');
+  await add('Add PDF', { name: 'book.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await pdf.save()) });
+  await page.getByRole('button', { name: 'Added Image' }).nth(4).waitFor();
+  await press(page, 'Lines');
+  await expect(page.getByRole('button', { name: 'Added Image' })).toHaveCount(19);
+  await expect(button(page, 'Lines')).toHaveAttribute('aria-pressed', 'true');
 });
 
 test('a picture of a display is drawn on, saved and copied; the boards stay as they were', async ({ page, box }) => {

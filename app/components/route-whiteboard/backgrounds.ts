@@ -108,7 +108,9 @@ export default class Backgrounds {
       try {
         const file = await platform.openFile('picture');
         if (!file) return;
-        await this.add(platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageFile(file) : file);
+        this.choice = await this.add(
+          platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageFile(file) : file,
+        );
       } catch (error) {
         logger.error('openNewImage', { error });
       }
@@ -125,11 +127,14 @@ export default class Backgrounds {
         if (!isPdf(buffer)) throw new Error('no PDF');
         const { pdfPages } = await loadPart(() => import('../../lib/pdf/index.ts'));
         const skip = (error: unknown) => logger.warn('error converting pdf page', { error });
+        let latest = this.choice;
         for await (const { jpeg, number } of pdfPages(buffer, PAGE, skip)) {
           if (this.screen.isDestroying) return;
-          await this.add(
+          const page = await this.add(
             platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageBlob(jpeg) : opaqueFile(jpeg),
           );
+          // Many pages take a while, in which the user may have picked something.
+          if (this.choice === latest) this.choice = latest = page;
           if (number === PAGE_LIMIT) break;
         }
       } catch (error) {
@@ -155,12 +160,12 @@ export default class Backgrounds {
     }
   };
 
-  private async add(file: OpaqueFile) {
+  private async add(file: OpaqueFile): Promise<Choice> {
     const image = await this.imageOf(file, Date.now());
     const [oldest] = this.images;
     if (image.file && oldest && this.images.length >= CACHE_LIMIT) await this.remove(oldest);
     this.images = [...this.images, image];
-    this.choice = { type: 'image', image };
+    return { type: 'image', image };
   }
 
   private async imageOf(file: OpaqueFile, createdAt: number): Promise<CustomBackgroundImage> {
