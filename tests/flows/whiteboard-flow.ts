@@ -344,6 +344,16 @@ test('who draws on the camera’s picture shows the screen meanwhile, and the ca
   await page.waitForURL(/camera-preview/);
   await expect.poll(source).toBe('camera');
 
+  // The user leaves before the box has changed to the screen.
+  box.faults.set_stream_source = { delay: 2000 };
+  await press(page, 'Annotate');
+  await button(page, 'Whiteboard Pen').waitFor();
+  await press(page, 'Back');
+  await expect.poll(source).toBe('screen');
+  await page.waitForURL(/camera-preview$/);
+  await expect.poll(source).toBe('camera');
+
+  box.faults = {};
   await press(page, 'Annotate');
   await page.locator('canvas').nth(1).waitFor();
   await expect.poll(source).toBe('screen');
