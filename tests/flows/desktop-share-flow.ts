@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { colourOf, type Box } from '../../peers/box/index.ts';
 import { playersOf } from '../../peers/box/subjects/content/index.ts';
+import { startStream } from '../../peers/box/subjects/streams/streams.ts';
 import { button, makeLongFilm, openContent } from './content.ts';
 import { chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
 
@@ -62,6 +63,21 @@ test('the whole screen, or a window from the client’s own list, reaches the di
   await desktop.command('wmctrl', '-r', 'Lesson', '-b', 'add,fullscreen');
   await page.getByRole('button', { name: 'Share Screen' }).click();
   await expect.poll(() => distance(box)).toBeLessThan(30);
+});
+
+test('a window stays all that the display shows when the box starts its share anew', async ({ box, desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await openLesson(desktop);
+  await shareLesson(page, box);
+  await openLesson(desktop, 'Notes', NOTES);
+  await desktop.command('wmctrl', '-r', 'Notes', '-b', 'add,fullscreen');
+  const receivers = () => [...box.room.receivers.values()];
+  const [before] = receivers();
+  const [device] = box.room.devices.values();
+  startStream(box.room, device!, { is_restart: true });
+  await expect.poll(() => receivers()[0] !== before && receivers()[0]?.lastFrame).toBeTruthy();
+  expect(distance(box)).toBeLessThan(30);
 });
 
 test('a window whose share ended while it was drawn on is not shown by the next one', async ({ box, desktop }) => {

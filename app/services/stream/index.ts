@@ -55,7 +55,10 @@ export default class StreamService extends StreamTargets {
 
   /** Resolves with false when this device may not share. The caller must then take the display off. */
   async startSharing(): Promise<boolean> {
+    // The end of a share forgets its window. But the box may only start the same share anew.
+    const { sourceId: wanted } = this;
     this.stopSharing();
+    this.sourceId = wanted;
     this.logStart();
     const { platform, sourceId, streamingMethod } = this;
     const isRtc = streamingMethod === StreamingMethod.WEBRTC || streamingMethod === StreamingMethod.BRIMRTC;
