@@ -248,3 +248,18 @@ test('a screenshot of a share that the page doesn’t send is taken on this comp
   await expect(page.getByText('Screenshot saved!')).toBeVisible();
   expect(box.requests).not.toContain('get_screenshot');
 });
+
+test('a computer gets its sound back when a share ends while it still begins', async ({ box, desktop }) => {
+  await desktop.script('audio', [{ calls: { hasDuruAudioDevice: [{ wait: 1500 }, { answer: true }] } }]);
+  await desktop.install('extend', { isInitialized: false });
+  const page = await desktop.start({ system: 'windows' });
+  await enterRoom(page);
+  await expect.poll(() => changes(desktop, 'audio')).toEqual([['setToDefaultAudio']]);
+  await share(page);
+  await expect.poll(async () => (await desktop.asked('audio')).at(-1)).toEqual(['hasDuruAudioDevice']);
+  box.room.clear([1, 2, 3, 4]);
+  box.room.pushDisplays();
+  // The second display is the next step after the sound.
+  await expect.poll(() => desktop.asked('extend')).toEqual([['isInitialized']]);
+  expect((await changes(desktop, 'audio')).at(-1)).toEqual(['setToDefaultAudio']);
+});

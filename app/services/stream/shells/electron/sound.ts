@@ -1,7 +1,10 @@
 import type Share from '../../share.ts';
 import type Desktop from './desktop.ts';
 
-/** While the computer's sound comes from the display, its own loudspeakers are silent. */
+/**
+ * While the computer's sound comes from the display, its own loudspeakers are silent. A share can end while the module
+ * answers, and nobody would give the sound back after that.
+ */
 export default class Sound {
   constructor(private desktop: Desktop) {}
 
@@ -10,7 +13,9 @@ export default class Sound {
     if (!audio) return;
     const { automute, socket, storage } = this.desktop.stream;
     const isSeen = !socket.hidden;
-    if (await audio.hasDuruAudioDevice()) {
+    const hasDevice = await audio.hasDuruAudioDevice();
+    if (share.isStopped) return;
+    if (hasDevice) {
       share.onStop(() => this.desktop.wish(audio.setToDefaultAudio()));
       await audio.setToDuruAudio(isSeen && storage.switchAudioOutput);
     } else if (automute) {
@@ -22,7 +27,7 @@ export default class Sound {
   /** Resolves with what the streamer needs to find the sound. */
   async prepareOnMac(share: Share): Promise<unknown> {
     const audio = await this.load();
-    if (!audio) return -1;
+    if (!audio || share.isStopped) return -1;
     const { socket, storage } = this.desktop.stream;
     share.onStop(() => this.desktop.wish(audio.setToDefaultAudio()));
     return audio.setToDuruAudio(!socket.hidden && storage.switchAudioOutput);
@@ -30,10 +35,12 @@ export default class Sound {
 
   /** A hidden share can be seen now. */
   async show() {
+    const { automute, platform, storage, streamer } = this.desktop.stream;
     const audio = await this.load();
     if (!audio) return;
-    const { automute, platform, storage } = this.desktop.stream;
-    if (platform.platform === 'mac' || (await audio.hasDuruAudioDevice())) {
+    const hasDevice = platform.platform === 'mac' || (await audio.hasDuruAudioDevice());
+    if (!streamer || streamer.isStopped) return;
+    if (hasDevice) {
       if (storage.switchAudioOutput) await audio.setToDuruAudio(true);
     } else if (automute) await audio.mute();
   }
