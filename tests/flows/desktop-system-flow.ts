@@ -76,6 +76,30 @@ test('a Mac shares its sound through a device of the application, and lets nobod
   await expect(dialog).toBeVisible();
 });
 
+test('the menu of a Mac’s second display goes with the share', async ({ backend, box, desktop }) => {
+  const video_config = { mac_native_streaming: { default: 'webrtc' }, mac_extended_desktop: { default: 'enabled' } };
+  await backend.change('organisations', '1', { video_config });
+  await desktop.script('permissions', rights('authorized'));
+  await desktop.install('extend', { getExtend: true, getVirtualDisplayId: 1, start: true });
+  await desktop.install('menu');
+  // The menu is drawn anew when the box lists its displays, and waits for this name.
+  await desktop.script('util', [{ calls: { getPrimaryMonitorName: [{ wait: 500 }, { answer: 'Own' }] } }]);
+  await desktop.plugIn({ id: '1', left: 0, top: 0, width: 1600, height: 900, primary: true, scale: 1 });
+  const page = await desktop.start({ system: 'mac', env: { DURU_RELEASE: '23.1.0' } });
+  await enterRoom(page);
+  await shareButton(page).click();
+  const last = async () => (await desktop.asked('menu')).at(-1)?.[0];
+  await expect.poll(last).toBe('show');
+  await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
+  const names = async () => (await desktop.asked('util')).filter(([name]) => name === 'getPrimaryMonitorName').length;
+  const before = await names();
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect.poll(last).toBe('hide');
+  await expect.poll(names).toBeGreaterThan(before);
+  await page.waitForTimeout(1000);
+  expect(await last()).toBe('hide');
+});
+
 test('Command-Q ends the application on a Mac, but not where an alert must reach its user', async ({
   backend,
   desktop,

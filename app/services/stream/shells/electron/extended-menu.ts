@@ -19,6 +19,7 @@ interface Item {
 /** Lets the users of a Mac choose what the room sees: the separate display, or their own. */
 export default class ExtendedMenu {
   #items: Item[] = [];
+  #isOver = false;
   #stopListening?: () => void;
 
   constructor(
@@ -28,6 +29,7 @@ export default class ExtendedMenu {
   ) {}
 
   async show() {
+    if (this.#isOver) return;
     const { modules, stream } = this.desktop;
     stream.socket.on('display_list', this.refresh);
     this.#stopListening = modules.listen('menu', (event, index) => {
@@ -38,6 +40,7 @@ export default class ExtendedMenu {
 
   hide = () => {
     const { modules, stream, wish } = this.desktop;
+    this.#isOver = true;
     stream.socket.off('display_list', this.refresh);
     this.#stopListening?.();
     wish(modules.use('menu').then((menu) => menu.hide()));
@@ -49,6 +52,8 @@ export default class ExtendedMenu {
     const { modules } = this.desktop;
     this.#items = await this.listItems();
     const menu = await modules.use('menu');
+    // The end of a share changes the display list, too, so the menu may have been hidden meanwhile.
+    if (this.#isOver) return;
     const items = this.#items.map(({ click: _click, ...item }) => item);
     await menu.show(MENU_BAR_ICON, items);
   }
