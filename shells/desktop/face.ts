@@ -154,7 +154,7 @@ export interface HostFace {
     stop(id: number): Promise<void>;
   };
   system: {
-    /** The arguments that this start was given. Later starts arrive as the event `launched`. */
+    /** The arguments that nobody has read yet: those of this start, and after the event `launched` those of later ones. */
     launch(): Promise<string[]>;
     openOutside(address: string): Promise<void>;
     /** The next window that the page opens may visit other sites, to sign in there. It gets no host object. */
@@ -200,7 +200,7 @@ export interface HostEvents {
   'window.shown': null;
   /** The computer has slept. */
   woken: null;
-  launched: string[];
+  launched: null;
   /** The host ends soon, at the latest when its patience does. Answer with `system.cleanedUp`. */
   quitting: { shutdown: boolean };
   program: ProgramEvent;

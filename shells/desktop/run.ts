@@ -22,9 +22,9 @@ interface Application {
 export async function runDesktop({ dist, launch, prepare }: Application) {
   let host: Host | undefined;
   const isFirst = await claim(profile, launch, (later) => {
-    if (!host) return void launch.push(...later);
-    host.face.window.show().catch((error: Error) => console.warn(error.message));
-    void host.bridge.raise('launched', later);
+    launch.push(...later);
+    host?.face.window.show().catch((error: Error) => console.warn(error.message));
+    void host?.bridge.raise('launched', null);
   });
   if (!isFirst) return;
 

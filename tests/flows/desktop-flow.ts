@@ -85,6 +85,23 @@ test('an alert covers the screen when the window is closed, and a second start o
   await expect(page).toHaveURL(/delete-account/);
 });
 
+test('a link that another program opens while the page still loads is followed', async ({ desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  let letGo = () => {};
+  const released = new Promise<void>((resolve) => (letGo = resolve));
+  const isHeld = page.waitForRequest(/\.js$/);
+  await page.route(/\.js$/, async (route) => {
+    await released;
+    await route.continue();
+  });
+  await page.keyboard.press('F5');
+  await isHeld;
+  expect(await desktop.launch({ args: ['duru:/delete_account'] }).exited).toBe(0);
+  letGo();
+  await expect(page).toHaveURL(/delete-account/);
+});
+
 test('quitting ends the share first, and ends also when the box is silent', async ({ box, desktop }) => {
   await desktop.install('audio', { hasDuruAudioDevice: true });
   const page = await desktop.start({ system: 'windows' });

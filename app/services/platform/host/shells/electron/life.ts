@@ -51,14 +51,15 @@ export function followLife(shell: DesktopFace, platform: PlatformService) {
     .then(() => platform.applyOpenAtLogin(platform.storage.openAtLogin));
 
   const follow = (args: string[]) => void followLaunch(platform, args);
+  const fail = (error: unknown) => logger.error('the start tells no link', { error });
   // The host has shown the window already.
-  listen('launched', follow);
+  listen('launched', () => void shell.system.launch().then(follow, fail));
   const begin = (args: string[]) => {
     platform.launchArguments = args;
     if (args.includes(AT_LOGIN)) platform.closed = true;
     follow(args);
   };
-  shell.system.launch().then(begin, (error: unknown) => logger.error('the start tells no link', { error }));
+  shell.system.launch().then(begin, fail);
 
   listen('quitting', ({ shutdown }) => void cleanUp(shell, platform, shutdown));
   if (shell.info.system === 'mac') followQuitKey(shell, platform);
