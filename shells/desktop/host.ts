@@ -196,6 +196,8 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
       if (startsHidden) close().catch((error: Error) => console.warn(error.message));
       startsHidden = false;
     }
+    // What an earlier page has started would go on without anybody who could end it.
+    if (method === 'Runtime.executionContextsCleared' || method === 'Inspector.targetCrashed') void stopAll();
     if (method === 'Inspector.targetCrashed') {
       note('the page has crashed');
       pipe.tell('Page.reload', {}, session);

@@ -263,3 +263,18 @@ test('a computer gets its sound back when a share ends while it still begins', a
   await expect.poll(() => desktop.asked('extend')).toEqual([['isInitialized']]);
   expect((await changes(desktop, 'audio')).at(-1)).toEqual(['setToDefaultAudio']);
 });
+
+test('a reload ends the streamer of the page before it', async ({ backend, box, desktop }) => {
+  chooseNative(backend);
+  await desktop.install('streamer');
+  const page = await desktop.start({ system: 'windows' });
+  await shareInRoom(page, box);
+  await expect.poll(() => changes(desktop, 'streamer')).toContainEqual(expect.arrayContaining(['start']));
+  const runs = async () => {
+    const programs = (await desktop.command('ps', 'axeww')).split('\n');
+    return programs.some((line) => line.includes('stand-in.mjs streamer') && line.includes(desktop.folder));
+  };
+  expect(await runs()).toBe(true);
+  await page.keyboard.press('F5');
+  await expect.poll(runs).toBe(false);
+});
