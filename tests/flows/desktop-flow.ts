@@ -34,6 +34,28 @@ test('a share turns the window into a toolbar, and its end brings the window bac
   expect(await stateOf(desktop, 'Duru')).not.toContain('ABOVE');
 });
 
+test('the whiteboard of the toolbar fills the screen, and the window has its size again afterwards', async ({
+  desktop,
+}) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  const { height, width } = await boundsOf(page);
+  await page.getByRole('button', { name: 'Share Screen' }).click();
+  await expect.poll(() => boundsOf(page)).toMatchObject({ width: 514, height: 54 });
+  await page.getByRole('button', { name: 'Annotate' }).click();
+  await expect(async () => {
+    const screen = { left: 0, top: 0, width: 1600, height: 900 };
+    expect(await boundsOf(page)).toEqual(screen);
+    // It must stay so when the toolbar has gone.
+    await page.waitForTimeout(1500);
+    expect(await boundsOf(page)).toEqual(screen);
+  }).toPass({ timeout: 20_000 });
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await expect.poll(() => boundsOf(page)).toMatchObject({ width: 514, height: 54 });
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect.poll(() => boundsOf(page)).toMatchObject({ height, width });
+});
+
 test('on two displays the toolbar is on the one that has the window, and the window comes back there', async ({
   desktop,
 }) => {

@@ -62,8 +62,10 @@ export function createWindow(shell: DesktopFace, platform: PlatformService, modu
   }
 
   async function toolbar({ width, height, resizeOnly, position }: ToolbarShape) {
+    const { state } = await host.state();
     const { bounds, display } = await restore();
-    if (!resizeOnly) normal = { width: bounds.width, height: bounds.height };
+    // A window that has just filled the screen may not have its own size back yet.
+    if (!resizeOnly && state !== 'fullscreen') normal = { width: bounds.width, height: bounds.height };
     await host.frameless(true);
     const size = { width: Math.floor(width), height: Math.floor(height) };
     if (resizeOnly || !position || !display) {
@@ -140,7 +142,10 @@ export function createWindow(shell: DesktopFace, platform: PlatformService, modu
       void change(async () => {
         await host.keepOnTop(false);
         await host.frameless(false);
+        const { state } = await host.state();
         await returnToNormal();
+        // The whiteboard fills the screen before the toolbar has gone.
+        if (state === 'fullscreen') await host.fullscreen(true);
       }),
     isFullscreen: () => FULLSCREEN.matches,
     setFullscreen: async (on) => void (await change(() => host.fullscreen(on))),
