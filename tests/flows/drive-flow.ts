@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { tokenOf } from '../../peers/backend/subjects/linked-accounts.ts';
 import { AMIRA, enterRoom, expect, test } from './client.ts';
-import { button, openContent, titles } from './content.ts';
+import { addLinks, button, openContent, titles } from './content.ts';
 
 const drive = (page: Page) => page.getByRole('region', { name: 'Cloud File Browser' });
 const files = (page: Page) => page.getByLabel('Cloud Item');
@@ -154,4 +154,27 @@ test('what comes late from the drive joins the queue that it was chosen for', as
   await button(page, 'Queue').click();
   const pages = [1, 2, 3].map((number) => `Eruption Diary.pdf (${number})`);
   await expect(titles(page)).toHaveText([...pages, 'Field Trip 001.jpg']);
+});
+
+test('what comes from the drive while its queue is saved stays in the queue', async ({ page, backend, box }) => {
+  void box;
+  await enterRoom(page);
+  await openContent(page);
+  await addLinks(page, 'https://lava.example/film');
+  await button(page, 'Add Content Links').click();
+  const opened = page.waitForEvent('popup');
+  await button(page, 'Google Drive').click();
+  await answer(await opened, AMIRA);
+  await file(page, 'Krakatoa 1883.webm').click();
+  backend.faults.set({ path: 'GET video_thumbnails', delay: 3000 });
+  await page.route(/video_playlists$/, async (route) => {
+    if (route.request().method() === 'POST') await expect(titles(page)).toHaveCount(2);
+    await route.continue();
+  });
+  await button(page, 'Add to Queue').click();
+  await button(page, 'Save As Playlist').click();
+  await page.getByLabel('Playlist Name').fill('Lava');
+  await button(page, 'Save Playlist').click();
+  await expect(page.getByText('Your playlist was saved')).toBeVisible();
+  await expect(titles(page)).toHaveText(['https://lava.example/film', 'Krakatoa 1883.webm']);
 });
