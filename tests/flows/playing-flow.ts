@@ -224,3 +224,22 @@ test('the playing queue is reordered and shortened, and a refusal of the box is 
   await expect(page.getByText('Sorry, something went wrong.')).toBeVisible();
   await expect(removals).toHaveCount(1);
 });
+
+test('what the box refuses to move is shown where it is', async ({ page, box }) => {
+  await enterRoom(page);
+  await openContent(page);
+  await addFiles(page, [await film('first.webm'), await film('second.webm')]);
+  await button(page, 'Play Queue From Start').click();
+  await button(page, 'Pause').click();
+  await expect(button(page, 'Play')).toBeVisible();
+  const slider = page.getByLabel('VideoSlider');
+  const position = await slider.inputValue();
+
+  box.faults = { video_move: { refuse: 'parameters' }, video_seek: { refuse: 'parameters' } };
+  await slider.press('End');
+  await expect(slider).toHaveValue(position);
+  const items = button(page, 'preview');
+  await drag(page, items.last(), items.first());
+  await expect(page.getByText('Sorry, something went wrong.')).toBeVisible();
+  await expect(items.first()).toHaveAttribute('title', 'first.webm');
+});

@@ -124,10 +124,11 @@ export default abstract class PlayControls<Signature = unknown> extends DuruComp
 
   handleEndSeek = () => {
     this.isSeeking = false;
-    const { display, seekPosition } = this;
+    const { display, seekPosition, wish } = this;
     if (!display || seekPosition === null) return;
     this.socket.seekVideo(seekPosition, display.id).catch((error: unknown) => {
       this.logger.info('the box did not move the position', { error });
+      if (this.wish === wish) this.wish = null;
     });
   };
 
