@@ -92,8 +92,11 @@ test('playlists are created, renamed, added, played and deleted, and failures le
   backend,
   box,
 }) => {
+  backend.faults.set({ path: 'GET video_playlists', status: 500 });
   await enterRoom(page);
   await openContent(page);
+  await expect(page.getByText('Playlists are unavailable')).toBeVisible();
+  backend.faults.set();
   await button(page, 'Create Playlist').click();
   const name = page.getByLabel('Playlist Name');
   await name.fill('Earthquakes');

@@ -50,7 +50,7 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
 
   constructor(owner: Owner, args: Signature['Args']) {
     super(owner, args);
-    const { platform, socket, sync } = this;
+    const { cache, platform, socket, sync } = this;
     platform.on('set_urls', this.handleSetUrls);
     sync.on('sync_video_playlists', this.handleRefreshPlaylists);
     socket.on('display_list', this.handleDisplayList);
@@ -58,6 +58,7 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
       platform.off('set_urls', this.handleSetUrls);
       sync.off('sync_video_playlists', this.handleRefreshPlaylists);
       socket.off('display_list', this.handleDisplayList);
+      cache.retries.report(this.handleRefreshPlaylists, true);
     });
     this.selectedDisplayId = this.chooseDisplay(null);
     void this.handleRefreshPlaylists();
@@ -218,6 +219,7 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
       this.playlistsError = true;
     }
     this.playlistsLoading = false;
+    this.cache.retries.report(this.handleRefreshPlaylists, !this.playlistsError);
   };
 
   /** Without a playlist, the main queue comes back. */
