@@ -121,6 +121,8 @@ test('playlists are created, renamed, added, played and deleted, and failures le
   await name.press('Enter');
   await expect(row(page, 'Tremors')).toBeVisible();
 
+  backend.log.clear();
+  await Promise.all(Array.from({ length: 100 }, () => backend.sync.push('sync:video-playlists')));
   await choose(page, 'Volcanoes', 'Add to Queue');
   await expect(heading(page, 'Your Queue (2)')).toBeVisible();
   await choose(page, 'Volcanoes', 'Play Playlist');
@@ -129,6 +131,7 @@ test('playlists are created, renamed, added, played and deleted, and failures le
   await choose(page, 'Tremors', 'Delete');
   await button(page, 'Confirm Action').click();
   await expect(row(page, 'Tremors')).toBeHidden();
+  expect(backend.log.requests.filter((request) => request === 'GET video_playlists').length).toBeLessThan(10);
   expect(backend.state.data.video_playlists.map((playlist) => playlist.name)).toEqual(['Volcanoes']);
 });
 

@@ -4,6 +4,7 @@ import { next } from '@ember/runloop';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../lib/bases/duru-component.ts';
 import { VideoSubTypes, VideoTypes } from '../../lib/enums/index.ts';
+import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import Video from '../../lib/video-direct/index.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
 import type WellnessItem from '../../models/wellness-item.ts';
@@ -51,12 +52,13 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
   constructor(owner: Owner, args: Signature['Args']) {
     super(owner, args);
     const { cache, platform, socket, sync } = this;
+    const followPlaylists = oneAtATime(this.handleRefreshPlaylists);
     platform.on('set_urls', this.handleSetUrls);
-    sync.on('sync_video_playlists', this.handleRefreshPlaylists);
+    sync.on('sync_video_playlists', followPlaylists);
     socket.on('display_list', this.handleDisplayList);
     registerDestructor(this, () => {
       platform.off('set_urls', this.handleSetUrls);
-      sync.off('sync_video_playlists', this.handleRefreshPlaylists);
+      sync.off('sync_video_playlists', followPlaylists);
       socket.off('display_list', this.handleDisplayList);
       cache.retries.report(this.handleRefreshPlaylists, true);
     });
