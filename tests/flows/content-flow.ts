@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { enterRoom, expect, openRoom, signIn, test } from './client.ts';
 import {
   addFiles,
@@ -112,6 +112,26 @@ test('a wellbeing item plays, and the mode of the video library starts and ends'
   expect((await site).url()).toBe(`${backend.url}/catalogue`);
   await button(page, 'Video Direct').click();
   await expect(page.getByRole('heading', { name: 'Play Content Directly to the Display' })).toBeVisible();
+});
+
+test('the wellbeing item that was chosen last plays, also when the picture of another one comes later', async ({
+  page,
+  box,
+}) => {
+  await enterRoom(page);
+  await button(page, 'Wellness').click();
+  const held = new Promise<Route>((resolve) => void page.route(/video_thumbnails/, resolve, { times: 1 }));
+  const items = page.getByRole('listitem').getByRole('button');
+  await items.first().click();
+  const picture = await held;
+  await items.last().click();
+  await expect.poll(() => playedBy(box)?.entries.map(({ title }) => title)).toEqual(['Stretch at the desk']);
+  const hasCome = page.waitForResponse(/video_thumbnails/);
+  await picture.continue();
+  await hasCome;
+  await button(page, 'Stop').click();
+  await expect(page.getByText('Breathing > 3 min')).toBeVisible();
+  expect(box.requests.filter((name) => name === 'display_video')).toHaveLength(1);
 });
 
 test('in a room with two displays the user chooses one, and the play begins where it should', async ({
