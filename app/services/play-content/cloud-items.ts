@@ -2,6 +2,7 @@ import { VideoSubTypes } from '../../lib/enums/index.ts';
 import { blobToArrayBuffer } from '../../lib/util/blobToArrayBuffer.ts';
 import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
 import { inTime } from '../../lib/util/inTime.ts';
+import { readBody } from '../../lib/util/readBody.ts';
 import Video from '../../lib/video-direct/index.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
 import { append, convert, isFull, onNextTurn, replace } from './adding.ts';
@@ -61,7 +62,7 @@ async function processCloudItem(
   append(service, placeholder, playlist);
   try {
     logger.info('fetching cloud item');
-    const blob = await (await fetchWithTimeout(url, { headers }, PATIENCE)).blob();
+    const blob = await readBody(await fetchWithTimeout(url, { headers }, PATIENCE), PATIENCE);
     logger.info('fetched cloud item, processing');
     const buffer = new Uint8Array(await blobToArrayBuffer(blob));
     const hash = await platform.getBlobHash(blob);

@@ -1,4 +1,5 @@
 import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
+import { readBody } from '../../lib/util/readBody.ts';
 import { waitUntil } from '../../lib/util/waitUntil.ts';
 import type { Source } from './conversion.ts';
 import type PlayContentService from './index.ts';
@@ -34,7 +35,7 @@ async function download({ cloud }: PlayContentService, key: string) {
   if (!state.status || !state.url) throw new Error('document is invalid');
   const response = await fetchWithTimeout(state.url, { credentials: 'omit' }, ANSWER_PATIENCE);
   if (!response.ok) throw new Error('error downloading pdf file from s3');
-  return new Uint8Array(await response.arrayBuffer());
+  return new Uint8Array(await (await readBody(response, ANSWER_PATIENCE)).arrayBuffer());
 }
 
 /** The backend makes a PDF document of a presentation. */

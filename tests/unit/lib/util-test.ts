@@ -8,6 +8,7 @@ import { formatDate } from 'duru/lib/util/formatDate';
 import { formatSeconds } from 'duru/lib/util/formatSeconds';
 import { oneAtATime } from 'duru/lib/util/oneAtATime';
 import { parseFilePath } from 'duru/lib/util/parseFilePath';
+import { readBody } from 'duru/lib/util/readBody';
 import { serializeQueryParams } from 'duru/lib/util/serializeQueryParams';
 import { waitUntil } from 'duru/lib/util/waitUntil';
 
@@ -83,6 +84,12 @@ module('Utilities', function () {
     assert.strictEqual(asked, 2);
     const failure: unknown = await waitUntil(() => false, 5, 20).catch((error: unknown) => error);
     assert.strictEqual(failure, 'waitUntil timed out');
+  });
+
+  test('a body is read as long as it comes, and no longer', async function (assert) {
+    assert.strictEqual(await (await readBody(new Response('lava'), 1000)).text(), 'lava');
+    const silent = new ReadableStream({ start: (body) => body.enqueue(new Uint8Array(1)) });
+    await assert.rejects(readBody(new Response(silent), 20), /no answer in time/);
   });
 
   test('what is asked for during a run happens once more, also after a failure', async function (assert) {
