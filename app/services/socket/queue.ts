@@ -113,7 +113,13 @@ export async function playQueue(
       });
     }
   };
-  await backfill('full', chunks);
+  try {
+    await backfill('full', chunks);
+  } catch (error) {
+    if (socket.getVideoDisplay(displayId)) throw error;
+    socket.logger.info('the display was stopped before it had all pictures', { error });
+    return reply;
+  }
   if (thumbnailsLater) {
     void Promise.allSettled(previews)
       .then(() => backfill('partial', linkThumbnailChunks(items)))

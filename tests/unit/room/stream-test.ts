@@ -3,7 +3,7 @@ import { module, test } from 'qunit';
 import { captureCamera } from 'duru/components/webrtc-bridge/capture.ts';
 import type WebrtcBridge from 'duru/components/webrtc-bridge/index.gts';
 import { rewriteAnswer, rewriteOffer } from 'duru/components/webrtc-bridge/sdp.ts';
-import { moveIntoChunks } from 'duru/services/socket/queue.ts';
+import { moveIntoChunks, playQueue, type QueueItem } from 'duru/services/socket/queue.ts';
 import type StreamService from 'duru/services/stream/index.ts';
 import type TimerService from 'duru/services/timer/index.ts';
 
@@ -64,6 +64,31 @@ module('What a share is made of', function (hooks) {
       [{ ideal: 16 / 9 }, { ideal: 852 }],
       [undefined, { ideal: 480 }],
     ]);
+  });
+
+  test('a display that is stopped while its pictures still follow is no failure', async function (assert) {
+    const url = 'x'.repeat(600_000);
+    const picture: QueueItem = {
+      id: 'crater',
+      isPlayable: true,
+      content: { type: 'image', status: 'ready', url },
+      socketVideo: () => Promise.resolve({ id: 'crater', type: 'image', url }),
+    };
+    const play = (display: object | null) => {
+      const framedSend = ({ eventName }: { eventName: string }) =>
+        eventName === 'display_video' ? Promise.resolve({ display_id: '1' }) : Promise.reject(new Error('refused'));
+      const room = {
+        framedSend,
+        getVideoDisplay: () => display,
+        logger: { info() {} },
+        pendingUrlUpdatePromises: [],
+        readyFor() {},
+        waitForVideoDisplayProperty() {},
+      };
+      return playQueue(room as never, [picture]);
+    };
+    assert.deepEqual(await play(null), { display_id: '1' });
+    await assert.rejects(play({}), /refused/);
   });
 
   test('pictures that are too much for the first request follow in chunks', function (assert) {
