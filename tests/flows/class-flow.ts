@@ -8,6 +8,17 @@ const receivers = (box: Box) => [...box.room.receivers.values()];
 const frames = (box: Box) => Math.max(0, ...receivers(box).map((receiver) => receiver.frames));
 const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 const column = (page: Page, name: string) => page.getByRole('group', { name });
+const cardOf = (page: Page, student: string) =>
+  page.getByRole('listitem', { name: 'Give Control' }).filter({ hasText: student });
+
+/** A teacher on the screen where control is given, and two students who have no clients. */
+async function enterSmallClass(page: Page, box: Box) {
+  await enterRoom(page);
+  await expect(button(page, 'Give Student Control')).toBeVisible();
+  const students = ['Cora', 'Dan'].map((name) => box.enter({ name, presenter: false }));
+  await button(page, 'Give Student Control').click();
+  return students;
+}
 
 /** A teacher on the screen where control is given, and a student in the room. */
 async function enterClass(page: Page, browser: Browser, baseURL: string | undefined) {
@@ -126,6 +137,16 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   await expect(requests.getByText('Students in Room (0)')).toBeVisible();
   await expect(ben.getByRole('heading', { exact: true, name: 'Rooms' })).toBeVisible();
   await Promise.all([ben.context().close(), cora.context().close()]);
+});
+
+test('the choice of displays for one student stays open when another one gets control', async ({ page, box }) => {
+  await enterSmallClass(page, box);
+  box.faults = { control_grant: { delay: 1000 } };
+  await cardOf(page, 'Cora').getByRole('button', { name: 'Grant Control' }).click();
+  await cardOf(page, 'Dan').getByRole('button', { name: 'Split Screen' }).click();
+  await expect(column(page, 'Student In Control Column').getByText('Cora')).toBeVisible();
+  await button(page, 'Bottom Right').click();
+  await expect(column(page, 'Student In Control Column').getByText('Dan')).toBeVisible();
 });
 
 test('whoever is sent to another room goes there', async ({ page, box }) => {

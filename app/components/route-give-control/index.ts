@@ -101,7 +101,8 @@ export default class RouteGiveControl extends DuruComponent {
       void this.connectedDevices.loadDevices();
     }
     this.#granting.delete(device.id);
-    if (!this.isDestroying) this.showGiveControlOverlay = false;
+    // The user may be choosing displays for another student by now.
+    if (!this.isDestroying && this.pendingGiveControl === device) this.showGiveControlOverlay = false;
   };
 
   hideGiveControlOverlay = () => {
