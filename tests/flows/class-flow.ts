@@ -149,6 +149,23 @@ test('the choice of displays for one student stays open when another one gets co
   await expect(column(page, 'Student In Control Column').getByText('Dan')).toBeVisible();
 });
 
+test('the question whether to remove a student goes with that student only', async ({ page, box }) => {
+  const [, dan] = await enterSmallClass(page, box);
+  const question = page.getByRole('dialog');
+  box.faults = { kick: { delay: 1000 } };
+  await cardOf(page, 'Cora').getByRole('button', { name: 'Remove' }).click();
+  await button(page, 'Confirm Option').click();
+  await page.keyboard.press('Escape');
+  await cardOf(page, 'Dan').getByRole('button', { name: 'Remove' }).click();
+  await expect(cardOf(page, 'Cora')).toHaveCount(0);
+  // Whoever sees Eve has had the reply to the removal, too.
+  box.enter({ name: 'Eve', presenter: false });
+  await expect(cardOf(page, 'Eve')).toBeVisible();
+  await expect(question).toContainText('Dan');
+  if (dan) box.room.leave(dan);
+  await expect(question).toHaveCount(0);
+});
+
 test('whoever is sent to another room goes there', async ({ page, box }) => {
   await enterRoom(page, BEN);
   await expect(button(page, 'Request Control')).toBeVisible();

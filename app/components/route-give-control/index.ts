@@ -1,3 +1,5 @@
+import { registerDestructor } from '@ember/destroyable';
+import type Owner from '@ember/owner';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../lib/bases/duru-component.ts';
 import type DeviceInfo from '../../services/connected-devices/device-info.ts';
@@ -29,6 +31,13 @@ export default class RouteGiveControl extends DuruComponent {
 
   /** The ids of students who are getting control, with the time of the press. */
   #granting = new Map<string, number>();
+
+  constructor(owner: Owner, args: object) {
+    super(owner, args);
+    const { connectedDevices } = this;
+    connectedDevices.on('device_left', this.handleDeviceLeft);
+    registerDestructor(this, () => connectedDevices.off('device_left', this.handleDeviceLeft));
+  }
 
   // The students
 
@@ -142,18 +151,25 @@ export default class RouteGiveControl extends DuruComponent {
     this.disconnecting = null;
   };
 
+  /** Nobody is left to be removed. */
+  private handleDeviceLeft = (device: DeviceInfo) => {
+    if (this.disconnecting?.id === device.id) this.disconnecting = null;
+  };
+
   disconnectConfirm = async () => {
-    if (!this.disconnecting) {
+    const { disconnecting } = this;
+    if (!disconnecting) {
       this.logger.warn('could not disconnect student: no device');
       return;
     }
     try {
-      await this.socket.kick(this.disconnecting.id);
+      await this.socket.kick(disconnecting.id);
     } catch (error) {
       this.logger.warn('could not disconnect student', { error });
       this.notifications.showWarning(this.t('route_give_control.student_disconnect_error_notification'));
     }
-    this.disconnecting = null;
+    // The user may be asked about another student by now.
+    if (this.disconnecting === disconnecting) this.disconnecting = null;
   };
 
   disconnectAll = () => {
