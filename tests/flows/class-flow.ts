@@ -208,6 +208,13 @@ test('a preview is for the teacher alone until it is shown', async ({ page, brow
   await expect.poll(() => box.room.displays).toEqual([]);
 
   await preview();
+  box.faults = { stream_hide: { refuse: 'later' } };
+  await dialog.getByRole('button', { name: 'Share Screen' }).click();
+  await expect(dialog).toBeHidden();
+  await expect.poll(() => box.room.displays, 'the class does not see it, and the teacher no more').toEqual([]);
+  box.faults = {};
+
+  await preview();
   await page.goBack();
   await expect.poll(() => box.room.displays).toEqual([]);
 

@@ -110,6 +110,7 @@ export default class ScreenPreview {
     } catch (error) {
       logger.warn('could not show display', { error });
     }
+    await this.endUnseen(device);
     this.reset(state);
   };
 
@@ -167,13 +168,17 @@ export default class ScreenPreview {
   private async leave() {
     this.#hasLeft = true;
     const { state } = this;
-    const { socket } = this.screen;
     if (state.state !== 'waitingForPreview' && state.state !== 'previewingScreen') return;
-    if (this.#accepted === state.displayId) return;
+    if (this.#accepted !== state.displayId) await this.endUnseen(state.device);
+  }
+
+  /** Ends the student's share if it is still hidden. Nobody looks at it any more. */
+  private async endUnseen({ id }: DeviceInfo) {
+    const { socket } = this.screen;
     // A lost link also ends this screen. The box can't be told before it is back.
     await socket.waitForDisplayCondition(() => (socket.receivedDisplays ? { succeed: true } : 'retry'));
-    const display = socket.getStreamDisplay(state.displayId);
-    if (display) await this.stop(display);
+    const display = socket.getDeviceDisplay(id);
+    if (display && socket.displayHidden(display) && socket.displayStartedByMe(display)) await this.stop(display);
   }
 
   private reset(from: PreviewState) {
