@@ -233,6 +233,20 @@ test('a preview is for the teacher alone until it is shown', async ({ page, brow
   await student.context().close();
 });
 
+test('a preview ends that the box began as the link was lost', async ({ page, box }) => {
+  await enterSmallClass(page, box);
+  const [teacher] = box.room.devices.values();
+  if (!teacher) throw new Error('The teacher is not in the room.');
+  box.faults = { display_stream: { silent: true } };
+  await cardOf(page, 'Cora').getByRole('button', { name: 'In Room Preview' }).click();
+  const order = () => box.log.find(({ name }) => name === 'display_stream');
+  await expect.poll(order).toBeTruthy();
+  await box.act(teacher, 'display_stream', order()?.data ?? {});
+  expect(box.room.displays.map(({ data }) => data.hidden)).toEqual([true]);
+  box.dropLinks(false, teacher);
+  await expect.poll(() => box.room.displays).toEqual([]);
+});
+
 test('a camera changes without a new stream, and a failed change leaves the old picture', async ({ page, box }) => {
   // The browser shows its screen only once.
   await page.addInitScript(() => {

@@ -86,6 +86,8 @@ export default class ScreenPreview {
         notifications.showWarning(this.screen.t('route_give_control.sharing_error_notification_icu', { device: true }));
       }
       if (this.device === device) this.state = IDLE;
+      // The link may have been lost after the box had begun the share.
+      await this.endUnseen(device);
     }
   }
 
