@@ -166,6 +166,17 @@ test('the question whether to remove a student goes with that student only', asy
   await expect(question).toHaveCount(0);
 });
 
+test('a request that a colleague has granted is not open any more', async ({ page, box }) => {
+  const [cora, dan] = await enterSmallClass(page, box);
+  if (!cora || !dan) throw new Error('The students are not in the room.');
+  for (const student of [cora, dan]) await box.act(student, 'control_request');
+  await expect(page.getByText('Control Requests (2)')).toBeVisible();
+  const colleague = box.enter({ name: 'Eve', presenter: true });
+  await box.act(colleague, 'control_grant', { id: cora.id, version: 2 });
+  await expect(column(page, 'Student In Control Column').getByText('Cora')).toBeVisible();
+  await expect(page.getByText('Control Requests (1)')).toBeVisible();
+});
+
 test('whoever is sent to another room goes there', async ({ page, box }) => {
   await enterRoom(page, BEN);
   await expect(button(page, 'Request Control')).toBeVisible();

@@ -35,6 +35,7 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
       this.updateRequest(id, performance.now(), 'device_requested_control');
     });
     this.socket.on('device_cancelled_control', (id) => this.updateRequest(id, null, 'device_cancelled_control'));
+    this.socket.on('control_list_changed', this.handleControlGiven);
     this.socket.on('content_shared', this.handleContentShared);
   }
 
@@ -81,6 +82,13 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
     info.controlRequestedAt = requestedAt;
     this.trigger(event, info);
   }
+
+  /** When a colleague grants a request, only the new control list tells. */
+  private handleControlGiven = (controls: Record<string, number[]> | null) => {
+    for (const info of this.deviceInfo) {
+      if (controls && Object.hasOwn(controls, info.id)) info.controlRequestedAt = null;
+    }
+  };
 
   private handleContentShared = (kind: 'link' | 'message', name?: string | null, id?: string | null) => {
     if (id === this.currentUser.sessionId || (kind === 'link' && this.currentUser.enableShareMessage)) return;
