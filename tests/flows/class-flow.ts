@@ -241,6 +241,11 @@ test('a preview is for the teacher alone until it is shown', async ({ page, brow
   await button(student, 'Cancel Option').click();
   await expect(dialog).toBeHidden();
   expect(box.room.displays).toEqual([]);
+
+  await preview();
+  const order = box.log.find(({ name }) => name === 'display_stream');
+  await box.act(box.enter({ name: 'Eve', presenter: true }), 'display_stream', { ...order?.data, hidden: false });
+  await expect(dialog, 'a colleague shows the student to the class').toBeHidden();
   await student.context().close();
 });
 

@@ -77,7 +77,8 @@ export default class ScreenPreview {
       if (!display) return this.reset(waiting);
       const loading: PreviewState = { state: 'waitingForPreview', device, displayId: display.id };
       this.state = loading;
-      await socket.waitForStreamReady(device.id);
+      const { id } = await socket.waitForStreamReady(device.id);
+      if (id !== display.id) return this.reset(loading);
       if (this.state === loading) this.state = { ...loading, state: 'previewingScreen' };
     } catch (error) {
       // No warning when the display has vanished: the student has refused.
@@ -190,7 +191,8 @@ export default class ScreenPreview {
   private handleDisplayList = () => {
     const { state } = this;
     if (state.state !== 'previewingScreen') return;
-    if (!this.screen.socket.getDeviceDisplay(state.device.id)) this.state = IDLE;
+    // A colleague may have put the student on the displays meanwhile, with a new share.
+    if (!this.screen.socket.getStreamDisplay(state.displayId)) this.state = IDLE;
   };
 
   private handleDeviceCancelledControl = (device: DeviceInfo) => {
