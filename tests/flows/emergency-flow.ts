@@ -305,3 +305,14 @@ test('messages to an emergency are sent, listed and taken back', async ({ backen
   await expect(page.getByLabel('Room Filter')).toBeVisible();
   expect(backend.state.data.announcements).toHaveLength(1);
 });
+
+test('whoever is typing when an alert comes doesn’t confirm it unseen', async ({ backend, page }) => {
+  await signIn(page, BEN);
+  await linked(backend);
+  await page.getByLabel('Room Filter').focus();
+  await page.keyboard.type('a b');
+  await raiseEmergency(backend);
+  while (!(await acknowledge(page).isVisible())) await page.keyboard.type(' c');
+  await page.keyboard.type(' d e');
+  await expect(acknowledge(page)).toBeVisible();
+});
