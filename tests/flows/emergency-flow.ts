@@ -306,6 +306,26 @@ test('messages to an emergency are sent, listed and taken back', async ({ backen
   expect(backend.state.data.announcements).toHaveLength(1);
 });
 
+test('an emergency is not raised twice because the answer was lost', async ({ backend, page }) => {
+  await backend.change('organisations', '1', { enable_device_alerts: false });
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await button(page, 'Lockdown').click();
+  await button(page, 'Confirm').click();
+  await page.getByLabel('Emergency Location Dialog').click();
+  await page.getByRole('option', { name: 'Science Wing' }).click();
+  await page.route('**/emergencies', async (route) => {
+    if (route.request().method() !== 'POST') return route.continue();
+    if (backend.state.data.emergencies.length === 0) await route.fetch();
+    await route.abort();
+  });
+  // Another try finds out that it has begun.
+  await expect(async () => {
+    await button(page, 'Confirm').click();
+    await expect(dialog(page).getByLabel('Current Emergency')).toBeVisible({ timeout: 1000 });
+  }).toPass({ timeout: 15_000 });
+});
+
 test('whoever is typing when an alert comes doesn’t confirm it unseen', async ({ backend, page }) => {
   await signIn(page, BEN);
   await linked(backend);

@@ -207,8 +207,8 @@ export default class EmergencyService extends DuruService {
     } catch (error) {
       this.logger.error('could not trigger an emergency', { error });
       this.notifications.showWarning(this.explain(error, type));
-      // What stood in the way has ended all the same.
-      if (conflicts.length > 0) void this.refreshEmergencies();
+      // What stood in the way has ended all the same. The new one may have begun, and only the answer was lost.
+      void this.refreshEmergencies();
       return null;
     }
   }
