@@ -306,6 +306,29 @@ test('messages to an emergency are sent, listed and taken back', async ({ backen
   expect(backend.state.data.announcements).toHaveLength(1);
 });
 
+test('whoever raises an emergency that can’t be listed yet can go on with the one before', async ({
+  backend,
+  page,
+}) => {
+  await backend.change('organisations', '1', { enable_device_alerts: false });
+  await raiseEmergency(backend, { room_group_id: SCIENCE_WING });
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await button(page, /^Message$/).click();
+  await button(page, 'Trigger Another Emergency').click();
+  await button(page, 'Evacuation').click();
+  await button(page, 'Confirm').click();
+  await page.getByLabel('Emergency Location Dialog').click();
+  await page.getByRole('option', { name: 'Sports Hall' }).click();
+  backend.faults.set({ path: 'GET emergencies', status: 503 });
+  await button(page, 'Confirm').click();
+  await expect(dialog(page)).toHaveCount(0);
+  expect(backend.state.data.emergencies).toHaveLength(2);
+  await page.getByPlaceholder('Type your message here...').fill('Stay inside.');
+  await button(page, 'Send Now').click();
+  await expect.poll(() => backend.state.data.announcements).toHaveLength(1);
+});
+
 test('an emergency is not raised twice because the answer was lost', async ({ backend, page }) => {
   await backend.change('organisations', '1', { enable_device_alerts: false });
   await signIn(page);
