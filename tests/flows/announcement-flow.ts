@@ -272,3 +272,11 @@ test('a group that has lost its displays since it was chosen is no endless wait'
   const failure = page.getByRole('dialog', { name: 'Video Announcement Failed' });
   await expect(failure).toContainText('Cannot show video announcement.');
 });
+
+test('a group that was deleted since it was chosen gets no announcement', async ({ announcer: page, backend }) => {
+  backend.state.data.video_announcement_groups.shift();
+  await startButton(page).click();
+  const failure = page.getByRole('dialog', { name: 'Video Announcement Failed' });
+  await expect(failure).toContainText('Cannot show video announcement.');
+  await expect(page.getByText('Both Labs')).toHaveCount(0);
+});
