@@ -72,7 +72,9 @@ function noteMedia() {
       stream.getTracks().flatMap(({ kind, readyState }) => (readyState === 'live' ? kind : [])),
     ),
   ];
-  Object.assign(globalThis, { running });
+  const unplug = (wanted: string) =>
+    streams.flatMap((stream) => stream.getTracks()).forEach((track) => track.kind === wanted && track.stop());
+  Object.assign(globalThis, { running, unplug });
 }
 
 /** Nothing is left but the preview's camera and microphone. */
@@ -279,4 +281,21 @@ test('a group that was deleted since it was chosen gets no announcement', async 
   const failure = page.getByRole('dialog', { name: 'Video Announcement Failed' });
   await expect(failure).toContainText('Cannot show video announcement.');
   await expect(page.getByText('Both Labs')).toHaveCount(0);
+});
+
+test('a microphone that was unplugged for a moment is heard again', async ({ announcer: page }) => {
+  await expectOnlyPreview(page);
+  const plug = (isThere: boolean) =>
+    page.evaluate((isThere) => {
+      const { mediaDevices } = navigator;
+      const { enumerateDevices } = MediaDevices.prototype;
+      mediaDevices.enumerateDevices = async () =>
+        (await enumerateDevices.call(mediaDevices)).filter(({ kind }) => isThere || kind !== 'audioinput');
+      mediaDevices.dispatchEvent(new Event('devicechange'));
+      if (!isThere) (globalThis as unknown as { unplug: (kind: string) => void }).unplug('audio');
+    }, isThere);
+  await plug(false);
+  await expect(startButton(page)).toBeDisabled();
+  await plug(true);
+  await expectOnlyPreview(page);
 });

@@ -60,7 +60,10 @@ export default class Studio {
     const [microphone] = this.audioOptions;
     this.#missGone(this.selectedVideoOption, this.videoOptions, CAMERA_GONE);
     this.#missGone(this.selectedAudioOption, this.audioOptions, MICROPHONE_GONE);
-    const isNewMicrophone = microphone !== undefined && microphone.value !== this.selectedAudioOption?.value;
+    // One that was unplugged for a moment comes back under its old id, but its stream has ended.
+    const isSilent = this.microphone?.active === false;
+    const isNewMicrophone =
+      microphone !== undefined && (isSilent || microphone.value !== this.selectedAudioOption?.value);
     if (isNewMicrophone) this.selectedAudioOption = microphone;
     if (camera?.value !== this.selectedVideoOption?.value) this.videoOptionDidChange(camera);
     if (isNewMicrophone) this.audioOptionDidChange(microphone);
