@@ -259,6 +259,7 @@ test('a screen that is allowed after the announcement was cancelled isn’t capt
   await expect.poll(() => page.evaluate(() => 'allow' in window)).toBe(true);
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
   await expect(page.getByText('Announcement ended')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Toggle Video' })).toBeEnabled();
   await page.evaluate(() => (window as unknown as { allow: () => void }).allow());
   const isCaptured = () =>
     page.evaluate(() => (window as unknown as { screenStream?: MediaStream }).screenStream?.active);

@@ -18,8 +18,8 @@ export default class Studio {
   /** A muted microphone goes on and sends silence. */
   @tracked isAudioOn = true;
   @tracked isShareScreenOn = false;
-  /** A camera or the screen is being opened. */
-  @tracked gettingStream = false;
+  @tracked isOpeningCamera = false;
+  @tracked isOpeningScreen = false;
   @tracked volumeMeterIndicators = Array.from({ length: 8 }, () => false);
   @tracked camera: MediaStream | null = null;
   microphone: MediaStream | null = null;
@@ -34,6 +34,10 @@ export default class Studio {
   #isClosed = false;
 
   constructor(private screen: RouteAnnouncements_Video) {}
+
+  get gettingStream() {
+    return this.isOpeningCamera || this.isOpeningScreen;
+  }
 
   /** Follows which devices the computer has. */
   open() {
@@ -94,10 +98,10 @@ export default class Studio {
   async openCamera(isSecondTry = false) {
     const option = this.selectedVideoOption;
     // Whoever has no microphone can't announce anything, and is shown no picture either.
-    if (!option || this.audioOptions.length === 0 || this.gettingStream) return;
+    if (!option || this.audioOptions.length === 0 || this.isOpeningCamera) return;
     const { logger } = this.screen;
     logger.info('get stream', { camera: option.text });
-    this.gettingStream = true;
+    this.isOpeningCamera = true;
     stopStream(this.camera);
     let another: DeviceOption | undefined;
     try {
@@ -109,7 +113,7 @@ export default class Studio {
       logger.warn('error while getting stream', { cameras: this.videoOptions, error });
       another = this.#explain(error, option, isSecondTry);
     }
-    this.gettingStream = false;
+    this.isOpeningCamera = false;
     if (this.#isClosed) return;
     if (another) {
       this.selectedVideoOption = another;
@@ -141,7 +145,7 @@ export default class Studio {
   async openScreen() {
     this.closeScreen();
     const order = this.#screenOrder;
-    this.gettingStream = true;
+    this.isOpeningScreen = true;
     try {
       await this.screen.platform.capture?.prepare(null);
       const screen = await openScreen();
@@ -149,12 +153,13 @@ export default class Studio {
       this.#screen = screen;
       this.#picture.showScreen(screen);
     } finally {
-      this.gettingStream = false;
+      if (order === this.#screenOrder) this.isOpeningScreen = false;
     }
   }
 
   closeScreen() {
     this.#screenOrder = {};
+    this.isOpeningScreen = false;
     stopStream(this.#screen);
     this.#picture.showScreen(null);
   }
