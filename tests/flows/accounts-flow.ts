@@ -67,6 +67,18 @@ test('a teacher invites a guest into the room, who must accept the licence once'
   await guest.context().close();
 });
 
+test('a guest’s code tells its own end, also when the slider has moved since', async ({ page, box: _box }) => {
+  await enterRoom(page);
+  await page.getByRole('button', { name: 'Invite Guest' }).click();
+  await page.route('**/guests*', async (route) => {
+    await page.getByRole('slider').press('End');
+    await route.continue();
+  });
+  await page.clock.setFixedTime('2030-01-07T10:00');
+  await page.getByRole('button', { name: 'Create Guest Code' }).click();
+  await expect(page.getByText('is valid until today at 11:00 AM')).toBeVisible();
+});
+
 test('a new user signs up, confirms the address and accepts the licence', async ({ page, backend }) => {
   await chooseOrganisation(page);
   await page.getByRole('button', { name: 'Sign Up' }).click();
