@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import type { Page, Route } from '@playwright/test';
-import { AMIRA, BEN, chooseOrganisation, expect, logIn, PASSWORD, signIn, test } from './client.ts';
+import { AMIRA, BEN, chooseOrganisation, enterRoom, expect, logIn, PASSWORD, signIn, test } from './client.ts';
 
 type Catalogue = Record<string, Record<string, string>>;
 
@@ -44,6 +44,20 @@ for (const width of [390, 1280]) {
     await expect(page.getByText('Chemistry Lab')).toBeVisible();
   });
 }
+
+test('on a phone, the German names of a room’s features are not cut off', async ({ page, backend, box: _box }) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await backend.change('organisations', '1', { default_locale: 'de-DE' });
+  await enterRoom(page);
+  const label = page.getByText('Klassennachricht', { exact: true });
+  await expect(label).toBeVisible();
+  const end = await label.evaluate((element) => {
+    const range = document.createRange();
+    range.selectNodeContents(element);
+    return range.getBoundingClientRect().right;
+  });
+  expect(end).toBeLessThanOrEqual(390);
+});
 
 test('a narrow page has tabs, and walks down the groups', async ({ page }) => {
   await page.setViewportSize({ width: 879, height: 800 });
