@@ -1,6 +1,18 @@
 import { readFileSync } from 'node:fs';
 import type { Page, Route } from '@playwright/test';
-import { AMIRA, BEN, chooseOrganisation, enterRoom, expect, logIn, PASSWORD, signIn, test } from './client.ts';
+import {
+  AMIRA,
+  BEN,
+  chooseOrganisation,
+  enterRoom,
+  expect,
+  logIn,
+  PASSWORD,
+  ROOM,
+  shareButton,
+  signIn,
+  test,
+} from './client.ts';
 
 type Catalogue = Record<string, Record<string, string>>;
 
@@ -44,6 +56,37 @@ for (const width of [390, 1280]) {
     await expect(page.getByText('Chemistry Lab')).toBeVisible();
   });
 }
+
+test('on a phone, long names leave room for what comes after them', async ({ page, backend, box: _box }) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  const long = 'Langer Name '.repeat(1000);
+  const { messages, organisations, room_groups, rooms } = backend.state.data;
+  const lengthen = (records: { id: string; name: string }[], id: string) => {
+    for (const record of records) if (record.id === id) record.name += ` ${long}`;
+  };
+  lengthen(organisations, '1');
+  lengthen(room_groups, '4');
+  lengthen(rooms, ROOM.id);
+  for (const message of messages) message.author = long;
+  await backend.change('organisations', '1', { enable_messages: true });
+
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  await page.goto('/');
+  await button('Harbourview School').click();
+  await expect(button(/^Log In$/)).toBeInViewport();
+  await logIn(page, AMIRA);
+  await expect(page.getByText('Other Rooms')).toBeInViewport();
+
+  await button('Messages').click();
+  await button('Select Message').first().click();
+  await expect(page.locator('iframe')).toBeInViewport();
+  await page.goto('/');
+
+  await page.getByLabel('Room Filter').fill('Lab');
+  await expect(page.getByText('Physics Lab')).toBeInViewport();
+  await button(/Chemistry Lab/).dblclick();
+  await expect(shareButton(page)).toBeInViewport();
+});
 
 test('on a phone, the German names of a room’s features are not cut off', async ({ page, backend, box: _box }) => {
   await page.setViewportSize({ width: 390, height: 844 });
