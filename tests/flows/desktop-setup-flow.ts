@@ -34,14 +34,19 @@ async function begin(page: Page) {
   await press(page, 'Installation');
 }
 
-test('of three boxes one fails, is tried again, and then left out of the report', async ({ air, backend, desktop }) => {
-  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
+/** From the first screen to the new boxes around. */
+async function scanForBiologyLab(page: Page) {
   await begin(page);
   await page.getByRole('button', { name: 'Classrooms Installation', exact: true }).click();
   await choose(page, 'Location', 'Science Wing');
   await choose(page, 'Room', 'Biology Lab');
   await press(page, 'Next');
   await press(page, 'Scan for Devices');
+}
+
+test('of three boxes one fails, is tried again, and then left out of the report', async ({ air, backend, desktop }) => {
+  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
+  await scanForBiologyLab(page);
   await expect(page.getByText('Available Devices (3)')).toBeVisible();
   await press(page, 'Select All');
   const logged = page.waitForEvent('console', (line) => line.text().includes('file transfer progress'));
@@ -78,12 +83,7 @@ test('boxes that are ready get reported when their page is left because of anoth
   desktop,
 }) => {
   const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
-  await begin(page);
-  await page.getByRole('button', { name: 'Classrooms Installation', exact: true }).click();
-  await choose(page, 'Location', 'Science Wing');
-  await choose(page, 'Room', 'Biology Lab');
-  await press(page, 'Next');
-  await press(page, 'Scan for Devices');
+  await scanForBiologyLab(page);
   await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
   await page.getByRole('checkbox', { name: '******b77f05' }).check();
   await press(page, 'Configure Devices');

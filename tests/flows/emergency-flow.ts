@@ -10,6 +10,14 @@ const button = (page: Page, name: string | RegExp) => page.getByRole('button', {
 const acknowledge = (page: Page) => button(page, 'Acknowledge');
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Emergency Dialog' });
 
+/** In the list of types, and then in that of places. Another "Confirm" raises the emergency. */
+async function choose(page: Page, type: string, place: string) {
+  await button(page, type).click();
+  await button(page, 'Confirm').click();
+  await page.getByLabel('Emergency Location Dialog').click();
+  await page.getByRole('option', { name: place }).click();
+}
+
 const end = (backend: Backend, { id }: { id: string }) => tellBackend(backend, `emergencies/${id}/cancel`, {});
 
 const linked = (backend: Backend, count = 1) => expect.poll(() => backend.sync.connections()).toBe(count);
@@ -42,10 +50,7 @@ test('a lockdown ends what stands in its way, and reaches the displays in spite 
   // The news opens the list by itself.
   await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(2);
   await button(page, 'Trigger Another Emergency').click();
-  await button(page, 'Lockdown').click();
-  await button(page, 'Confirm').click();
-  await page.getByLabel('Emergency Location Dialog').click();
-  await page.getByRole('option', { name: 'Science Wing' }).click();
+  await choose(page, 'Lockdown', 'Science Wing');
   backend.log.clear();
   await button(page, 'Confirm').click();
   await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(1);
@@ -73,10 +78,7 @@ test('only who raised an emergency can end it, and nobody is told of displays th
   await expect(button(page, 'Cancel Emergency')).toHaveCount(0);
 
   await button(page, 'Trigger Another Emergency').click();
-  await button(page, 'Evacuation').click();
-  await button(page, 'Confirm').click();
-  await page.getByLabel('Emergency Location Dialog').click();
-  await page.getByRole('option', { name: 'Sports Hall' }).click();
+  await choose(page, 'Evacuation', 'Sports Hall');
   await button(page, 'Confirm').click();
   await expect(page.getByText('Cannot Be Triggered')).toBeVisible();
   await expect(button(page, 'Confirm Emergency')).toBeDisabled();
@@ -97,10 +99,7 @@ test('an emergency that made way for one that failed is no longer shown', async 
   await signIn(page);
   await button(page, 'Emergency').click();
   await button(page, 'Trigger Another Emergency').click();
-  await button(page, 'Lockdown').click();
-  await button(page, 'Confirm').click();
-  await page.getByLabel('Emergency Location Dialog').click();
-  await page.getByRole('option', { name: 'Science Wing' }).click();
+  await choose(page, 'Lockdown', 'Science Wing');
   await button(page, 'Confirm').click();
   await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(1);
   backend.faults.set({ path: 'POST emergencies/' }, { path: 'POST emergencies', status: 500 });
@@ -316,10 +315,7 @@ test('whoever raises an emergency that can’t be listed yet can go on with the 
   await button(page, 'Emergency').click();
   await button(page, /^Message$/).click();
   await button(page, 'Trigger Another Emergency').click();
-  await button(page, 'Evacuation').click();
-  await button(page, 'Confirm').click();
-  await page.getByLabel('Emergency Location Dialog').click();
-  await page.getByRole('option', { name: 'Sports Hall' }).click();
+  await choose(page, 'Evacuation', 'Sports Hall');
   backend.faults.set({ path: 'GET emergencies', status: 503 });
   await button(page, 'Confirm').click();
   await expect(dialog(page)).toHaveCount(0);
@@ -333,10 +329,7 @@ test('an emergency is not raised twice because the answer was lost', async ({ ba
   await backend.change('organisations', '1', { enable_device_alerts: false });
   await signIn(page);
   await button(page, 'Emergency').click();
-  await button(page, 'Lockdown').click();
-  await button(page, 'Confirm').click();
-  await page.getByLabel('Emergency Location Dialog').click();
-  await page.getByRole('option', { name: 'Science Wing' }).click();
+  await choose(page, 'Lockdown', 'Science Wing');
   await page.route('**/emergencies', async (route) => {
     if (route.request().method() !== 'POST') return route.continue();
     if (backend.state.data.emergencies.length === 0) await route.fetch();

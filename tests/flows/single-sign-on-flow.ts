@@ -36,6 +36,11 @@ const signInAs = (popup: Page, person: string) =>
       .catch(() => {}),
   ]);
 
+async function signInAt(page: Page, school: string, person: string) {
+  await chooseOrganisation(page, school);
+  await signInAs(await pressLogIn(page), person);
+}
+
 const WAYS: [type: string, school: string, person: string][] = [
   ['google', 'Ashdown Primary School', 'Aldo Finch'],
   ['classlink', 'Birchwood College', 'Bea Marsh'],
@@ -44,17 +49,13 @@ const WAYS: [type: string, school: string, person: string][] = [
 
 for (const [type, school, person] of WAYS) {
   test(`${type}: whoever signs in at the school's provider comes to the list of rooms`, async ({ page }) => {
-    await chooseOrganisation(page, school);
-    const popup = await pressLogIn(page);
-    await signInAs(popup, person);
+    await signInAt(page, school, person);
     await expect(rooms(page)).toBeVisible();
   });
 }
 
 test('clever: whoever works at two schools of a district chooses one first', async ({ page }) => {
-  await chooseOrganisation(page, 'Cedar Hill School');
-  const popup = await pressLogIn(page);
-  await signInAs(popup, 'Dora Pell');
+  await signInAt(page, 'Cedar Hill School', 'Dora Pell');
   await page.getByRole('button', { name: 'Cedar Vale School' }).click();
   await expect(rooms(page)).toBeVisible();
 });
@@ -74,9 +75,7 @@ test('clever: the schools of the district come also when the first question for 
 });
 
 test('clever: whoever has chosen a school can still go back while the backend hangs', async ({ page, backend }) => {
-  await chooseOrganisation(page, 'Cedar Hill School');
-  const popup = await pressLogIn(page);
-  await signInAs(popup, 'Dora Pell');
+  await signInAt(page, 'Cedar Hill School', 'Dora Pell');
   await expect(page.getByRole('button', { name: 'Cedar Vale School' })).toBeVisible();
   backend.faults.set({ path: 'users/sign_in', hang: true });
   backend.log.clear();
@@ -91,9 +90,7 @@ test('saml: the provider hears of the sign-out, which ends also when its page ne
   page,
   backend,
 }) => {
-  await chooseOrganisation(page, 'Brightwater Institute');
-  const popup = await pressLogIn(page);
-  await signInAs(popup, 'Carl Odum');
+  await signInAt(page, 'Brightwater Institute', 'Carl Odum');
   await expect(rooms(page)).toBeVisible();
   backend.faults.set({ path: 'users/saml_logout', hang: true });
   const logout = await popupAfter(page, () => logOut(page));
@@ -107,9 +104,7 @@ test('saml: whoever leaves while their account is being deleted is signed out al
   page,
   backend,
 }) => {
-  await chooseOrganisation(page, 'Brightwater Institute');
-  const popup = await pressLogIn(page);
-  await signInAs(popup, 'Carl Odum');
+  await signInAt(page, 'Brightwater Institute', 'Carl Odum');
   await expect(rooms(page)).toBeVisible();
   await page.goto('/delete-account');
   const email = backend.state.data.accounts.find(({ user }) => user.name === 'Carl Odum')?.user.email ?? '';
