@@ -31,12 +31,17 @@ function distance(box: Box, wanted = LESSON) {
   return Math.max(...wanted.map((value, index) => Math.abs(value - (colour[index] ?? 0))));
 }
 
-async function shareLesson(page: Page, box: Box) {
+/** From the start of the application to the lesson's window on the display. */
+async function shareLesson(desktop: Desktop, box: Box) {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await openLesson(desktop);
   await button(page, 'Share Window').click();
   const dialog = page.getByRole('dialog', { name: 'Share a window' });
   await dialog.getByText('Lesson').click();
   await dialog.getByRole('button', { name: 'Share Window' }).click();
   await expect.poll(() => distance(box)).toBeLessThan(30);
+  return page;
 }
 
 /** Pages miss what the mouse and the keyboard do while their window grows. */
@@ -51,10 +56,7 @@ test('the whole screen, or a window from the client’s own list, reaches the di
   box,
   desktop,
 }) => {
-  const page = await desktop.start();
-  await enterRoom(page);
-  await openLesson(desktop);
-  await shareLesson(page, box);
+  const page = await shareLesson(desktop, box);
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect.poll(() => box.room.displays).toEqual([]);
 
@@ -66,10 +68,7 @@ test('the whole screen, or a window from the client’s own list, reaches the di
 });
 
 test('a window stays all that the display shows when the box starts its share anew', async ({ box, desktop }) => {
-  const page = await desktop.start();
-  await enterRoom(page);
-  await openLesson(desktop);
-  await shareLesson(page, box);
+  await shareLesson(desktop, box);
   await openLesson(desktop, 'Notes', NOTES);
   await desktop.command('wmctrl', '-r', 'Notes', '-b', 'add,fullscreen');
   const receivers = () => [...box.room.receivers.values()];
@@ -81,10 +80,7 @@ test('a window stays all that the display shows when the box starts its share an
 });
 
 test('a window whose share ended while it was drawn on is not shown by the next one', async ({ box, desktop }) => {
-  const page = await desktop.start();
-  await enterRoom(page);
-  await openLesson(desktop);
-  await shareLesson(page, box);
+  const page = await shareLesson(desktop, box);
   await annotate(page);
   await press(page, 'Stop Presenting');
   await expect.poll(() => box.room.displays).toEqual([]);
@@ -99,10 +95,7 @@ test('a window whose share ended while it was drawn on is not shown by the next 
 });
 
 test('a share ends when its window was closed while it was drawn on', async ({ box, desktop }) => {
-  const page = await desktop.start();
-  await enterRoom(page);
-  await openLesson(desktop);
-  await shareLesson(page, box);
+  const page = await shareLesson(desktop, box);
   await annotate(page);
   await expect(async () => {
     await page.locator('canvas').nth(1).click();

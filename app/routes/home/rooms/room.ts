@@ -94,8 +94,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.stream.stopSharing();
     socket.disconnect();
     socket.roomCode = null;
-    socket.typedAnswer = '';
-    socket.typedMessage = '';
     socket.videoFiles = {};
     socket.room = null;
     socket.roomNeedsReload = false;

@@ -85,6 +85,8 @@ export const state = {
   },
 };
 
+export const roomLeft = (room: Room) => void (room.typedAnswer = '');
+
 function takeInstantPoll(room: Room, poll: InstantPoll | null) {
   const isMine = poll !== null && room.pollIsMine(poll);
   const isUpdate = isMine && room.instantPoll !== null;

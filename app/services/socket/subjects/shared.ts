@@ -51,6 +51,8 @@ export const state = {
   typedMessage: keptField(''),
 };
 
+export const roomLeft = (room: Room) => void (room.typedMessage = '');
+
 export const getters = {
   sharedLink: (room: Room) => room.sharedLinkv2 ?? room.sharedLinkv1,
 };
