@@ -77,6 +77,8 @@ test('a window stays all that the display shows when the box starts its share an
   startStream(box.room, device!, { is_restart: true });
   await expect.poll(() => receivers()[0] !== before && receivers()[0]?.lastFrame).toBeTruthy();
   expect(distance(box)).toBeLessThan(30);
+  // It bears another name while it is chosen.
+  await expect.poll(() => desktop.command('wmctrl', '-l')).toContain('Lesson');
 });
 
 test('a window whose share ended while it was drawn on is not shown by the next one', async ({ box, desktop }) => {
