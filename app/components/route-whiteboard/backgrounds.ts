@@ -181,12 +181,18 @@ export default class Backgrounds {
   }
 
   private async restore() {
-    const { platform } = this.screen;
+    const { logger, platform } = this.screen;
     if (!platform.supportsCachedBackgroundImages) return;
     const files = await platform.getCachedBackgroundImages();
-    const restored = await Promise.all(
-      files.map(async (file) => this.imageOf(file, Number(await platform.getFileModifiedAt(file)))),
-    );
-    this.images = [...restored, ...this.images].sort((one, other) => one.createdAt - other.createdAt);
+    const read = async (file: OpaqueFile) => {
+      try {
+        return [await this.imageOf(file, Number(await platform.getFileModifiedAt(file)))];
+      } catch (error) {
+        logger.warn('a stored background cannot be read', { error });
+        return [];
+      }
+    };
+    const restored = await Promise.all(files.map(read));
+    this.images = [...restored.flat(), ...this.images].sort((one, other) => one.createdAt - other.createdAt);
   }
 }
