@@ -281,7 +281,8 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
       this.logger.warn('failed to play playlist', { error });
       this.notifications.showWarning(this.t('route_direct_video.playlist_error_notification'));
     }
-    if (!this.isDestroying) this.hidePlayPlaylistOverlay();
+    // While a slow box begins, the user may be choosing displays for another one.
+    if (!this.isDestroying && this.pendingPlayPlaylist === playlist) this.hidePlayPlaylistOverlay();
   };
 
   playPendingPlaylist = (screens: number[]) => this.handlePlayPlaylistScreens(this.pendingPlayPlaylist, screens);
