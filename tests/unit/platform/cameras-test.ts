@@ -1,5 +1,6 @@
 import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
+import { checkCamera } from 'duru/components/room-features/share-camera/check-camera';
 import type MediaDevicesService from 'duru/services/media-devices/index';
 import type StorageService from 'duru/services/storage/index';
 
@@ -24,7 +25,9 @@ module('Cameras', function (hooks) {
     Object.defineProperty(devices.socket, 'isSharingCamera', { get: () => sharing });
     devices.cameraAccessGranted = true;
   });
-  hooks.afterEach(() => void Reflect.deleteProperty(mediaDevices, 'enumerateDevices'));
+  hooks.afterEach(() => {
+    for (const name of ['enumerateDevices', 'getUserMedia']) Reflect.deleteProperty(mediaDevices, name);
+  });
 
   test('the last one is preferred until the user chooses, or until it is pulled out', async function (assert) {
     const storage = this.owner.lookup('service:storage') as StorageService;
@@ -52,6 +55,20 @@ module('Cameras', function (hooks) {
     await plugIn('front', 'desk', 'ceiling');
     assert.true(devices.markCameraDefunct(cameraOf('desk')));
     assert.strictEqual(devices.preferredCamera?.deviceId, 'ceiling');
+  });
+
+  test('on an iPad each share begins with the one on the back', async function (assert) {
+    await plugIn('front', 'back', 'wide');
+    mediaDevices.getUserMedia = (wanted) => {
+      assert.deepEqual(wanted, { video: { facingMode: 'environment' } });
+      const tracks = [{ getSettings: () => ({ deviceId: 'back' }), stop: () => assert.step('closed') }];
+      return Promise.resolve({ getTracks: () => tracks, getVideoTracks: () => tracks } as never);
+    };
+    const { logger, storage } = devices;
+    const platform = { hasPermissionsToCamera: true, prefersBackCamera: true };
+    await checkCamera({ logger, mediaDevices: devices, platform, storage } as never);
+    assert.strictEqual(devices.preferredCamera?.deviceId, 'back');
+    assert.verifySteps(['closed']);
   });
 
   test('their names lose only the code at the end', function (assert) {
