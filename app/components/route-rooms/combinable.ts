@@ -18,10 +18,14 @@ export function roomsAreCombinable(a: Room, b: Room) {
   return a !== b && (a.room_group_id ?? null) === (b.room_group_id ?? null);
 }
 
-/** The rooms of a range in the order of their list, whichever end was clicked first. */
+/**
+ * The rooms of a range in the order of their list, whichever end was clicked first. A list can hold rooms of several
+ * groups, and only those of the anchor's group can become one room with it.
+ */
 export function roomsOf(selection: Selection) {
   if (selection.type !== 'range') return [];
   const { anchor, collection, endpoint } = selection;
   const [from = 0, to = 0] = [collection.indexOf(anchor), collection.indexOf(endpoint)].sort((a, b) => a - b);
-  return from < 0 ? [] : collection.slice(from, to + 1);
+  if (from < 0) return [];
+  return collection.slice(from, to + 1).filter((room) => room === anchor || roomsAreCombinable(anchor, room));
 }
