@@ -93,7 +93,8 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
   }
 
   fetchOrganisations: Fetch = async (query, isRetry) => {
-    const district = this.currentUser.idpLoginData?.districtId;
+    // The district replaces only the list that comes by itself. A search must work while the district's list fails.
+    const district = 'detect' in query ? this.currentUser.idpLoginData?.districtId : null;
     if (district) this.logger.info('adding clever district id to search query', { clever_district_id: district });
     try {
       const wanted = district ? { clever_district_id: district } : query;
