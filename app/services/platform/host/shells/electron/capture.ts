@@ -13,8 +13,13 @@ async function openSound(quality: MediaTrackConstraints) {
   return sound.getAudioTracks()[0] ?? null;
 }
 
+/** Without any loudspeaker there is no sound to capture, and the whole capture would fail. */
+async function hasLoudspeaker() {
+  const devices = await navigator.mediaDevices.enumerateDevices();
+  return devices.some(({ kind }) => kind === 'audiooutput');
+}
+
 export function createCapture({ capture, info }: DesktopFace): Capture {
-  const isMac = info.system === 'mac';
   const own: Capture = {
     ownWindowId: null,
     listWindows: async () => {
@@ -23,10 +28,12 @@ export function createCapture({ capture, info }: DesktopFace): Capture {
       return windows.map(({ id, icon, title }) => ({ id, name: title, thumbnailUrl: icon }));
     },
     prepare: async (windowId) => {
+      // On Linux the computer isn't silenced meanwhile, so people would hear everything twice. Macs have `openSound`.
+      const hasSound = windowId === null && info.system === 'windows' && (await hasLoudspeaker());
       await capture.choose(windowId === ANY_WINDOW ? null : windowId);
-      return windowId === null && !isMac;
+      return hasSound;
     },
-    ...(isMac && { openSound }),
+    ...(info.system === 'mac' && { openSound }),
   };
   return own;
 }
