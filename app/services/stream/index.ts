@@ -297,10 +297,12 @@ export default class StreamService extends StreamTargets {
 
   private async sendStats(streamer: Share) {
     try {
-      const values = await streamer.getNetworkStats?.();
+      const stats = await streamer.getNetworkStats?.();
+      const values = Object.values(stats ?? {});
       const { myDisplay } = this.socket;
-      if (!values || !myDisplay || Object.values(values).includes(null)) return;
-      await this.socket.sendStreamNetworkStats(myDisplay.id, values);
+      // At first the streamer knows nothing, or not all.
+      if (!stats || !myDisplay || values.length === 0 || values.includes(null)) return;
+      await this.socket.sendStreamNetworkStats(myDisplay.id, stats);
     } catch (error) {
       this.logger.error('error sending stream stats', { error });
     }
