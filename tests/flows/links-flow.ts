@@ -80,6 +80,8 @@ test('a one-time token signs in, and is gone from the address', async ({ page, b
 
 test('whoever gives up the sign-in of a link finds a form that works', async ({ page, backend }) => {
   await chooseOrganisation(page);
+  await page.goto(wish('/idp_login', { auth_type: 'clever' }));
+  await expect(page.getByText('Something went wrong, you may have used an invalid link.')).toBeVisible();
   backend.faults.set({ path: 'users/sign_in', hang: true });
   await page.goto(wish('/idp_login', { auth_type: 'clever', code: 'slow' }));
   await expect.poll(() => backend.log.requests).toContain('POST users/sign_in');
@@ -120,15 +122,29 @@ test('a saved user can sign in by a press also after a first one was given up', 
   await expect(page.getByLabel('Room Filter')).toBeVisible();
 });
 
+const quality = (page: Page) => page.getByRole('slider', { name: 'Quality:' });
+
+async function openVideoSettings(page: Page) {
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Video Settings' }).click();
+}
+
 test('Switch User signs in the other saved user; their tokens are no longer readable', async ({ page, backend }) => {
   await startWithSavedUsers(page, backend);
   await logIn(page, AMIRA, PASSWORD);
+  await openVideoSettings(page);
+  await quality(page).press('Home');
+  await page.getByRole('button', { name: 'Close Settings' }).click();
   await page.getByRole('button', { name: 'Switch User' }).click();
   await expect(page.getByText(`Switched to user "${BEN}"`)).toBeVisible();
   const stored = await page.evaluate(() => localStorage.getItem('duru:storage'));
   expect(stored).not.toContain(tokenOf(backend, AMIRA));
   expect(stored).not.toContain(tokenOf(backend, BEN));
   await expect(page.getByLabel('Room Filter')).toBeVisible();
+  // What one has chosen for the picture is no choice of the other.
+  await openVideoSettings(page);
+  await expect(quality(page)).not.toHaveValue('0');
+  await page.getByRole('button', { name: 'Close Settings' }).click();
 
   // Refused credentials change nothing for whoever is signed in.
   backend.faults.set({ path: 'GET users/me', status: 401, body: { error: 'No.' } });

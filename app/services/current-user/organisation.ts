@@ -30,7 +30,6 @@ export async function reloadOrganisation(user: CurrentUserService) {
 /** Forgets the organisation, and signs the user out. */
 export function invalidateOrganisation({ platform, router, session }: CurrentUserService) {
   forgetVideoConfig(platform);
-  session.write('video_config_set_at', undefined);
   session.write('organisation', undefined);
   if (session.isAuthenticated) void session.invalidate();
   else router.transitionTo('select-org');

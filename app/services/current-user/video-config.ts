@@ -52,6 +52,8 @@ export function applyOrganisationDefaults(platform: PlatformService, config: Vid
   }
 }
 
+/** The next organisation's defaults then count, however old they are. */
 export function forgetVideoConfig(platform: PlatformService) {
   for (const field of VideoConfigFields) platform.setConfig(field, undefined, { skipCloud: true });
+  platform.session.write('video_config_set_at', undefined);
 }

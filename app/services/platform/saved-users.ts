@@ -1,4 +1,5 @@
 import { userReply } from '../cloud/replies.ts';
+import { forgetVideoConfig } from '../current-user/video-config.ts';
 import type { SavedUser } from '../storage/settings.ts';
 import type PlatformService from './index.ts';
 
@@ -35,6 +36,7 @@ async function signIn(platform: PlatformService, credentials: Credentials, tries
       userReply(await cloud.verifyUser(email, authToken));
       await session.invalidate();
       await session.cleanUp;
+      forgetVideoConfig(platform);
       session.write('organisation', organisation);
     } else {
       session.write('organisation', organisation);
