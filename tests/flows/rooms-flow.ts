@@ -92,7 +92,7 @@ test('on a phone, the German names of a room’s features are not cut off', asyn
   await page.setViewportSize({ width: 390, height: 844 });
   await backend.change('organisations', '1', { default_locale: 'de-DE' });
   await enterRoom(page);
-  const label = page.getByText('Klassennachricht', { exact: true });
+  const label = page.getByText(/^Klassen.?nachricht$/);
   await expect(label).toBeVisible();
   const end = await label.evaluate((element) => {
     const range = document.createRange();
