@@ -68,8 +68,11 @@ test('the class answers each kind of question, and the teacher sees it live', as
   await endPoll(page);
   await expect(button(ben, 'Feedback Answer')).toHaveCount(0);
 
+  await page.setViewportSize({ height: 360, width: 740 });
   await kind.nth(4).click();
   await button(page, 'Start Assessment').click();
+  await expect(button(page, 'Stop Feedback')).toBeInViewport();
+  await page.setViewportSize({ height: 800, width: 1280 });
   await ben.getByLabel('Response Textarea').getByRole('textbox').fill(' It melts ');
   await button(ben, 'Submit Response').click();
   await expect(table).toContainText(' It melts ');
