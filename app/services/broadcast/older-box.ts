@@ -1,6 +1,7 @@
-import { numberP, objectP, optionalP, stringP, validate, type Validated } from '../../lib/validation/index.ts';
+import { numberP, objectP, stringP, validate, type Validated } from '../../lib/validation/index.ts';
 import type { BoxSocket } from '../socket/framing.ts';
 import { openSocket } from '../socket/open-socket.ts';
+import { maybeP } from '../socket/shapes.ts';
 import type { BoxAnnouncementHandle, DestinationBox, EndReason } from './boxes.ts';
 import { BOX_CONNECTION_TIMEOUT_MS, BOX_START_TIMEOUT_MS, type BroadcastOptions } from './index.ts';
 import type MediaLink from './media-link.ts';
@@ -16,7 +17,7 @@ const portsP = objectP({
   V_BOX_RTCP_PORT: numberP,
   SENDER_RTCP_IP: stringP,
 });
-const refusalP = objectP({ reason: optionalP(stringP) });
+const refusalP = objectP({ reason: maybeP(stringP) });
 
 const REFUSALS = new Map([
   ['Another Live Broadcast is on-going', 'busy_another_announcement'],

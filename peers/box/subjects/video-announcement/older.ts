@@ -90,7 +90,7 @@ function converse({ faults, room }: Box, socket: Socket) {
       player = new PlainPlayer(room);
       player.onEnd = () => socket.emit('player_end');
       stage.begin(player);
-      return player.open();
+      return { reason: null, ...(await player.open()) };
     },
     startPlayer: async ({ audio, video }: { audio: Stream; video: Stream }) => {
       await player?.play(video, audio);
