@@ -105,8 +105,11 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
       return organisations;
     } catch (error) {
       this.logger.warn('failed to load organisations', { error });
-      // Once is enough for what the client tries again by itself.
-      if (!isRetry) this.notifications.showWarning(this.intl.t('routes_select_org.loading_error_notification'));
+      // Once is enough for what the client tries again by itself. The first list comes while the screen is entered.
+      if (!isRetry) {
+        const text = this.intl.t('routes_select_org.loading_error_notification');
+        this.notifications.showWarning(text, [], { persistAfterTransition: true });
+      }
       throw error;
     }
   };

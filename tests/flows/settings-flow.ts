@@ -226,6 +226,8 @@ test('staff add a backend, use it and come back', async ({ page, backend }) => {
   await button(page, 'Close Dialog').click();
   await expect(page.getByText('Current Backend: Unknown')).toBeVisible();
   await button(page, 'Reset to Test').click();
+  // A notice on its way out no longer answers the pointer.
+  await page.getByText('Switching backend to Test...').hover();
   await expect(button(page, 'Harbourview School')).toBeVisible();
   await expect(page.getByText('Current Backend')).toBeHidden();
   await other.close();

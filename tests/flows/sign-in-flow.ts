@@ -267,9 +267,11 @@ test('schools that could not be fetched join the list a little later', async ({ 
 });
 
 test('a school that can’t be looked up is told, and can be searched for', async ({ page, backend }) => {
+  await chooseOrganisation(page);
   backend.faults.set({ path: 'GET organisations', status: 500 });
-  await page.goto('/');
-  await expect(page.getByText('Failed to load organisations.')).toBeVisible();
+  await page.getByRole('button', { name: 'Switch Organisation' }).click();
+  // A notice on its way out no longer answers the pointer.
+  await page.getByText('Failed to load organisations.').hover();
   backend.faults.set();
   const code = page.getByLabel('Organisation Code');
   await code.fill('harbourveiw');

@@ -20,7 +20,9 @@ export function findBackend(backends: BackendEntry[], url: string) {
 export async function switchBackend(platform: PlatformService, url: string) {
   const { currentUser, intl, logger, notifications, router, storage } = platform;
   const backend = findBackend(platform.backends, url)?.name ?? 'Unknown';
-  notifications.show('settings-outline', intl.t('service_platform.switching_backend_notification_icu', { backend }));
+  const text = intl.t('service_platform.switching_backend_notification_icu', { backend });
+  // The user is sent to another screen at once.
+  notifications.show('settings-outline', text, [], { persistAfterTransition: true });
   logger.info(`switching backend to ${url}`);
   await storage.setUnknownProperty('backend', url);
   currentUser.invalidateOrganisation();
