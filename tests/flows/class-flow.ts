@@ -502,5 +502,13 @@ test('the statistics of a stream are drawn while somebody looks', async ({ page,
   await expect.poll(() => box.requests.at(-1)).toBe('stream_stats_subscribe');
   await button(page, 'Back').last().click();
   await expect.poll(() => box.requests.at(-1)).toBe('stream_stats_unsubscribe');
-  await expect.poll(() => [...box.room.devices.values()].map(({ follows }) => follows.size)).toEqual([0]);
+  const followed = () => [...box.room.devices.values()].flatMap(({ follows }) => [...follows]);
+  await expect.poll(followed).toEqual([]);
+
+  const dana = box.enter({ name: 'Dana', presenter: true });
+  await box.act(dana, 'display_stream', { id: dana.id, screens: [1], stream: 'webrtc', version: 4 });
+  const shown = box.room.displays.at(-1)?.id;
+  await page.goto(`/home/rooms/room/1/stream-stats/${shown}`);
+  await expect.poll(followed).toEqual([shown]);
+  await expect(chart).toBeVisible();
 });
