@@ -27,6 +27,9 @@ export function createViews(
       else void raise('view.begins', { view, address: url });
     }
     const view = names.get(params?.frameId ?? frames.get(params?.executionContextId));
+    // No frame ever arrives at a mail.
+    if (method === 'Page.frameRequestedNavigation' && view && params.url.startsWith('mailto:'))
+      void raise('view.begins', { view, address: params.url });
     if (method === 'Page.frameStoppedLoading' && view) void raise('view.loaded', { view });
     if (method === 'Runtime.executionContextCreated') frames.set(params.context.id, params.context.auxData.frameId);
     if (method === 'Runtime.executionContextDestroyed') frames.delete(params.executionContextId);
