@@ -157,8 +157,11 @@ export interface HostFace {
     /** The arguments that nobody has read yet: those of this start, and after the event `launched` those of later ones. */
     launch(): Promise<string[]>;
     openOutside(address: string): Promise<void>;
-    /** The next window that the page opens may visit other sites, to sign in there. It gets no host object. */
-    expectSignIn(): Promise<void>;
+    /**
+     * The next window that the page opens may visit other sites, to sign in there. It gets no host object. `hidden` keeps
+     * it out of sight, because it signs its user out without their help.
+     */
+    expectSignIn(hidden: boolean): Promise<void>;
     /** The sites of such windows no longer know who has signed in. */
     forgetSignIns(): Promise<void>;
     /** Also while they are on their way to another page, when the client can't close them. */

@@ -142,7 +142,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
       markActive,
       facts: gatherFacts,
       addresses: async () => localAddresses(),
-      expectSignIn: async () => windows.expectSignIn(),
+      expectSignIn: async (hidden) => windows.expectSignIn(hidden),
       forgetSignIns: () => windows.forgetSignIns(),
       closeSignIns: () => windows.closeSignIns(),
       openDevTools: () => pipe.send('Target.openDevTools', { targetId: target }),

@@ -159,12 +159,14 @@ test('only the client reaches its host, and through it only files that its user 
   const [popup] = await Promise.all([
     page.context().waitForEvent('page'),
     page.evaluate(async (address) => {
-      await (globalThis as unknown as { duruHost: DesktopFace }).duruHost.system.expectSignIn();
+      await (globalThis as unknown as { duruHost: DesktopFace }).duruHost.system.expectSignIn(true);
       open(address);
     }, foreign),
   ]);
   await popup.waitForURL(foreign);
   expect(await popup.evaluate(() => 'duruHost' in globalThis)).toBe(false);
+  const windowsInSight = () => desktop.command('xdotool', 'search', '--onlyvisible', '--name', '.');
+  await expect.poll(windowsInSight).toMatch(/^\d+\n$/);
   await popup.close();
 
   const film = join(desktop.folder, '100% film #1.mp4');

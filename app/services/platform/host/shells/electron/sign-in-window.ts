@@ -5,7 +5,7 @@ import type { OpenAuthPage } from '../../index.ts';
 export const signInWindow =
   ({ on, system }: DesktopFace, open: OpenAuthPage): OpenAuthPage =>
   (request) => {
-    void system.expectSignIn();
+    void system.expectSignIn(request.hidden);
     const page = open(request);
     if (!page) return null;
     const close = () => {
