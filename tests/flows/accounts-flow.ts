@@ -90,7 +90,8 @@ test('a new user signs up, confirms the address and accepts the licence', async 
   await expect(page.getByText('Email has already been taken')).toBeVisible();
   await expect(page.getByText('Please check all fields have been completed.')).toBeVisible();
 
-  const email = 'noah@harbourview.example';
+  // Fields for e-mail addresses alone would rewrite the umlaut.
+  const email = 'noah@münchen.example';
   await page.getByLabel('Email').fill(email);
   await page.getByRole('button', { name: 'Sign Up' }).click();
   await expect(page.getByText('Please open the link in the email we sent you')).toBeVisible();
