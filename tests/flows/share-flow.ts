@@ -225,6 +225,11 @@ test('another room in the history ends the share and the link of this one first'
   expect(box.room.displays).toEqual([]);
   expect(await liveTracks(page)).toBe(0);
   expect(box.log.at(-1)?.name).toBe('disconnecting');
+  const moves = () =>
+    backend.log.entries
+      .map(({ body }) => (body as { event?: { name: string; room_id?: string } } | null)?.event)
+      .flatMap((event) => (event?.name.endsWith('_room') ? [`${event.name} ${event.room_id}`] : []));
+  await expect.poll(moves).toEqual(['join_room 1', 'leave_room 1', 'join_room 3']);
 });
 
 test('nobody looks at a screen without being let in', async ({ page, box, browser, baseURL }) => {

@@ -95,12 +95,13 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     socket.disconnect();
     socket.roomCode = null;
     socket.videoFiles = {};
+    // The event tells which room it was.
+    void this.cloud.sendEvent('leave_room');
     socket.room = null;
     socket.roomNeedsReload = false;
     this.applet.leaveRoom();
     if (!this.playContent.holdsFiles) void this.platform.cleanLocalVideoFiles();
     this.currentUser.clearObjectUrls('poll_screenshot');
-    void this.cloud.sendEvent('leave_room');
     this.platform.markActiveOnDisk(false);
   }
 
