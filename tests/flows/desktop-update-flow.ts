@@ -6,11 +6,14 @@ const HOUR = 3_600_000;
 
 test('an update downloads once a day, and is installed when its user wants it', async ({ backend, desktop }) => {
   await desktop.script('updater', [{ steps: [{ exit: 0 }] }, { args: '^/justcheck', steps: [{ exit: 1 }] }]);
+  const answer = { update_available: true, outdated_level: 'recommended', message: 'Version 9 is out.' };
+  backend.faults.set({ path: 'versions/client', status: 200, body: answer });
   const page = await desktop.start({ system: 'windows' });
   await page.clock.install();
   await page.getByRole('button', { name: 'Harbourview School' }).click();
   await logIn(page, AMIRA);
   await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await expect(page.getByText('Version 9 is out.')).toBeVisible();
   const orders = async () => (await desktop.calls('updater')).map(({ args = [] }) => args[0]);
   /** Until the program gets this order. */
   const wait = (time: number, order: string) =>

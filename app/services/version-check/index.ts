@@ -79,7 +79,8 @@ export default class VersionCheckService extends DuruService {
     const button = this.update.isAutoUpdateLevelDefined
       ? { text: this.intl.t('settings_dialog_desktop.install_update_button'), onClick: this.update.installUpdate }
       : { text: this.intl.t('settings_dialog_desktop.update_button'), onClick: this.goToUpdate };
-    this.notifications.show(icon, this.message, [button], { duration: null });
+    // Often the answer comes while the client is still on its way to the first screen.
+    this.notifications.show(icon, this.message, [button], { duration: null, persistAfterTransition: true });
     this.hasNotified = true;
   }
 }
