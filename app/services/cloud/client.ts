@@ -85,9 +85,10 @@ export default class CloudClient extends DuruService {
     return reply;
   }
 
-  /** Screens call this when a request has timed out. */
+  /** Screens call this when a request has timed out. Some of them close right after it. */
   timeoutErrorAlert() {
-    this.notifications.showWarning(this.intl.t('service_cloud.offline_error_notification'));
+    const text = this.intl.t('service_cloud.offline_error_notification');
+    this.notifications.showWarning(text, [], { persistAfterTransition: true });
   }
 
   private async send(url: URL, init: RequestInit, { timeout }: Call, place: string) {
