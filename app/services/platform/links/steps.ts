@@ -145,7 +145,9 @@ export default class Steps {
     this.warn(warning);
   }
 
+  /** A link that fails often leads to another screen. */
   warn(warning: TextKey) {
-    this.platform.notifications.showWarning(this.platform.intl.t(warning));
+    const { intl, notifications } = this.platform;
+    notifications.showWarning(intl.t(warning), [], { persistAfterTransition: true });
   }
 }
