@@ -110,8 +110,15 @@ test('a wellbeing item plays, and the mode of the video library starts and ends'
   const site = page.waitForEvent('popup');
   await button(page, 'ClickView Integration').click();
   expect((await site).url()).toBe(`${backend.url}/catalogue`);
+
+  // Whoever comes back to the screen finds the mode as it was, and leaves it without starting the library anew.
+  const [display] = box.room.displays;
+  await button(page, 'Back').last().click();
+  await button(page, 'Zuve Radirir').first().click();
+  await expect(page.getByText('Use the controls below')).toBeVisible();
   await button(page, 'Video Direct').click();
   await expect(page.getByRole('heading', { name: 'Play Content Directly to the Display' })).toBeVisible();
+  expect(box.room.displays.map(({ id }) => id)).toEqual([display?.id]);
 });
 
 test('the wellbeing item that was chosen last plays, also when the picture of another one comes later', async ({

@@ -329,8 +329,9 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
     return this.display !== null && 'clickview_name' in this.display.data;
   }
 
+  /** Whoever comes back while the library still plays finds its panel open, and closes it with the first press. */
   handleClickViewIntegration = () => {
-    if (this.clickViewStatus !== 'show') return this.handlePlayClickView();
+    if (!this.showClickViewIntegration) return this.handlePlayClickView();
     this.clickViewStatus = 'hidden';
   };
 
