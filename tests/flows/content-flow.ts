@@ -94,7 +94,10 @@ test('a wellbeing item plays, and the mode of the video library starts and ends'
     clickview_origin_web: `${backend.url}/catalogue`,
   });
   await enterRoom(page);
-  await button(page, 'Wellness').click();
+  await openContent(page);
+  await page.getByLabel('Playlist Item').click();
+  await expect(titles(page)).toHaveCount(2);
+  await button(page, 'Wellness').last().click();
   await expect(page.getByText('Breathing > 3 min')).toBeVisible();
   await button(page, 'Wellness Video').first().click();
   await expect.poll(() => playedBy(box)?.entries.map(({ title }) => title)).toEqual(['Breathe out']);
@@ -104,6 +107,9 @@ test('a wellbeing item plays, and the mode of the video library starts and ends'
   await expect(page.getByLabel('Now Playing')).toBeVisible();
   await button(page, 'Zuve Radirir').last().click();
   await button(page, 'Stop').click();
+  // The open playlist didn't have to make room.
+  await expect(titles(page)).toHaveCount(2);
+  await button(page, 'Queue').click();
   await button(page, 'ClickView').click();
   await expect(page.getByText('Use the controls below')).toBeVisible();
   expect(box.room.displays.map(({ data }) => 'clickview_name' in data)).toEqual([true]);
