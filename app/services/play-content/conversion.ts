@@ -9,8 +9,10 @@ import { convertedDocument } from './documents.ts';
 import type PlayContentService from './index.ts';
 import { isPresentation, UNKNOWN } from './kinds.ts';
 
-/** Enough to recognise the type of a file. */
+/** Enough to recognise the type of most files. */
 const SAMPLE = 4100;
+/** So begin presentations too. Some programs write only at the end of the file that it is one. */
+const ARCHIVE = 'application/zip';
 const JPEG_QUALITY = 0.8;
 
 /** One picture or one piece of media that a file consists of. */
@@ -51,8 +53,8 @@ export async function getFileMime(service: PlayContentService, file: OpaqueFile,
   const { maxFileSize, platform } = service;
   if (platform.isPhoneShell) return phoneFile(file).mime;
   const mime = await getFileType(service, (await platform.getFileData(file, SAMPLE)).buffer);
-  if (mime !== UNKNOWN) return mime;
-  if ((await platform.getFileSize(file)) >= maxFileSize) return lookup(name) ?? UNKNOWN;
+  if (mime !== UNKNOWN && mime !== ARCHIVE) return mime;
+  if ((await platform.getFileSize(file)) >= maxFileSize) return lookup(name) ?? mime;
   return getFileType(service, (await platform.getFileData(file)).buffer);
 }
 
