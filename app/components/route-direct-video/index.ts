@@ -190,7 +190,7 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
   handleSetUrls = (links: string[]) => {
     if (!this.currentUser.enableVideoDirect) return;
     const added = links.slice(0, Math.max(0, this.remainingVideoLimit)).map((link) => Video.newUrl(link));
-    this.setQueue([...(this.hasPlayableVideos ? this.videoQueue : []), ...added]);
+    this.changeQueue([...(this.hasPlayableVideos ? this.videoQueue : []), ...added]);
   };
 
   // Playlists
