@@ -14,6 +14,7 @@ import { AT_LOGIN, openAtLogin } from './login.ts';
 import { createLogs } from './logs.ts';
 import { createMediaServer } from './media-server.ts';
 import { newBoxes } from './new-boxes.ts';
+import { hearPastedFiles } from './pasted.ts';
 import { ports } from './ports.ts';
 import { createPrograms } from './programs.ts';
 import { signInToProxy } from './proxy.ts';
@@ -217,6 +218,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     visits: (address) => void bridge.raise('signIn.visits', address),
   });
   await bridge.open(face, { ...info, startReason } satisfies HostInfo);
+  await hearPastedFiles(pipe, { session, origin: ORIGIN }, remember);
   letIn();
   return { face, bridge, exited: ended, quit, restarts: () => restarts };
 }

@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import type { Page } from '@playwright/test';
 import type { DesktopFace } from '../../shells/desktop/face.ts';
 import { chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
@@ -189,4 +190,27 @@ test('only the client reaches its host, and through it only files that its user 
     hash: '781e5e245d69b566979b86e28d23f2c7',
     refused: 'the user has not opened this file',
   });
+
+  // Its user can paste a path, too. A script can't.
+  const pasted = join(desktop.folder, 'Lava Lamp.mp4');
+  await writeFile(pasted, '0123');
+  const isThere = () =>
+    page.evaluate(async (path) => {
+      const { files } = (globalThis as unknown as { duruHost: DesktopFace }).duruHost;
+      return (await files.stat(path)) !== null;
+    }, pasted);
+  const address = pathToFileURL(pasted).href;
+  await page.evaluate((text) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text', text);
+    document.body.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }));
+    document.body.append(Object.assign(document.createElement('input'), { id: 't', value: text }));
+  }, address);
+  expect(await isThere()).toBe(false);
+  await page.locator('#t').press('ControlOrMeta+A');
+  await page.locator('#t').press('ControlOrMeta+X');
+  expect(await isThere()).toBe(false);
+  await page.locator('#t').press('ControlOrMeta+V');
+  await expect(page.locator('#t')).toHaveValue(address);
+  expect(await isThere()).toBe(true);
 });
