@@ -35,6 +35,7 @@ const PERMISSIONS = [
   'clipboardReadWrite',
   'clipboardSanitizedWrite',
   'windowManagement',
+  'wakeLockScreen',
 ];
 /** In ms. How long the client may take to end its share, and the browser to close. */
 const PATIENCE = { cleanUp: 10_000, close: 3000 };

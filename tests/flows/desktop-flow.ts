@@ -29,6 +29,8 @@ test('a share turns the window into a toolbar, and its end brings the window bac
   await expect.poll(() => boundsOf(page)).toEqual({ left: 543, top: 0, width: 514, height: 54 });
   expect(box.room.displays).toHaveLength(1);
   expect(await stateOf(desktop, 'Duru')).toContain('ABOVE');
+  // The browser refuses all that the host doesn't name, and the computer would fall asleep.
+  expect(await page.evaluate(async () => (await navigator.wakeLock.request('screen')).released)).toBe(false);
 
   await page.getByRole('button', { name: 'Home' }).click();
   await expect.poll(() => boundsOf(page)).toMatchObject({ width: before.width, height: before.height });
