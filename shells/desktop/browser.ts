@@ -1,11 +1,12 @@
 /** Finds an installed browser and starts it with a profile of its own and a window without tabs. */
 import { spawn } from 'node:child_process';
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { MARK, screenName } from './capture.ts';
 import { Pipe } from './pipe.ts';
+import { readStored, writeStored } from './stored.ts';
 
 /** Where every shell serves the client's page. */
 export const ORIGIN = 'http://duru.localhost';
@@ -48,9 +49,8 @@ const PREFERENCES = {
 
 function setPreferences(profile: string) {
   const file = join(profile, 'Default', 'Preferences');
-  const known = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 }); // sign-ins lie there
-  writeFileSync(file, JSON.stringify({ ...known, ...PREFERENCES }));
+  writeStored(file, { ...readStored(file, {}), ...PREFERENCES });
 }
 
 /** Where the browser writes down what it was doing when it crashed. */

@@ -1,7 +1,7 @@
 /** The files of this computer that the client may use: those that its user chose, and the client's own. */
 import { createHash, randomUUID } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
-import { copyFile, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { Readable } from 'node:stream';
@@ -10,6 +10,7 @@ import type { HostFace } from './face.ts';
 import { picturesFolder } from './folders.ts';
 import { reachable } from './new-boxes.ts';
 import type { Site } from './site.ts';
+import { readStored, writeStored } from './stored.ts';
 import { counted, formFor, type Tell } from './transfers.ts';
 
 const FOLDERS = ['BackgroundImages', 'PlayContentCache'];
@@ -18,10 +19,10 @@ const FOLDERS = ['BackgroundImages', 'PlayContentCache'];
 const PICTURE = /^[\w-]+\.jpg$/;
 
 /** `folders` are the client's own, in the profile. `tell` hears how far a download or upload is. */
-export async function createFiles(profile: string, site: Site, tell: Tell, folders = FOLDERS) {
+export function createFiles(profile: string, site: Site, tell: Tell, folders = FOLDERS) {
   const list = join(profile, 'opened-files.json');
   /** The page can't make up a path: it is known from the browser, which got it from its user. */
-  const opened = new Set<string>(JSON.parse(await readFile(list, 'utf8').catch(() => '[]')));
+  const opened = new Set(readStored<string[]>(list, []));
 
   const folderOf = (name: string) => {
     if (!folders.includes(name)) throw new Error(`there is no folder ${name}`);
@@ -110,7 +111,7 @@ export async function createFiles(profile: string, site: Site, tell: Tell, folde
     async remember(path: string) {
       if (opened.has(path)) return;
       opened.add(path);
-      await writeFile(list, JSON.stringify([...opened]), { mode: 0o600 });
+      writeStored(list, [...opened]);
     },
   };
 }

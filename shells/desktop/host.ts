@@ -71,7 +71,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     origin: ORIGIN,
     acknowledged: () => void bridge.raise('acknowledged', null),
   });
-  const { files, allowed, remember } = await createFiles(
+  const { files, allowed, remember } = createFiles(
     profile,
     site,
     (transfer) => void bridge.raise('transfer', transfer),

@@ -27,7 +27,7 @@ test('a file arrives whole in both directions, and its way is told', async () =>
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
   const profile = await mkdtemp(join(tmpdir(), 'duru-files-'));
   const told: Transfer[] = [];
-  const { files } = await createFiles(profile, {} as Site, (transfer) => told.push(transfer));
+  const { files } = createFiles(profile, {} as Site, (transfer) => told.push(transfer));
 
   const path = await files.download(url);
   assert.deepEqual(await readFile(path), firmware);

@@ -32,7 +32,7 @@ export function startPackagedApp(start: Start) {
 
   async function create(device: Device<PackagedAppEvents>) {
     const { pipe, raise, session, site, target } = device;
-    const { allowed, files, remember } = await createFiles(start.profile, site, () => {}, []);
+    const { allowed, files, remember } = createFiles(start.profile, site, () => {}, []);
     const texts = await openTexts(join(start.profile, 'texts.json'), (key, text) => {
       void raise('stored', { key, text });
       stored({ key, text });

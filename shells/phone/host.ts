@@ -46,7 +46,7 @@ export function startPhone(start: Start) {
       session,
     );
     await pipe.send('Emulation.setScrollbarsHidden', { hidden: true }, session);
-    const { allowed, files, remember } = await createFiles(
+    const { allowed, files, remember } = createFiles(
       start.profile,
       site,
       (transfer) => void raise('transfer', transfer),

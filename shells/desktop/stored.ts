@@ -1,0 +1,18 @@
+/** Small files that the application can't start without. A computer may be switched off at any moment. */
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
+
+/** Gives `otherwise` for a file that is missing or broken. */
+export function readStored<Value>(file: string, otherwise: Value): Value {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'));
+  } catch {
+    return otherwise;
+  }
+}
+
+/** The file holds either its old value or the new one, never a part. */
+export function writeStored(file: string, value: unknown) {
+  const unfinished = `${file}.part`;
+  writeFileSync(unfinished, JSON.stringify(value), { mode: 0o600 });
+  renameSync(unfinished, file);
+}
