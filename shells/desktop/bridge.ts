@@ -8,9 +8,16 @@ const SCRIPT = readFileSync(new URL('page.js', import.meta.url), 'utf8');
 
 type Wish = (...args: any[]) => unknown;
 
+/** Where the scripts of a page run. Another page can get the same `id` later, but never the same `uniqueId`. */
+interface Context {
+  id: number;
+  uniqueId: string;
+  origin: string;
+}
+
 export class Bridge<Events extends object = HostEvents> {
   #channel = `duru-${randomUUID()}`;
-  #page: number | undefined; // the execution context of the client's page, the only one that may call
+  #page: Context | undefined; // of the client's page, the only one that may call
   #pipe: Pipe;
   #session: string;
   #target: string;
@@ -66,11 +73,12 @@ export class Bridge<Events extends object = HostEvents> {
   #remember({ params: { context } }: Message) {
     const { frameId, isDefault } = context.auxData;
     // The first frame of a page has the id of its target.
-    if (frameId === this.#target && isDefault) this.#page = context.origin === this.#origin ? context.id : undefined;
+    if (frameId === this.#target && isDefault) this.#page = context.origin === this.#origin ? context : undefined;
   }
 
   async #answer({ params: { name, payload, executionContextId } }: Message, wishes: Map<string, Wish>) {
-    if (name !== this.#channel || executionContextId !== this.#page) return;
+    const page = this.#page;
+    if (name !== this.#channel || executionContextId !== page?.id) return;
     const { id, wish, args } = JSON.parse(payload);
     const answer: { id: number; result?: unknown; error?: string } = { id };
     try {
@@ -80,7 +88,8 @@ export class Bridge<Events extends object = HostEvents> {
     } catch (error) {
       answer.error = (error as Error).message;
     }
-    await this.#inPage(`answer(${JSON.stringify(answer)})`);
+    // The page after this one counts its wishes anew, and would take the answer for its own.
+    await this.#inPage(`answer(${JSON.stringify(answer)})`, page);
   }
 
   /** The browser knows where a chosen or dropped file lies; the page does not, and can't make one up. */
@@ -92,11 +101,11 @@ export class Bridge<Events extends object = HostEvents> {
     return path;
   }
 
-  async #inPage(expression: string) {
-    if (this.#page === undefined) return;
+  async #inPage(expression: string, page = this.#page) {
+    if (page === undefined) return;
     return this.#send('Runtime.evaluate', {
       expression: `globalThis[${JSON.stringify(this.#channel)}].${expression}`,
-      contextId: this.#page,
+      uniqueContextId: page.uniqueId,
     }).catch(() => {}); // the page went away meanwhile, and nobody waits there any more
   }
 
