@@ -69,6 +69,11 @@ function giveHost({ channel, origin, info, shell, wishes }) {
     event.preventDefault();
     location.reload();
   });
+  // These keys open windows of the browser itself: new tabs, its history, its help.
+  addEventListener('keydown', (event) => {
+    const isOrder = info.system === 'mac' ? event.metaKey : event.ctrlKey;
+    if (event.key === 'F1' || (isOrder && /^[hjnotu]$/i.test(event.key))) event.preventDefault();
+  });
   addEventListener('beforeunload', (event) => {
     if (!leaving) event.preventDefault();
   });
