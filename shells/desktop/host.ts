@@ -184,6 +184,13 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   /** Lets the client end its share first, but waits for nobody for long. */
   const quit = (shutdown = false) => (ending ??= end(shutdown));
 
+  /** Its user has started the application once more, maybe while it still ends. */
+  function startAgain() {
+    if (ending) return void (restarts = true);
+    face.window.show().catch((error: Error) => console.warn(error.message));
+    void bridge.raise('launched', null);
+  }
+
   pipe.listen(({ method, params, sessionId }) => {
     if (sessionId !== session) return;
     if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
@@ -221,5 +228,5 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   await bridge.open(face, { ...info, startReason } satisfies HostInfo);
   await hearPastedFiles(pipe, { session, origin: ORIGIN }, remember);
   letIn();
-  return { face, bridge, exited: ended, quit, restarts: () => restarts };
+  return { exited: ended, quit, restarts: () => restarts, startAgain };
 }

@@ -23,8 +23,7 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   let host: Host | undefined;
   const isFirst = await claim(profile, launch, (later) => {
     launch.push(...later);
-    host?.face.window.show().catch((error: Error) => console.warn(error.message));
-    void host?.bridge.raise('launched', null);
+    host?.startAgain();
   });
   if (!isFirst) return;
 

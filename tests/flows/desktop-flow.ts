@@ -127,7 +127,10 @@ test('a link that another program opens while the page still loads is followed',
   await expect(page).toHaveURL(/delete-account/);
 });
 
-test('quitting ends the share first, and ends also when the box is silent', async ({ box, desktop }) => {
+test('quitting ends the share first, also when the box is silent, and a start meanwhile is not lost', async ({
+  box,
+  desktop,
+}) => {
   await desktop.install('audio', { hasDuruAudioDevice: true });
   const page = await desktop.start({ system: 'windows' });
   await enterRoom(page);
@@ -135,10 +138,17 @@ test('quitting ends the share first, and ends also when the box is silent', asyn
   await expect(page.getByRole('button', { name: 'Stop', exact: true })).toBeVisible();
   await expect.poll(() => desktop.asked('audio')).toContainEqual(['setToDuruAudio', true]);
   box.faults = { display_none: { silent: true } };
-  await desktop.close();
+  const ended = page.waitForEvent('close');
+  await page.evaluate(() => void (globalThis as unknown as { duruHost: DesktopFace }).duruHost.system.quit());
+  // Meanwhile its user has changed their mind.
+  expect(await desktop.launch().exited).toBe(0);
+  await ended;
   expect(box.requests).toContain('display_none');
   // The computer's own loudspeakers work again.
   expect((await desktop.asked('audio')).at(-1)).toEqual(['setToDefaultAudio']);
+  box.faults = {};
+  const again = await desktop.connect();
+  await expect(again.getByLabel('Room Filter')).toBeVisible();
 });
 
 test('only the client reaches its host, and through it only files that its user has chosen', async ({
