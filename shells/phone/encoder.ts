@@ -9,7 +9,8 @@ const PAGE = fileURLToPath(new URL('encoder.html', import.meta.url));
 /** With `goesOn`, more will be said. */
 type Tell = (value: unknown, goesOn?: boolean) => void;
 
-export function createEncoder(pipe: Pipe, site: Site) {
+/** `phone` is the target of the client's page. */
+export function createEncoder(pipe: Pipe, site: Site, phone: string) {
   let page: Promise<OpenPage> | undefined;
 
   async function start(args: unknown[], says: Tell) {
@@ -30,6 +31,8 @@ export function createEncoder(pipe: Pipe, site: Site) {
     if (action === 'startScreenShare') {
       page = start(args, says);
       await page;
+      // The new window has opened over the phone's.
+      pipe.tell('Target.activateTarget', { targetId: phone });
     } else if (action === 'stopScreenShare') {
       const running = await page;
       page = undefined;

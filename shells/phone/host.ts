@@ -39,7 +39,7 @@ export function startPhone(start: Start) {
   const info: PhoneInfo = { ...device, id: `stand-in-${name}` };
   const link = start.launch[0] ?? null;
 
-  async function create({ pipe, raise, restart, session, site }: Device<PhoneEvents>) {
+  async function create({ pipe, raise, restart, session, site, target }: Device<PhoneEvents>) {
     await pipe.send(
       'Emulation.setDeviceMetricsOverride',
       { width, height, screenWidth: width, screenHeight: height, deviceScaleFactor: 2, mobile: true },
@@ -53,7 +53,8 @@ export function startPhone(start: Start) {
       FOLDERS,
     );
     const texts = await openTexts(join(start.profile, 'texts.json'));
-    const encoder = createEncoder(pipe, site);
+    const encoder = createEncoder(pipe, site, target);
+    const albums: { id: string; name: string }[] = [];
     let page: OpenPage | undefined;
 
     async function take(path: string): Promise<PhoneFile> {
@@ -78,7 +79,11 @@ export function startPhone(start: Start) {
           return chosen && Promise.all(chosen.map(take));
         },
       },
-      photos: { albums: answer([]), createAlbum: nothing, save: nothing },
+      photos: {
+        albums: answer(albums),
+        createAlbum: (name) => Promise.resolve(void albums.push({ id: name, name })),
+        save: nothing,
+      },
       sharing: { copyText: nothing, copyImage: nothing, openSheet: nothing, openOutside: openAddress },
       browser: {
         async open(address) {
