@@ -7,8 +7,8 @@ import type Destinations from './destinations.ts';
 
 const ids = (records: { id: string | null }[]) => records.map(({ id }) => id ?? '');
 
-/** A combined room stands for several. */
-const roomIds = (rooms: Room[]) => rooms.flatMap(({ room_ids }) => room_ids ?? []);
+/** A combined room stands for several. For a single room the backend may name none. */
+const roomIds = (rooms: Room[]) => rooms.flatMap(({ id, room_ids }) => (room_ids?.length ? room_ids : (id ?? [])));
 
 /** On how many displays a text will stand. */
 export function countDisplays({ announcementGroup, roomGroups, rooms }: Destinations, allRooms: Room[]) {
