@@ -49,7 +49,7 @@ export default class MessagesService extends DuruService {
   }
 
   get userHasUnreadMessages() {
-    return this.records.some(({ opened_at }) => opened_at === null);
+    return this.records.some(({ opened_at }) => !opened_at);
   }
 
   private get records() {
