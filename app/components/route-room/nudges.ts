@@ -22,7 +22,8 @@ export default class Nudges {
     const { cloud, currentUser, storage } = this.screen;
     if (!this.isWanted) return;
     const nudge = await cloud.getNudge(storage.showHiddenNudges);
-    if (!nudge) return;
+    // Where there is no tip, the answer may be an empty record.
+    if (!nudge?.id || !nudge.url) return;
     const { id, text, title, url } = nudge;
     if (currentUser.nudgeGif?.id !== id) {
       const response = await fetch(url);
