@@ -1,5 +1,11 @@
 import { RESTSerializer } from '@warp-drive/legacy/serializer/rest';
 import { underscore } from '@warp-drive/utilities/string';
+import { isPlainRecord } from '../lib/util/isPlainRecord.ts';
+
+/* eslint-disable @typescript-eslint/no-unsafe-call, @typescript-eslint/no-unsafe-member-access, @typescript-eslint/no-unsafe-return -- the library's serializer has no types */
+
+/** For a record without an id, the store would refuse the whole list. */
+const hasId = (record: unknown) => isPlainRecord(record) && Boolean(record.id);
 
 /** The backend's keys are in lower case with underscores, one record under the name of its type. */
 export default class ApplicationSerializer extends RESTSerializer {
@@ -7,9 +13,19 @@ export default class ApplicationSerializer extends RESTSerializer {
 
   /** Asked for each field of each record. The library would look it up every time, which is slow with many rooms. */
   transformFor(type: string, skipAssertion: boolean) {
-    // eslint-disable-next-line @typescript-eslint/no-unsafe-call, @typescript-eslint/no-unsafe-member-access -- untyped there
     if (!this.#transforms.has(type)) this.#transforms.set(type, super.transformFor(type, skipAssertion));
     return this.#transforms.get(type);
+  }
+
+  normalizeArrayResponse(store: never, type: never, payload: Record<string, unknown>, ...rest: never[]) {
+    for (const [name, list] of Object.entries(payload)) if (Array.isArray(list)) payload[name] = list.filter(hasId);
+    return super.normalizeArrayResponse(store, type, payload, ...rest);
+  }
+
+  /** Lists are sorted and searched by name, and a record may come without one. */
+  normalize(type: never, record: { name?: string | null }, key: never) {
+    record.name ??= '';
+    return super.normalize(type, record, key);
   }
 
   payloadKeyFromModelName(type: string) {

@@ -4,10 +4,10 @@ type Ids = (string | number)[] | null | undefined;
 
 /** Some backends send ids as numbers. The record store makes texts of a record's own id, but not of ids in a list. */
 export default class RoomGroupSerializer extends ApplicationSerializer {
-  normalize(type: never, group: { ancestor_ids?: Ids; descendant_ids?: Ids }, key: never) {
+  normalize(type: never, group: { ancestor_ids?: Ids; descendant_ids?: Ids; name?: string | null }, key: never) {
     const { ancestor_ids, descendant_ids } = group;
     const texts = { ancestor_ids: ancestor_ids?.map(String), descendant_ids: descendant_ids?.map(String) };
-    // eslint-disable-next-line @typescript-eslint/no-unsafe-return, @typescript-eslint/no-unsafe-call -- untyped there
+    // eslint-disable-next-line @typescript-eslint/no-unsafe-return -- untyped there
     return super.normalize(type, { ...group, ...texts }, key);
   }
 }
