@@ -1,6 +1,7 @@
 import {
   and2P,
   composeP,
+  defaultP,
   numberP,
   objectP,
   orP,
@@ -34,12 +35,10 @@ function withFieldsP<Fields extends Record<string, Validator<unknown>>>(fields: 
 const userP = withFieldsP({ id: idTextP, email: stringP, auth_token: stringP });
 const guestP = withFieldsP({ id: idTextP, code: stringP, authentication_token: stringP });
 const organisationP = withFieldsP({ id: idTextP });
-const clientP = objectP({ client: objectP({ id: idTextP, auth_token: stringP }) });
+/** The token opens the sync link, which not every backend has. */
+const clientP = objectP({ client: objectP({ id: idTextP, auth_token: defaultP(undefined, stringP) }) });
 /** It stays exactly as it came: a box may check the backend's signature over it. */
-const identityP = and2P(
-  objectP({ organisation_id: idP, expires_at: stringP, re_authenticate_at: stringP }),
-  anyRecordP,
-);
+const identityP = and2P(objectP({ organisation_id: idP, expires_at: stringP }), anyRecordP);
 
 export const userReply = (reply: unknown) => validate(reply, objectP({ user: userP })) as unknown as { user: UserData };
 export const guestReply = (reply: unknown) =>

@@ -30,11 +30,11 @@ export default class IdentityCheck {
   }
 
   get untilRenewal() {
-    return this.until('re_authenticate_at');
+    return this.until('re_authenticate_at') ?? this.untilExpiry;
   }
 
   get untilExpiry() {
-    return this.until('expires_at');
+    return this.until('expires_at') ?? 0;
   }
 
   async check() {
@@ -122,6 +122,6 @@ export default class IdentityCheck {
 
   private until(moment: 'expires_at' | 're_authenticate_at') {
     const time = this.user.session.read('identity')?.[moment];
-    return time ? Date.parse(time) - Date.now() : 0;
+    return time ? Date.parse(time) - Date.now() : undefined;
   }
 }

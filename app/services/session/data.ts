@@ -107,7 +107,7 @@ export type VideoConfiguration = Record<
 export interface Identity {
   organisation_id: string | number;
   expires_at: string;
-  re_authenticate_at: string;
+  re_authenticate_at?: string | null;
   room_id?: string | number;
 }
 

@@ -57,6 +57,7 @@ module('The identity that a client shows to boxes', function () {
   const cases: [what: string, stored: object | undefined, fresh: object, log: string[], delay: number][] = [
     ['none yet', undefined, identityFor(HOUR, DAY), ['asked'], HOUR],
     ['still good', identityFor(HOUR, DAY), {}, [], HOUR],
+    ['without a time for its renewal', { ...identityFor(HOUR, HOUR), re_authenticate_at: null }, {}, [], HOUR],
     ['due for renewal', identityFor(-1, DAY), identityFor(2 * HOUR, DAY), ['asked'], 2 * HOUR],
     ['expired before its renewal', identityFor(HOUR, -1), identityFor(HOUR, DAY), ['asked'], HOUR],
     ['already due by this clock', undefined, identityFor(-HOUR, -1), ['asked'], MINUTE],
