@@ -217,10 +217,10 @@ export default class CurrentUserService extends Party {
     try {
       const boxSetup = await this.cloud.getBoxSetupProfiles();
       if (this.partyKey !== partyKey) return;
-      this.boxSetupProfiles = boxSetup.profiles;
+      this.boxSetupProfiles = boxSetup.profiles ?? [];
       const displayActivation = await this.cloud.getDisplayActivationProfiles();
       if (this.partyKey !== partyKey) return;
-      this.displayActivationProfiles = displayActivation.profiles;
+      this.displayActivationProfiles = displayActivation.profiles ?? [];
       isLoaded = true;
     } catch (error) {
       if (this.partyKey !== partyKey) return;

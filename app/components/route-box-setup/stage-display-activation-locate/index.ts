@@ -95,7 +95,7 @@ export default class RouteBoxSetup_StageDisplayActivationLocate extends LocateSt
 
   private async fetchOtherRooms() {
     const { rooms } = await this.cloud.getAssignableRooms(null);
-    return rooms.filter(({ room_group_id }) => room_group_id === null);
+    return rooms.filter(({ room_group_id }) => !room_group_id);
   }
 
   roomsOf(roomGroupId: string | null) {

@@ -4,7 +4,7 @@ import type { ApiRequest } from '../request.ts';
 
 interface Profile {
   id: string;
-  name: string;
+  name?: string | null;
 }
 
 /** What a new box is told. It knows what these records mean. */
@@ -64,13 +64,13 @@ export interface BoxSetupAudit {
 }
 
 export const boxSetup = {
-  getBoxSetupProfiles: (): ApiRequest<{ profiles: BoxSetupProfile[] }> => ({
+  getBoxSetupProfiles: (): ApiRequest<{ profiles?: BoxSetupProfile[] | null }> => ({
     method: 'GET',
     path: 'box_setup/profiles',
     kind: 'query',
     redact: true,
   }),
-  getDisplayActivationProfiles: (): ApiRequest<{ profiles: ActivationProfile[] }> => ({
+  getDisplayActivationProfiles: (): ApiRequest<{ profiles?: ActivationProfile[] | null }> => ({
     method: 'GET',
     path: 'display_activation/profiles',
     kind: 'query',
