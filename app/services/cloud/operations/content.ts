@@ -100,7 +100,7 @@ export const content = {
   getGoogleDriveItems: (
     _cloud: CloudClient,
     query: DriveQuery,
-  ): ApiRequest<{ access_token: string; files: CloudItem[]; next_page_token: string | null }> => ({
+  ): ApiRequest<{ access_token: string; files?: CloudItem[] | null; next_page_token?: string | null }> => ({
     method: 'GET',
     path: 'users/google/integration/drive_items',
     kind: 'query',
