@@ -5,9 +5,10 @@ const sourceOf = (attribute: string) =>
     ? { source: { pointer: '/data' }, title: 'Invalid Document' }
     : { source: { pointer: `/data/attributes/${attribute}` }, title: 'Invalid Attribute' };
 
-/** The backend's errors, by attribute, in the form that the record store reads. */
-export function errorsHashToArray(errors?: Record<string, Messages> | null) {
-  return Object.entries(errors ?? {}).flatMap(([attribute, messages]) =>
+/** The backend's errors, by attribute or as mere texts, in the form that the record store reads. */
+export function errorsHashToArray(errors?: Record<string, Messages> | Messages) {
+  const byAttribute = typeof errors === 'string' || Array.isArray(errors) ? { base: errors } : (errors ?? {});
+  return Object.entries(byAttribute).flatMap(([attribute, messages]) =>
     [messages ?? []].flat().map((detail) => ({ detail, ...sourceOf(attribute) })),
   );
 }

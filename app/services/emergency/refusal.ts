@@ -2,7 +2,11 @@ import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import { tryParseJson } from '../../lib/util/tryParseJson.ts';
 import { isRequestFailure } from '../cloud/index.ts';
 
-const firstText = (list: unknown) => (Array.isArray(list) && list.length > 0 ? String(list[0]) : undefined);
+/** Of a list, or the text itself. */
+function firstText(texts: unknown) {
+  const [first] = [texts].flat();
+  return typeof first === 'string' ? first : undefined;
+}
 
 /** Why the backend didn't raise an emergency, in its own words. */
 export function refusalOf(failure: unknown) {

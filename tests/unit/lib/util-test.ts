@@ -72,6 +72,10 @@ module('Utilities', function () {
         ['No.', '/data'],
       ],
     );
+    assert.deepEqual(
+      errorsHashToArray('No.').map(({ detail }) => detail),
+      ['No.'],
+    );
   });
 
   test('an unknown language is refused, also by its letters alone', function (assert) {
