@@ -57,6 +57,8 @@ const text = (value: unknown) => (typeof value === 'string' || typeof value === 
 const textOrNull = (value: unknown) => text(value) || null;
 const words = (value: unknown) => text(value).slice(0, LONGEST_TEXT);
 const records = (list: unknown) => (Array.isArray(list) ? list.filter(isPlainRecord) : []);
+/** An empty record would look like an emergency of the whole organisation, which nobody can end. */
+const withId = (list: unknown) => records(list).filter(({ id }) => text(id));
 
 const readMessage = (raw: Record<string, unknown>): EmergencyMessage => ({
   is_active: Boolean(raw.is_active),
@@ -85,7 +87,7 @@ export const readEmergency = (raw: Record<string, unknown>): Emergency => ({
 });
 
 export const readTypes = (list: unknown): EmergencyType[] =>
-  records(list).map((raw) => ({
+  withId(list).map((raw) => ({
     id: text(raw.id),
     name: words(raw.name),
     deliver_to_devices: Boolean(raw.deliver_to_devices),
@@ -95,7 +97,7 @@ export const readTypes = (list: unknown): EmergencyType[] =>
 
 /** The backend's list. An emergency goes where its type says, and is acknowledged when this device has done so. */
 export function readEmergencies(list: unknown, types: EmergencyType[], seen: SeenAlerts): Emergency[] {
-  return records(list).map((raw) => {
+  return withId(list).map((raw) => {
     const emergency = readEmergency(raw);
     const type = types.find(({ id }) => id === emergency.emergency_type_id);
     return {

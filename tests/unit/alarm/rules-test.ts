@@ -70,6 +70,7 @@ module('Where an emergency is', function () {
     const list = [
       { id: 7, emergency_type_id: 1, is_display_alert: true, notifications: null },
       { id: '8', emergency_type_id: 'unknown', is_device_alert: true },
+      {},
     ];
     const goals = readEmergencies(list, types, new Map()).map((one) => [
       one.id,
