@@ -1,5 +1,5 @@
 import { cached, tracked } from '@glimmer/tracking';
-import { objectP, optionalP, recordP, stringP, validate } from '../../lib/validation/index.ts';
+import { defaultP, objectP, recordP, stringP, validate } from '../../lib/validation/index.ts';
 
 interface Entry {
   id: string;
@@ -19,12 +19,14 @@ const NEW = '';
 const NEW_SECTION: Section = { id: NEW, name: '(+) Create New Section', pages: [] };
 const NEW_PAGE: Entry = { id: NEW, name: '(+) Create New Page' };
 
-const pageP = objectP({ name: stringP });
-const sectionP = objectP({ name: stringP, pages: optionalP(recordP(pageP)) });
-const notebookP = objectP({ name: stringP, sections: optionalP(recordP(sectionP)) });
+// One page without a name must not cost all notebooks.
+const nameP = defaultP('', stringP);
+const pageP = objectP({ name: nameP });
+const sectionP = objectP({ name: nameP, pages: defaultP({}, recordP(pageP)) });
+const notebookP = objectP({ name: nameP, sections: defaultP({}, recordP(sectionP)) });
 const replyP = objectP({ notebooks: recordP(notebookP) });
 
-const entries = <Value>(record: Record<string, Value> = {}) =>
+const entries = <Value>(record: Record<string, Value>) =>
   Object.entries(record).map(([id, value]) => ({ id, ...value }));
 
 export const readNotebooks = (reply: unknown): Notebook[] =>

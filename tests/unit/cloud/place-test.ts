@@ -3,9 +3,12 @@ import Place, { readNotebooks } from 'duru/components/microsoft-onenote-uploader
 
 const chemistry = {
   name: 'Chemistry',
-  sections: { atoms: { name: 'Atoms', pages: { metals: { name: 'Metals' } } }, acids: { name: 'Acids' } },
+  sections: { atoms: { name: 'Atoms', pages: { metals: { name: 'Metals' } } }, acids: { name: 'Acids', pages: null } },
 };
-const staff = { name: 'Staff', sections: { minutes: { name: 'Minutes', pages: { may: { name: 'May' } } } } };
+const staff = {
+  name: 'Staff',
+  sections: { minutes: { name: 'Minutes', pages: { may: { name: 'May' }, untitled: { name: null } } } },
+};
 
 function placeIn(notebooks: object) {
   const place = new Place();
