@@ -121,5 +121,9 @@ export const accounts = {
     kind: 'json',
     data: { nudge_id },
   }),
-  getUrlBlocklist: (): ApiRequest<{ blocklist?: string[] | null }> => ({ method: 'GET', path: 'url_blocklist', kind: 'query' }),
+  getUrlBlocklist: (): ApiRequest<{ blocklist?: string[] | null }> => ({
+    method: 'GET',
+    path: 'url_blocklist',
+    kind: 'query',
+  }),
 };
