@@ -3,10 +3,10 @@ import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
-import { arrayP } from '../../lib/validation/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type NotificationsService from '../notifications/index.ts';
 import type SocketService from '../socket/index.ts';
+import { listP } from '../socket/shapes.ts';
 import { deviceP, type DeviceRecord } from '../socket/subjects/devices.ts';
 import DeviceInfo from './device-info.ts';
 
@@ -50,7 +50,7 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
   async loadDevices() {
     try {
       const { list } = await this.socket.getDevices();
-      const result = arrayP(deviceP)(list);
+      const result = listP(deviceP)(list);
       if (result.success) this.deviceInfo = result.value.map((device) => new DeviceInfo(device));
       else this.logger.warn('skipped the list of devices', { error: result.error.display() });
     } catch (error) {

@@ -1,11 +1,11 @@
 import { ClientFeature } from '../../lib/enums/index.ts';
 import { sleep } from '../../lib/util/sleep.ts';
-import { arrayP, defaultP, objectP, stringP, type Validated } from '../../lib/validation/index.ts';
+import { defaultP, objectP, stringP, type Validated } from '../../lib/validation/index.ts';
 import type { Reply } from './framing.ts';
 import type Link from './link.ts';
-import { anyListP } from './shapes.ts';
+import { anyListP, listP } from './shapes.ts';
 
-const boxFeaturesP = arrayP(objectP({ endpoint: stringP, versions: defaultP<unknown[], unknown[]>([], anyListP) }));
+const boxFeaturesP = listP(objectP({ endpoint: stringP, versions: defaultP<unknown[], unknown[]>([], anyListP) }));
 /** A request that the box understands, and in which versions. */
 export type BoxFeature = Validated<typeof boxFeaturesP>[number];
 

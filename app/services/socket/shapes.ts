@@ -1,7 +1,6 @@
 import type Logger from '../../lib/logger/index.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import {
-  and2P,
   arrayP,
   numberP,
   objectP,
@@ -13,16 +12,31 @@ import {
   type Validated,
   type Validator,
 } from '../../lib/validation/index.ts';
+import { accept } from '../../lib/validation/validator.ts';
 
 /** A record with these fields. Newer boxes send more, which pass untouched. */
-export const fieldsP = <Shape extends Record<string, Validator<unknown>>>(shape: Shape) =>
-  and2P(objectP(shape), unknownP);
+export function fieldsP<Shape extends Record<string, Validator<unknown>>>(shape: Shape) {
+  const checkedP = objectP(shape);
+  return (input: unknown) => {
+    const result = checkedP(input);
+    return result.success ? accept({ ...(input as object), ...result.value }) : result;
+  };
+}
 
-/** Boxes leave a value out or send null where there is none. */
+/** Boxes leave a value out or send null where there is none. One of the wrong shape must not cost the whole record. */
 export const maybeP =
   <Value>(validator: Validator<Value>): Validator<Value | null | undefined> =>
+  (input) => {
+    if (input === undefined || input === null) return accept(input);
+    const result = validator(input);
+    return result.success ? result : accept(undefined);
+  };
+
+/** What holds where a box leaves the value out. */
+export const fallbackP =
+  <Value>(fallback: unknown, validator: Validator<Value>): Validator<Value> =>
   (input) =>
-    input === undefined || input === null ? { success: true, value: input } : validator(input);
+    validator(input ?? fallback);
 
 /** One of the values of an enumeration. */
 export const oneOfP = <Value extends string>(values: Record<string, Value>): Validator<Value> =>
@@ -37,8 +51,35 @@ export const changedP =
   };
 
 export const numberOrTextP = orP(stringP, numberP);
+/** Some boxes send ids, codes and settings as numbers. */
+export const textP = changedP(numberOrTextP, String);
+/** Some boxes send numbers as texts. */
+export const amountP: Validator<number> = (input) =>
+  numberP(typeof input === 'string' && input.trim() && !isNaN(Number(input)) ? Number(input) : input);
+
 export const anyRecordP = recordP(unknownP);
 export const anyListP = arrayP(unknownP);
+
+/** The value in a list; nothing when it has the wrong shape. */
+const valid =
+  <Value>(validator: Validator<Value>) =>
+  (input: unknown) => {
+    const result = validator(input);
+    return result.success ? [result.value] : [];
+  };
+
+/** A list without the entries of the wrong shape, so that one of them doesn't cost the others. */
+export const listP = <Value>(validator: Validator<Value>): Validator<Value[]> =>
+  changedP(anyListP, (list) => list.flatMap(valid(validator)));
+
+/** The same for a record whose fields are all alike. */
+export const mapP = <Value>(validator: Validator<Value>): Validator<Record<string, Value>> =>
+  changedP(anyRecordP, (record) => {
+    const read = valid(validator);
+    return Object.fromEntries(
+      Object.entries(record).flatMap(([key, entry]) => read(entry).map((value) => [key, value])),
+    );
+  });
 
 type Shape = Record<string, Validator<unknown>>;
 export type FieldsOf<Of extends Shape> = { [Key in keyof Of]?: Validated<Of[Key]> | null };

@@ -69,11 +69,27 @@ module('The link to a room', function (hooks) {
     const { box, socket } = enterRoom(this.owner);
     box.push({ portrait_mode: 'yes', student_lock: true, quadrants: null, unheard_of: 1 });
     assert.deepEqual([socket.portraitMode, socket.studentLock, socket.quadrants], [false, true, false]);
-    box.push({ display_list: [stream('a', 'me', { volume: 'loud' })], presenter_lock: true });
-    assert.strictEqual(socket.displayList, null);
+    box.push({ control_requests: 'many', presenter_lock: true });
+    assert.strictEqual(socket.controlRequests, 0);
     assert.true(socket.presenterLock);
     for (const push of [null, 7, [], 'text']) box.say('state', push);
     assert.true(socket.presenterLock);
+  });
+
+  test('one odd value or record costs neither its display nor the others', function (assert) {
+    const { box, socket } = enterRoom(this.owner);
+    const { data: _, ...bare } = stream('bare', 'ben');
+    const numbered = { ...stream('', 'me', { position: '7', volume: 'loud' }), id: 5, screens: ['2'] };
+    box.push({ display_list: [null, { type: 'stream' }, { ...bare, client: null, screens: undefined }, numbered] });
+    assert.deepEqual(
+      socket.displays.map(({ data, id, screens }) => [id, screens, data.position, data.volume]),
+      [
+        ['bare', [1], undefined, undefined],
+        ['5', [2], 7, undefined],
+      ],
+    );
+    box.push({ display_list: null });
+    assert.true(socket.receivedDisplays, 'nothing is shown, and nobody waits for a list');
   });
 
   test('the pushes raise what has changed for this client', function (assert) {

@@ -1,5 +1,6 @@
-import { booleanP, numberP, orP, stringP, strLiteralP, type Validated } from '../../../lib/validation/index.ts';
+import { booleanP, orP, strLiteralP, type Validated } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
+import { amountP, textP } from '../shapes.ts';
 import { keptField } from '../subject.ts';
 
 const accessModeP = orP(strLiteralP('normal'), strLiteralP('code'), strLiteralP('open'));
@@ -26,12 +27,12 @@ export const state = {
   },
   accessModeDefault: { key: 'access_mode_default', with: 'access_mode', shape: accessModeP, empty: 'normal' },
   /** Seconds until the box returns to the default. */
-  accessModeTimeout: { key: 'access_mode_timeout', with: 'access_mode', shape: numberP, empty: null },
+  accessModeTimeout: { key: 'access_mode_timeout', with: 'access_mode', shape: amountP, empty: null },
   accessModeReceivedAt: keptField(performance.now()),
   /** `link.ts` has the field: the user types the code into it, and the handshake sends it. */
   roomCode: {
     key: 'room_code',
-    shape: stringP,
+    shape: textP,
     take: (room: Room, code: string | null) => {
       room.roomCode = code;
       room.trigger('room_code', code);

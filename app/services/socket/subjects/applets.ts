@@ -1,8 +1,8 @@
-import { arrayP, booleanP, objectP, stringP, type Validated } from '../../../lib/validation/index.ts';
+import { booleanP, objectP, stringP, type Validated } from '../../../lib/validation/index.ts';
 import { baseAppletMessageP, type AppletMessage } from '../../applet/envelope.ts';
 import type Room from '../index.ts';
 import { logCopy } from '../log-copy.ts';
-import { fieldsP, maybeP } from '../shapes.ts';
+import { fieldsP, listP, maybeP, textP } from '../shapes.ts';
 import { message } from '../subject.ts';
 
 /** Each opens something to the applet's page. Off when it is missing. */
@@ -35,8 +35,8 @@ export type AppletSwitch = keyof typeof switches;
 
 const appletP = fieldsP({
   client_url: maybeP(stringP),
-  display_name: maybeP(stringP),
-  id: stringP,
+  display_name: maybeP(textP),
+  id: textP,
   name: stringP,
   ...switches,
 });
@@ -60,7 +60,7 @@ export const state = {
     empty: null,
     changed: (room: Room, before: ActiveApplet | null) => room.trigger('active_applet', before?.applet_config ?? null),
   },
-  applets: { key: 'applets', shape: arrayP(appletP), empty: null },
+  applets: { key: 'applets', shape: listP(appletP), empty: null },
   enableApplets: { key: 'enable_applets', shape: booleanP, empty: null },
 };
 

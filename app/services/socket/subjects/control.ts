@@ -1,6 +1,5 @@
-import { arrayP, numberP, recordP, stringP } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
-import { fieldsP } from '../shapes.ts';
+import { amountP, fieldsP, listP, mapP, textP } from '../shapes.ts';
 import { field, message } from '../subject.ts';
 
 export interface Events {
@@ -15,7 +14,7 @@ export interface Events {
 export const state = {
   controlId: {
     key: 'control_id',
-    shape: stringP,
+    shape: textP,
     empty: null,
     changed: (room: Room, before: string | null) => {
       if (room.inControl) room.requestingControl = false;
@@ -26,12 +25,12 @@ export const state = {
   /** The screens that each device controls. */
   controlList: {
     key: 'control_list',
-    shape: recordP(arrayP(numberP)),
+    shape: mapP(listP(amountP)),
     empty: null,
     changed: (room: Room) => room.trigger('control_list_changed', room.controlList),
   },
   /** How many devices ask for control. */
-  controlRequests: { key: 'control_requests', shape: numberP, empty: 0 },
+  controlRequests: { key: 'control_requests', shape: amountP, empty: 0 },
   /** This client is one of them. */
   requestingControl: field(false),
 };
@@ -86,7 +85,7 @@ export const methods = {
     mayGiveControl(room) ? room.request('control_revoke', { screens, version: version(room) }) : undefined,
 };
 
-const deviceP = fieldsP({ id: stringP });
+const deviceP = fieldsP({ id: textP });
 
 export const messages = {
   device_cancelled_control: message(deviceP, (room, { id }) => {

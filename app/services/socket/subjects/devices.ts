@@ -1,13 +1,13 @@
-import { arrayP, booleanP, numberP, orP, stringP, type Validated } from '../../../lib/validation/index.ts';
+import { booleanP, stringP, type Validated } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
-import { fieldsP, maybeP } from '../shapes.ts';
+import { amountP, fieldsP, listP, maybeP, textP } from '../shapes.ts';
 import { message } from '../subject.ts';
 
 export const deviceP = fieldsP({
-  control_requested_ago: maybeP(numberP),
-  features: maybeP(arrayP(stringP)),
-  id: maybeP(stringP),
-  name: maybeP(stringP),
+  control_requested_ago: maybeP(amountP),
+  features: maybeP(listP(stringP)),
+  id: maybeP(textP),
+  name: maybeP(textP),
   platform: maybeP(stringP),
   presenter: maybeP(booleanP),
   remote: maybeP(booleanP),
@@ -15,7 +15,7 @@ export const deviceP = fieldsP({
 /** Another client in the room. */
 export type DeviceRecord = Validated<typeof deviceP>;
 
-const kickedP = maybeP(fieldsP({ room_id: maybeP(orP(stringP, numberP)) }));
+const kickedP = maybeP(fieldsP({ room_id: maybeP(textP) }));
 
 export interface Events {
   device_joined: [DeviceRecord];
@@ -32,6 +32,6 @@ export const methods = {
 
 export const messages = {
   device_joined: message(fieldsP({ device: deviceP }), (room, { device }) => room.trigger('device_joined', device)),
-  device_left: message(fieldsP({ id: stringP }), (room, { id }) => room.trigger('device_left', id)),
+  device_left: message(fieldsP({ id: textP }), (room, { id }) => room.trigger('device_left', id)),
   kicked: message(kickedP, (room, record) => room.trigger('kicked', record)),
 };

@@ -1,29 +1,20 @@
 import { DisplayType } from '../../../lib/enums/index.ts';
-import {
-  arrayP,
-  booleanP,
-  numberP,
-  objectP,
-  recordP,
-  stringP,
-  unknownP,
-  type Validated,
-} from '../../../lib/validation/index.ts';
+import { booleanP, objectP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
-import { fieldsP, maybeP } from '../shapes.ts';
+import { amountP, fallbackP, fieldsP, listP, mapP, maybeP, textP } from '../shapes.ts';
 import { keptField, message } from '../subject.ts';
 import { dropVideoFiles } from './content.ts';
 
 type MaybeId = string | null | undefined;
 type Screens = number[] | undefined;
 
-const personP = fieldsP({ id: maybeP(stringP), name: maybeP(stringP), presenter: maybeP(booleanP) });
+const personP = fieldsP({ id: maybeP(textP), name: maybeP(textP), presenter: maybeP(booleanP) });
 
 /** An item of the queue that a display plays. */
 const playedItemP = fieldsP({
-  id: maybeP(stringP),
+  id: maybeP(textP),
   original_mime: maybeP(stringP),
-  title: maybeP(stringP),
+  title: maybeP(textP),
   type: maybeP(stringP),
 });
 export type PlayedItem = Validated<typeof playedItemP>;
@@ -33,56 +24,63 @@ const playedP = {
   buffering: maybeP(booleanP),
   can_go_next: maybeP(booleanP),
   can_go_previous: maybeP(booleanP),
-  duration: maybeP(numberP),
+  duration: maybeP(amountP),
   has_subtitles: maybeP(booleanP),
   local_video_type: maybeP(stringP),
-  position: maybeP(numberP),
-  queue: maybeP(arrayP(playedItemP)),
-  queue_length: maybeP(numberP),
-  queue_position: maybeP(numberP),
+  position: maybeP(amountP),
+  queue: maybeP(listP(playedItemP)),
+  queue_length: maybeP(amountP),
+  queue_position: maybeP(amountP),
   seekable: maybeP(booleanP),
-  session_id: maybeP(stringP),
+  session_id: maybeP(textP),
   subtitles: maybeP(booleanP),
-  title: maybeP(stringP),
+  title: maybeP(textP),
   video: maybeP(playedItemP),
-  video_id: maybeP(stringP),
+  video_id: maybeP(textP),
 };
 
 const displayP = fieldsP({
-  id: stringP,
+  id: textP,
   type: stringP,
-  screens: arrayP(numberP),
-  client: fieldsP({
-    id: maybeP(stringP),
-    name: maybeP(stringP),
-    presenter: maybeP(booleanP),
-    user_id: maybeP(stringP),
-    user_type: maybeP(stringP),
-  }),
-  data: fieldsP({
-    ...playedP,
-    ending: maybeP(booleanP),
-    frozen: maybeP(booleanP),
-    has_audio: maybeP(booleanP),
-    has_stats: maybeP(booleanP),
-    hibernating: maybeP(booleanP),
-    hidden: maybeP(booleanP),
-    initialised: maybeP(booleanP),
-    mute: maybeP(booleanP),
-    playing: maybeP(booleanP),
-    port_check_results: maybeP(recordP(objectP({ value: maybeP(booleanP) }))),
-    preview_secure_url: maybeP(stringP),
-    preview_url: maybeP(stringP),
-    privacy_mode: maybeP(booleanP),
-    ready: maybeP(booleanP),
-    smoothable: maybeP(booleanP),
-    smoothness: maybeP(numberP),
-    source: maybeP(stringP),
-    stream: maybeP(stringP),
-    streamer: maybeP(personP),
-    volume: maybeP(numberP),
-    widget_config: maybeP(fieldsP({ type: maybeP(stringP), data: maybeP(fieldsP({ title: maybeP(stringP) })) })),
-  }),
+  // A box with a single display may not name it.
+  screens: fallbackP([1], listP(amountP)),
+  client: fallbackP(
+    {},
+    fieldsP({
+      id: maybeP(textP),
+      name: maybeP(textP),
+      presenter: maybeP(booleanP),
+      user_id: maybeP(textP),
+      user_type: maybeP(stringP),
+    }),
+  ),
+  data: fallbackP(
+    {},
+    fieldsP({
+      ...playedP,
+      ending: maybeP(booleanP),
+      frozen: maybeP(booleanP),
+      has_audio: maybeP(booleanP),
+      has_stats: maybeP(booleanP),
+      hibernating: maybeP(booleanP),
+      hidden: maybeP(booleanP),
+      initialised: maybeP(booleanP),
+      mute: maybeP(booleanP),
+      playing: maybeP(booleanP),
+      port_check_results: maybeP(mapP(objectP({ value: maybeP(booleanP) }))),
+      preview_secure_url: maybeP(stringP),
+      preview_url: maybeP(stringP),
+      privacy_mode: maybeP(booleanP),
+      ready: maybeP(booleanP),
+      smoothable: maybeP(booleanP),
+      smoothness: maybeP(amountP),
+      source: maybeP(stringP),
+      stream: maybeP(stringP),
+      streamer: maybeP(personP),
+      volume: maybeP(amountP),
+      widget_config: maybeP(fieldsP({ type: maybeP(stringP), data: maybeP(fieldsP({ title: maybeP(textP) })) })),
+    }),
+  ),
 });
 
 /** What one or more of the room's screens show. */
@@ -105,20 +103,22 @@ export const state = {
     empty: false,
     changed: (room: Room) => room.trigger('transferring'),
   },
-  displayList: { key: 'display_list', shape: arrayP<DisplayRecord>(displayP), empty: null, take: takeDisplays },
+  displayList: { key: 'display_list', shape: listP<DisplayRecord>(displayP), empty: null, take: takeDisplays },
   displayListLastReceivedAt: keptField(performance.now()),
-  thumbnailUrls: { key: 'thumbnail_urls', shape: recordP(recordP(stringP)), empty: null },
+  thumbnailUrls: { key: 'thumbnail_urls', shape: mapP(mapP(stringP)), empty: null },
 };
 
-function takeDisplays(room: Room, displays: DisplayRecord[] | null) {
-  const [first] = displays ?? [];
+function takeDisplays(room: Room, list: DisplayRecord[] | null) {
+  // Null would mean that the box has said nothing yet.
+  const displays = list ?? [];
+  const [first] = displays;
   if (first && room.displayBelongsToMe(first) && isStream(first) && first.data.source !== 'camera') {
     if (!room.platform.hasPermissionsToShare) {
       room.showShareScreenPermissionsModal = true;
       return;
     }
   }
-  if (!room.displayTransferring) dropVideoFiles(room, displays ?? []);
+  if (!room.displayTransferring) dropVideoFiles(room, displays);
   const before = room.myDisplay;
   const wasHidden = room.hidden;
   room.displayList = displays;

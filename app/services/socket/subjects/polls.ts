@@ -1,18 +1,18 @@
 import { QuestionTypes } from '../../../lib/enums/index.ts';
-import { arrayP, numberP, recordP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
+import { arrayP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
-import { anyRecordP, fieldsP, maybeP, numberOrTextP } from '../shapes.ts';
+import { amountP, anyRecordP, fieldsP, listP, mapP, maybeP, numberOrTextP, textP } from '../shapes.ts';
 import { field, keptField } from '../subject.ts';
 
 type PollType = 'instant';
 
-const answerP = fieldsP({ emoji_id: maybeP(numberOrTextP), label: maybeP(stringP) });
+const answerP = fieldsP({ emoji_id: maybeP(numberOrTextP), label: maybeP(textP) });
 const questionP = fieldsP({
   type: stringP,
   answers: maybeP(arrayP(answerP)),
-  label: maybeP(stringP),
-  time_limit: maybeP(numberP),
-  time_remaining: maybeP(numberP),
+  label: maybeP(textP),
+  time_limit: maybeP(amountP),
+  time_remaining: maybeP(amountP),
 });
 export type Question = Validated<typeof questionP>;
 
@@ -20,31 +20,31 @@ const pictureP = fieldsP({ secure_url: maybeP(stringP), url: maybeP(stringP) });
 export type Picture = Validated<typeof pictureP>;
 
 /** The answer's place in the question's list; free-form answers have a label. */
-const responseP = fieldsP({ answer: maybeP(numberOrTextP), label: maybeP(stringP), responded_at: maybeP(stringP) });
+const responseP = fieldsP({ answer: maybeP(numberOrTextP), label: maybeP(textP), responded_at: maybeP(stringP) });
 export type QuestionResponse = Validated<typeof responseP>;
 
 const responderP = fieldsP({
-  name: maybeP(stringP),
+  name: maybeP(textP),
   joined_at: maybeP(stringP),
   responses: maybeP(arrayP(maybeP(responseP))),
 });
 export type Responder = Validated<typeof responderP>;
 
-const templateP = fieldsP({ name: stringP, questions: arrayP(questionP) });
+const templateP = fieldsP({ name: textP, questions: arrayP(questionP) });
 export type Template = Validated<typeof templateP>;
 
 const instantPollP = fieldsP({
   questions: maybeP(arrayP(questionP)),
-  responders: maybeP(arrayP(responderP)),
-  screenshots: maybeP(arrayP(pictureP)),
+  responders: maybeP(listP(responderP)),
+  screenshots: maybeP(listP(pictureP)),
   started_at: unknownP,
   template_id: unknownP,
-  user_id: maybeP(stringP),
+  user_id: maybeP(textP),
   user_type: maybeP(stringP),
 });
 export type InstantPoll = Validated<typeof instantPollP>;
 
-const pollEmojisP = recordP(fieldsP({ name: maybeP(stringP), secure_url: maybeP(stringP), url: maybeP(stringP) }));
+const pollEmojisP = mapP(fieldsP({ name: maybeP(textP), secure_url: maybeP(stringP), url: maybeP(stringP) }));
 
 export interface Events {
   my_poll_started: [];
@@ -74,7 +74,7 @@ export const state = {
   instantPollReceivedAt: field<number | null>(null),
 
   continuousPoll: { key: 'continuous_poll', shape: anyRecordP, empty: null },
-  pollTemplates: { key: 'poll_templates', shape: recordP(templateP), empty: null },
+  pollTemplates: { key: 'poll_templates', shape: mapP(templateP), empty: null },
   pollEmojis: {
     key: 'poll_emojis',
     shape: pollEmojisP,

@@ -1,5 +1,6 @@
-import { booleanP, numberP } from '../../../lib/validation/index.ts';
+import { booleanP } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
+import { amountP } from '../shapes.ts';
 import { keptField } from '../subject.ts';
 
 /** Settings that the box returns to their default when their time, in seconds, is up. */
@@ -11,7 +12,7 @@ export const state = {
     changed: (room: Room) => void (room.chainEchoReceivedAt = performance.now()),
   },
   chainEchoDefault: { key: 'chain_echo_default', with: 'chain_echo', shape: booleanP, empty: false },
-  chainEchoTimeout: { key: 'chain_echo_timeout', with: 'chain_echo', shape: numberP, empty: null },
+  chainEchoTimeout: { key: 'chain_echo_timeout', with: 'chain_echo', shape: amountP, empty: null },
   chainEchoReceivedAt: keptField(performance.now()),
 
   roomMute: {
@@ -21,7 +22,7 @@ export const state = {
     changed: (room: Room) => void (room.roomMuteReceivedAt = performance.now()),
   },
   roomMuteDefault: { key: 'room_mute_default', with: 'room_mute', shape: booleanP, empty: false },
-  roomMuteTimeout: { key: 'room_mute_timeout', with: 'room_mute', shape: numberP, empty: null },
+  roomMuteTimeout: { key: 'room_mute_timeout', with: 'room_mute', shape: amountP, empty: null },
   roomMuteReceivedAt: keptField(performance.now()),
 
   signageDisable: {
@@ -31,7 +32,7 @@ export const state = {
     changed: (room: Room) => void (room.signageDisableReceivedAt = performance.now()),
   },
   signageDisableDefault: { key: 'signage_disable_default', with: 'signage_disable', shape: booleanP, empty: false },
-  signageDisableTimeout: { key: 'signage_disable_timeout', with: 'signage_disable', shape: numberP, empty: null },
+  signageDisableTimeout: { key: 'signage_disable_timeout', with: 'signage_disable', shape: amountP, empty: null },
   signageDisableReceivedAt: keptField(performance.now()),
 };
 

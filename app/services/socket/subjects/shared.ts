@@ -1,12 +1,12 @@
 import { stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
-import { changedP, fieldsP, maybeP } from '../shapes.ts';
+import { changedP, fieldsP, maybeP, textP } from '../shapes.ts';
 import { field, keptField, message } from '../subject.ts';
 
-const sharedLinkP = fieldsP({ id: maybeP(stringP), link: maybeP(stringP), name: maybeP(stringP) });
+const sharedLinkP = fieldsP({ id: maybeP(textP), link: maybeP(stringP), name: maybeP(textP) });
 type SharedLink = Validated<typeof sharedLinkP>;
 
-const sharedMessageP = fieldsP({ id: maybeP(stringP), message: maybeP(stringP), name: maybeP(stringP) });
+const sharedMessageP = fieldsP({ id: maybeP(textP), message: maybeP(textP), name: maybeP(textP) });
 type SharedMessage = Validated<typeof sharedMessageP>;
 
 /** Older boxes send the address alone, and an empty one for none. */

@@ -1,16 +1,8 @@
 import { StreamTypes } from '../../../lib/enums/index.ts';
 import { capResolution } from '../../../lib/util/capResolution.ts';
-import {
-  arrayP,
-  booleanP,
-  numberP,
-  stringP,
-  unknownP,
-  type Validated,
-  type Validator,
-} from '../../../lib/validation/index.ts';
+import { booleanP, stringP, unknownP, type Validated, type Validator } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
-import { anyRecordP, changedP, fieldsP, maybeP, numberOrTextP, readFields, type FieldsOf } from '../shapes.ts';
+import { amountP, anyRecordP, fieldsP, listP, maybeP, readFields, textP, type FieldsOf } from '../shapes.ts';
 import { field, keptField, message } from '../subject.ts';
 import { maySee, type DisplayRecord } from './displays.ts';
 
@@ -20,7 +12,7 @@ type Screens = number[] | undefined;
 const MOVIE_DELAY = 2000;
 
 const spoofedRoomP = fieldsP({
-  boxId: maybeP(stringP),
+  boxId: maybeP(textP),
   ipAddress: stringP,
   macAddress: maybeP(stringP),
   name: maybeP(stringP),
@@ -29,36 +21,33 @@ const spoofedRoomP = fieldsP({
 });
 export type SpoofedRoom = Validated<typeof spoofedRoomP>;
 
-/** Older boxes send some settings as numbers. */
-const settingP = changedP(numberOrTextP, String);
-
 const startStreamShape = {
-  airplay_event_port: numberP,
-  airplay_port: numberP,
-  airplay_timing_port: numberP,
-  audio_port: numberP,
-  control_port: numberP,
-  display_id: stringP,
-  frame_rate: settingP,
+  airplay_event_port: amountP,
+  airplay_port: amountP,
+  airplay_timing_port: amountP,
+  audio_port: amountP,
+  control_port: amountP,
+  display_id: textP,
+  frame_rate: textP,
   is_restart: booleanP,
-  output_resolution: fieldsP({ height: numberP, width: numberP }),
+  output_resolution: fieldsP({ height: amountP, width: amountP }),
   overridden_stream: stringP,
-  port_check_ports_tcp: arrayP(numberP),
-  port_check_ports_udp: arrayP(numberP),
+  port_check_ports_tcp: listP(amountP),
+  port_check_ports_udp: listP(amountP),
   quality: stringP,
-  resolution: settingP,
+  resolution: textP,
   spoofed_room: spoofedRoomP,
-  video_port: numberP,
-  video_proxy_port: numberP,
+  video_port: amountP,
+  video_proxy_port: amountP,
   webrtc_codec: stringP,
 } satisfies Record<string, Validator<unknown>>;
 
 /** The box's order to start streaming, and how it wants the stream. */
 export type StartStream = FieldsOf<typeof startStreamShape>;
 
-const networkStatsP = fieldsP({ display_id: stringP, stats: anyRecordP });
+const networkStatsP = fieldsP({ display_id: textP, stats: anyRecordP });
 const signalP = fieldsP({
-  ice: maybeP(fieldsP({ candidate: maybeP(stringP), sdpMLineIndex: maybeP(numberP) })),
+  ice: maybeP(fieldsP({ candidate: maybeP(stringP), sdpMLineIndex: maybeP(amountP) })),
   sdp: maybeP(stringP),
 });
 
@@ -131,7 +120,7 @@ export const getters = {
   frozen: (room: Room) => room.myDisplay?.data.frozen ?? false,
   hidden: (room: Room) => room.myDisplay?.data.hidden ?? false,
   smoothness: (room: Room) => room.myDisplay?.data.smoothness ?? 0,
-  streamSource: (room: Room) => room.myDisplay?.data.source ?? 'screen',
+  streamSource: (room: Room) => (room.myDisplay?.data.source === 'camera' ? 'camera' : 'screen'),
 
   isSharing: (room: Room) => room.myDisplay?.data.ready === true,
   isSharingScreen: (room: Room) => room.isSharing && room.streamSource !== 'camera',

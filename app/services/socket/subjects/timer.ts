@@ -1,14 +1,14 @@
 import { TimerPhase, TimerPosition } from '../../../lib/enums/index.ts';
-import { booleanP, numberP, stringP, type Validated } from '../../../lib/validation/index.ts';
+import { booleanP, type Validated } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
-import { fieldsP, maybeP, oneOfP } from '../shapes.ts';
+import { amountP, fieldsP, maybeP, oneOfP, textP } from '../shapes.ts';
 
 const timerP = fieldsP({
-  duration: numberP,
-  ownerSessionId: maybeP(stringP),
+  duration: amountP,
+  ownerSessionId: maybeP(textP),
   phase: oneOfP(TimerPhase),
   position: maybeP(oneOfP(TimerPosition)),
-  remainingTime: numberP,
+  remainingTime: amountP,
   visible: maybeP(booleanP),
 });
 export type TimerUpdate = Validated<typeof timerP>;

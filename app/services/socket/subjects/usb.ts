@@ -1,8 +1,8 @@
-import { booleanP, stringP } from '../../../lib/validation/index.ts';
+import { booleanP } from '../../../lib/validation/index.ts';
 import type Room from '../index.ts';
-import { changedP, fieldsP } from '../shapes.ts';
+import { changedP, fieldsP, textP } from '../shapes.ts';
 
-const usbAccessP = changedP(fieldsP({ session_id: stringP }), ({ session_id }) => ({ sessionId: session_id }));
+const usbAccessP = changedP(fieldsP({ session_id: textP }), ({ session_id }) => ({ sessionId: session_id }));
 
 export interface Events {
   usb_access_lost: [];
