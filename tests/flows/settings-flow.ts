@@ -205,8 +205,11 @@ test('staff add a backend, use it and come back', async ({ page, backend }) => {
   const other = await startBackend();
   await other.change('organisations', '1', { name: 'Another School' });
   await page.goto('/');
-  await openPanel(page, page.getByAltText('Logo'));
-  await button(page, 'Show Backend Manager').click();
+  // On a busy machine the presses may be too slow.
+  await expect(async () => {
+    await openPanel(page, page.getByAltText('Logo'));
+    await button(page, 'Show Backend Manager').click({ timeout: 1000 });
+  }).toPass();
   await button(page, 'Add Backend').click();
   const address = page.getByPlaceholder('URL');
   await address.fill(backend.url);
