@@ -45,7 +45,7 @@ async function shareLesson(desktop: Desktop, box: Box) {
 }
 
 /** Pages miss what the mouse and the keyboard do while their window grows. */
-const press = (page: Page, name: string) => button(page, name).dispatchEvent('click');
+const press = (page: Page, name: string) => button(page, name).last().dispatchEvent('click');
 
 async function annotate(page: Page) {
   await button(page, 'Annotate').click();

@@ -1,4 +1,4 @@
-import type Logger from '../../lib/logger/index.ts';
+import Logger from '../../lib/logger/index.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import {
   arrayP,
@@ -23,14 +23,22 @@ export function fieldsP<Shape extends Record<string, Validator<unknown>>>(shape:
   };
 }
 
+const logger = Logger.createWithName('BoxValues');
+
+/** The value; nothing when it has the wrong shape. The log then tells why. */
+function read<Value>(validator: Validator<Value>, input: unknown, place?: string): Value[] {
+  const result = validator(input);
+  if (result.success) return [result.value];
+  if (place !== undefined) result.error.prefix(place);
+  logger.warn('skipped a value of the wrong shape', { error: result.error.display() });
+  return [];
+}
+
 /** Boxes leave a value out or send null where there is none. One of the wrong shape must not cost the whole record. */
 export const maybeP =
   <Value>(validator: Validator<Value>): Validator<Value | null | undefined> =>
-  (input) => {
-    if (input === undefined || input === null) return accept(input);
-    const result = validator(input);
-    return result.success ? result : accept(undefined);
-  };
+  (input) =>
+    accept(input === undefined || input === null ? input : read(validator, input)[0]);
 
 /** What holds where a box leaves the value out. */
 export const fallbackP =
@@ -60,39 +68,29 @@ export const amountP: Validator<number> = (input) =>
 export const anyRecordP = recordP(unknownP);
 export const anyListP = arrayP(unknownP);
 
-/** The value in a list; nothing when it has the wrong shape. */
-const valid =
-  <Value>(validator: Validator<Value>) =>
-  (input: unknown) => {
-    const result = validator(input);
-    return result.success ? [result.value] : [];
-  };
-
 /** A list without the entries of the wrong shape, so that one of them doesn't cost the others. */
 export const listP = <Value>(validator: Validator<Value>): Validator<Value[]> =>
-  changedP(anyListP, (list) => list.flatMap(valid(validator)));
+  changedP(anyListP, (list) => list.flatMap((entry, index) => read(validator, entry, String(index))));
 
 /** The same for a record whose fields are all alike. */
 export const mapP = <Value>(validator: Validator<Value>): Validator<Record<string, Value>> =>
-  changedP(anyRecordP, (record) => {
-    const read = valid(validator);
-    return Object.fromEntries(
-      Object.entries(record).flatMap(([key, entry]) => read(entry).map((value) => [key, value])),
-    );
-  });
+  changedP(anyRecordP, (record) =>
+    Object.fromEntries(
+      Object.entries(record).flatMap(([key, entry]) => read(validator, entry, key).map((value) => [key, value])),
+    ),
+  );
 
 type Shape = Record<string, Validator<unknown>>;
 export type FieldsOf<Of extends Shape> = { [Key in keyof Of]?: Validated<Of[Key]> | null };
 
 /** The fields of a record from the box. One of the wrong shape is left out, so that the others still count. */
-export function readFields<Of extends Shape>(logger: Logger, record: unknown, shape: Of) {
+export function readFields<Of extends Shape>(record: unknown, shape: Of) {
   const fields: Record<string, unknown> = {};
   for (const [key, validator] of Object.entries(shape)) {
     if (!isPlainRecord(record) || !Object.hasOwn(record, key)) continue;
     const value = record[key];
-    const result = value === null ? { success: true as const, value } : validator(value);
-    if (result.success) fields[key] = result.value;
-    else logger.warn('skipped a value of the wrong shape', { error: result.error.prefix(key).display() });
+    if (value === null) fields[key] = null;
+    else for (const accepted of read(validator, value, key)) fields[key] = accepted;
   }
   return fields as FieldsOf<Of>;
 }

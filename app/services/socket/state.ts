@@ -56,7 +56,7 @@ const shapes = Object.fromEntries(rows.flatMap(([, { key, shape }]) => (key && s
 
 /** A part of the room's state has changed. */
 export const state = message(anyRecordP, (room, record) => {
-  const values = readFields(room.logger, record, shapes);
+  const values = readFields(record, shapes);
   for (const [name, { changed, empty = null, key = '', take, with: main = key }] of rows) {
     if (!(main in values)) continue;
     const value = values[key] ?? empty;

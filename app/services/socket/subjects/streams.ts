@@ -87,7 +87,7 @@ function startStream(room: Room, record: unknown) {
     room.showShareScreenPermissionsModal = true;
     return;
   }
-  const order = readFields(room.logger, record, startStreamShape);
+  const order = readFields(record, startStreamShape);
   if (order.spoofed_room) room.spoofedRoom = order.spoofed_room;
   room.overriddenStream = order.overridden_stream ?? null;
   room.resolution = order.resolution ?? null;
