@@ -67,17 +67,19 @@ test('a USB device of the room works on the computer of one presenter at a time'
   await button.click();
   const { hostname } = new URL(box.url);
   await expect(dialog.getByRole('listitem')).toHaveText([/Document camera/, /Unknown/]);
-  expect(program.heard.slice(0, 2)).toEqual(['MANUAL HUB REMOVE ALL', `MANUAL HUB ADD,${hostname}`]);
+  // The end of the first visit may still be heard before.
+  expect(program.heard.join()).toContain(`MANUAL HUB REMOVE ALL,MANUAL HUB ADD,${hostname}`);
+  const removals = () => program.heard.filter((request) => request === 'MANUAL HUB REMOVE ALL').length;
+  const earlier = removals();
   await camera.getByRole('button', { name: 'Connect', exact: true }).click();
   await expect(camera.getByRole('button', { name: 'Disconnect' })).toBeVisible();
   expect(program.devices.get('1')?.user).toBe('own');
   await dialog.getByRole('button', { name: 'Done' }).click();
   expect(box.room.state.usb_access).not.toBeNull();
 
-  const removals = () => program.heard.filter((request) => request === 'MANUAL HUB REMOVE ALL').length;
-  expect(removals()).toBe(1);
+  expect(removals()).toBe(earlier);
   box.room.set({ usb_access: { session_id: 'another presenter' } });
-  await expect.poll(removals).toBe(2);
+  await expect.poll(removals).toBe(earlier + 1);
   await button.click();
   await expect(page.getByText('Another presenter is connected to USB devices in this room.')).toBeVisible();
   await page.getByRole('button', { name: 'Confirm Option' }).click();

@@ -170,8 +170,12 @@ test('the hidden panel changes what others read', async ({ page, backend, box })
   await choose(page, 'Keep Secret Settings Visible', 'Enabled');
   await choose(page, 'Debug Logging', 'Duru');
   await expect.poll(async () => (await stored(page)).debug_logging).toBe('duru');
-  box.room.set({ privacy_mode: true });
-  await expect.poll(() => output.some((line) => line.includes('duru-client:room'))).toBe(true);
+  await expect
+    .poll(() => {
+      box.room.set({ privacy_mode: true }); // The output begins a moment after the choice.
+      return output.some((line) => line.includes('duru-client:room'));
+    })
+    .toBe(true);
   await choose(page, 'Force WebRTC Codec', 'VP9');
   await button(page, 'Close Settings').click();
   await shareButton(page).click();
