@@ -6,7 +6,7 @@ import { modifier } from 'ember-modifier';
  * hear what is written on the button as well, in their own language.
  */
 export default modifier((button: HTMLButtonElement) => {
-  const words = button.querySelector('span');
+  const words = [...button.querySelectorAll('span')].find(({ textContent }) => textContent.trim());
   const text = words?.textContent.trim();
   if (!words || !text || !button.ariaLabel || button.ariaLabel === text || button.ariaDescription) return;
   words.id ||= guidFor(words);

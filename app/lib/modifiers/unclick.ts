@@ -22,10 +22,19 @@ export default class UnclickModifier extends Modifier<Signature> {
   }
 
   modify(element: Element, [callback]: [() => unknown]) {
+    if (!this.#element) (element as HTMLElement).addEventListener('keydown', this.handleKey);
     this.#element = element;
     this.#callback = callback;
     this.click.registerGlobalClickHandler(this.handleGlobalClick);
   }
+
+  /** Escape closes a menu, too, and the keyboard goes on at its button. */
+  handleKey = ({ key }: KeyboardEvent) => {
+    const opener = this.#element?.querySelector<HTMLElement>('[aria-expanded="true"]');
+    if (key !== 'Escape' || !opener) return;
+    this.#callback?.();
+    opener.focus();
+  };
 
   handleGlobalClick = (clicked: Element) => {
     if (this.#element?.isConnected && !this.#element.contains(clicked)) this.#callback?.();
