@@ -14,7 +14,7 @@ export const componentStyles = {
     const lines = [
       "import styleMapOfFolder from './styles.module.css';",
       "import { addStyleMap } from '/app/lib/bases/style-maps.ts';",
-      `addStyleMap(${JSON.stringify(relative(COMPONENTS, folder))}, styleMapOfFolder);`,
+      `addStyleMap(${JSON.stringify(relative(COMPONENTS, folder).replace(/^[^/]+\//, ''))}, styleMapOfFolder);`,
     ];
     // At the end, so that a component's styles follow those of the components that it uses, and lines keep their numbers.
     return { code: `${code}\n${lines.join('\n')}\n`, map: null };

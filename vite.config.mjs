@@ -62,7 +62,10 @@ export default defineConfig(({ command, mode }) => ({
             { name: (id, graph) => (needs(START, id, graph) ? 'client' : null) },
             { name: (id, graph) => (needs(ROOMS, id, graph) ? 'rooms' : null) },
             // What several of the others share. Each small file would cost a request more than it saves.
-            { name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 40_000 },
+            // Not for tests: merged files can come to import each other, and then chance decides whether they run.
+            ...(mode === 'production'
+              ? [{ name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 40_000 }]
+              : []),
           ],
         },
         // The names of such groups list all their users.

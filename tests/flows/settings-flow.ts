@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { SECRET_CLICKS } from '../../app/components/secret-settings/activator/clicks.ts';
+import { SECRET_CLICKS } from '../../app/components/settings/secret-settings/activator/clicks.ts';
 import { startBackend } from '../../peers/backend/index.ts';
 import type { Box } from '../../peers/box/index.ts';
 import { AMIRA, enterRoom, expect, PASSWORD, ROOM, shareButton, signIn, test } from './client.ts';

@@ -7,10 +7,10 @@ export const addStyleMap = (folder: string, map: StyleMap) => void maps.set(fold
 
 const kebab = (name: string) => name.replace(/([a-z\d])([A-Z])/g, '$1-$2').toLowerCase();
 
-/** `RouteBoxSetup_StageProfile` lives in `components/route-box-setup/stage-profile`, and so do its styles. */
+/** `RouteBoxSetup_StageProfile` lives in `components/box-setup/route-box-setup/stage-profile`, and so do its styles. */
 export function styleMapOf(className: string): StyleMap {
   const folder = className.split('_').map(kebab).join('/');
   const map = maps.get(folder);
-  if (!map) throw new Error(`${className} has no style map: duru/components/${folder}/styles is missing`);
+  if (!map) throw new Error(`${className} has no style map: duru/components/*/${folder}/styles is missing`);
   return map;
 }

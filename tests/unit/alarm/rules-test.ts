@@ -1,8 +1,12 @@
 import { module, test } from 'qunit';
-import { placesToChoose } from 'duru/components/emergency-button/location-dialog/places.ts';
-import Destinations from 'duru/components/route-announcements/destinations.ts';
-import { formatDuration, formatStart } from 'duru/components/route-announcements/duration.ts';
-import { addresseesOf, addresseesOfEmergency, countDisplays } from 'duru/components/route-announcements/reach.ts';
+import { placesToChoose } from 'duru/components/alerts/emergency-button/location-dialog/places.ts';
+import Destinations from 'duru/components/alerts/route-announcements/destinations.ts';
+import { formatDuration, formatStart } from 'duru/components/alerts/route-announcements/duration.ts';
+import {
+  addresseesOf,
+  addresseesOfEmergency,
+  countDisplays,
+} from 'duru/components/alerts/route-announcements/reach.ts';
 import type RoomGroup from 'duru/models/room-group.ts';
 import type Room from 'duru/models/room.ts';
 import { concernsRoom, conflictsAt } from 'duru/services/emergency/places.ts';

@@ -1,5 +1,5 @@
 import { module, test } from 'qunit';
-import Place, { readNotebooks } from 'duru/components/microsoft-onenote-uploader/place.ts';
+import Place, { readNotebooks } from 'duru/components/whiteboard/microsoft-onenote-uploader/place.ts';
 
 const chemistry = {
   name: 'Chemistry',

@@ -1,6 +1,6 @@
 import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
-import { checkCamera } from 'duru/components/room-features/share-camera/check-camera';
+import { checkCamera } from 'duru/components/room/room-features/share-camera/check-camera';
 import type MediaDevicesService from 'duru/services/media-devices/index';
 import type StorageService from 'duru/services/storage/index';
 

@@ -1,14 +1,14 @@
 import { module, test } from 'qunit';
-import { oneDown, oneUp, readNumber } from 'duru/components/route-clocks/timer/number-field.ts';
-import { paragraphsOf } from 'duru/components/route-share-message/shared-message/paragraphs.ts';
-import { assessmentQuestion, KINDS, type Kind } from 'duru/components/route-student-assessment/assessment.ts';
-import { searchTemplates } from 'duru/components/route-student-polling/search.ts';
+import { oneDown, oneUp, readNumber } from 'duru/components/room/route-clocks/timer/number-field.ts';
+import { paragraphsOf } from 'duru/components/room/route-share-message/shared-message/paragraphs.ts';
+import { assessmentQuestion, KINDS, type Kind } from 'duru/components/students/route-student-assessment/assessment.ts';
+import { searchTemplates } from 'duru/components/students/route-student-polling/search.ts';
 import {
   countAnswers,
   percentageOf,
   sharesOf,
   sortResponders,
-} from 'duru/components/student-feedback-results/figures.ts';
+} from 'duru/components/students/student-feedback-results/figures.ts';
 
 const answers = [{ label: 'A' }, { label: 'B' }, { label: 'C' }];
 

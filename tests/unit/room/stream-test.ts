@@ -1,8 +1,8 @@
 import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
-import { captureCamera } from 'duru/components/webrtc-bridge/capture.ts';
-import type WebrtcBridge from 'duru/components/webrtc-bridge/index.gts';
-import { rewriteAnswer, rewriteOffer } from 'duru/components/webrtc-bridge/sdp.ts';
+import { captureCamera } from 'duru/components/sharing/webrtc-bridge/capture.ts';
+import type WebrtcBridge from 'duru/components/sharing/webrtc-bridge/index.gts';
+import { rewriteAnswer, rewriteOffer } from 'duru/components/sharing/webrtc-bridge/sdp.ts';
 import { moveIntoChunks, playQueue, type QueueItem } from 'duru/services/socket/queue.ts';
 import type StreamService from 'duru/services/stream/index.ts';
 import type TimerService from 'duru/services/timer/index.ts';

@@ -1,0 +1,28 @@
+import { tryParseJson } from '../../../lib/util/tryParseJson.ts';
+import type { Data } from '../../../services/cloud/request.ts';
+
+/** The answer to a refused sign-in: an error text, or the district in which the user must first choose a school. */
+export interface Refusal {
+  body?: string;
+  error?: string;
+  search_clever_district_id?: string | null;
+  clever_partial_id?: string | null;
+}
+
+interface Explanation {
+  /** The backend's own words. */
+  error: string;
+  isUnconfirmed: boolean;
+  /** What the identity provider needs to sign the user out again. */
+  sessionParams?: Data | null;
+}
+
+/** The backend says so in exactly these words. */
+const UNCONFIRMED = 'You have to confirm your email address before continuing.';
+
+/** The body may be anything: a proxy could have answered. */
+export function explain({ body }: Refusal = {}): Explanation {
+  const { error, session_params } = (tryParseJson(body || '{}') ?? {}) as { error?: unknown; session_params?: Data };
+  const text = typeof error === 'string' ? error : '';
+  return { error: text, isUnconfirmed: text === UNCONFIRMED, sessionParams: session_params };
+}

@@ -1,0 +1,88 @@
+import { resizeToTarget } from '../../../../lib/util/letterbox.ts';
+
+const FULL = { width: 1280, height: 720 };
+const DARK = '#282828';
+const SIGN = 200;
+
+interface Scene {
+  /** The video that fills the picture. Without one, a sign tells that the camera is off. */
+  source: 'screen' | 'camera' | 'none';
+  muted: boolean;
+}
+
+function load(name: string) {
+  const image = new Image();
+  image.src = `${import.meta.env.BASE_URL}images/${name}.png`;
+  return image;
+}
+
+const unseenVideo = () => Object.assign(document.createElement('video'), { muted: true });
+
+/** What the boxes get to see: drawn anew for each frame, so that the source can change without their noticing. */
+export default class Picture {
+  #camera = unseenVideo();
+  #screen = unseenVideo();
+  #canvas = document.createElement('canvas');
+  #micOff = load('mic_off');
+  #videoOff = load('video_off');
+
+  /** Has a new frame whenever something is drawn. */
+  capture() {
+    // A canvas can only be captured once it has a way to be drawn on.
+    this.#canvas.getContext('2d');
+    return this.#canvas.captureStream();
+  }
+
+  showCamera = (stream: MediaStream | null) => play(this.#camera, stream);
+  showScreen = (stream: MediaStream | null) => play(this.#screen, stream);
+
+  draw({ muted, source }: Scene) {
+    const context = this.#canvas.getContext('2d');
+    if (!context) return;
+    if (source === 'screen') this.#drawScreen(context);
+    else if (source === 'camera') this.#drawCamera(context);
+    else this.#drawSign(context);
+    if (muted) this.#drawBadge(context, source !== 'none');
+  }
+
+  /** The screen keeps its proportions; what it leaves free is black. */
+  #drawScreen(context: CanvasRenderingContext2D) {
+    const screen = this.#screen;
+    if (!hasFrame(screen)) return;
+    const { height, width } = resizeToTarget(screen.videoWidth, screen.videoHeight, FULL.width, FULL.height);
+    Object.assign(context.canvas, FULL);
+    context.drawImage(screen, (FULL.width - width) / 2, (FULL.height - height) / 2, width, height);
+  }
+
+  #drawCamera(context: CanvasRenderingContext2D) {
+    const camera = this.#camera;
+    if (!hasFrame(camera)) return;
+    Object.assign(context.canvas, { height: camera.videoHeight, width: camera.videoWidth });
+    context.drawImage(camera, 0, 0);
+  }
+
+  #drawSign(context: CanvasRenderingContext2D) {
+    Object.assign(context.canvas, FULL);
+    context.fillStyle = DARK;
+    context.fillRect(0, 0, FULL.width, FULL.height);
+    context.drawImage(this.#videoOff, (FULL.width - SIGN) / 2, (FULL.height - SIGN) / 2, SIGN, SIGN);
+  }
+
+  #drawBadge(context: CanvasRenderingContext2D, isOnVideo: boolean) {
+    const { height } = context.canvas;
+    const size = 0.1 * height;
+    const top = height - size - 10;
+    context.fillStyle = DARK;
+    if (isOnVideo) context.fillRect(5, top - 5, size + 10, size + 10);
+    context.drawImage(this.#micOff, 10, top, size, size);
+  }
+}
+
+const hasFrame = ({ readyState, videoWidth }: HTMLVideoElement) =>
+  readyState >= HTMLMediaElement.HAVE_CURRENT_DATA && videoWidth > 0;
+
+function play(video: HTMLVideoElement, stream: MediaStream | null) {
+  video.srcObject = stream;
+  // Outside the page, a video doesn't begin by itself. It fails when another stream takes its place at once.
+  if (stream) video.play().catch(() => {});
+}

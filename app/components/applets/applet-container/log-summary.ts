@@ -1,0 +1,23 @@
+import { sanitise } from '../../../lib/logger/sanitise.ts';
+import type { AppletMessage } from '../../../services/applet/envelope.ts';
+
+const LONGEST = 500;
+
+const typeOf = (data: Blob) => data.type || 'unknown type';
+
+function summary(payload: unknown) {
+  if (payload instanceof Blob) return `${payload.constructor.name} of ${payload.size} bytes, ${typeOf(payload)}`;
+  if (payload instanceof ArrayBuffer || ArrayBuffer.isView(payload)) {
+    return `${payload.constructor.name} of ${payload.byteLength} bytes`;
+  }
+  // Secrets go first: nobody finds them in a text that is cut.
+  const clean = sanitise(payload);
+  if (typeof clean === 'string') {
+    return clean.length > LONGEST ? `${clean.slice(0, LONGEST)}… (${clean.length} chars)` : clean;
+  }
+  const text = typeof clean === 'object' ? JSON.stringify(clean) : '';
+  return text.length > LONGEST ? `${text.slice(0, LONGEST)}… (truncated)` : clean;
+}
+
+/** A message for the log. Pictures and other long payloads would fill the memory. */
+export const forLog = (message: AppletMessage) => ({ ...message, payload: summary(message.payload) });

@@ -1,0 +1,115 @@
+import { next } from '@ember/runloop';
+import config from '../../../../config/index.ts';
+import type Logger from '../../../../lib/logger/index.ts';
+import { inTime } from '../../../../lib/util/inTime.ts';
+import { sleep } from '../../../../lib/util/sleep.ts';
+import { waitUntil } from '../../../../lib/util/waitUntil.ts';
+import type { BoxSetupProfile } from '../../../../services/cloud/operations/box-setup.ts';
+import type PlatformService from '../../../../services/platform/index.ts';
+import { findWebconsolePassword, isDuruNetwork, type Device } from './device.ts';
+import { firmwareAddresses, settingsFor } from './settings.ts';
+import Webconsole from './webconsole.ts';
+
+/** In ms. */
+const PATIENCE = { radio: 120_000, console: 15_000 };
+const PING_PAUSE = 1000;
+/** In ms. A box needs it to take its new network settings. */
+const NETWORK_CHANGE = 5000;
+
+/** What the backend wants to know of a configured box. */
+export interface ConfiguredBox {
+  mac: string;
+  wifiMac?: string;
+  notes: string;
+}
+
+const ignore = () => {};
+
+/** On some computers a question of the system stands in the way, which nobody answers. */
+const withinPatience = <Result>(wish: Promise<Result>) => inTime(wish, PATIENCE.radio);
+
+/** Brings the settings of a profile to new boxes, each in its own network. */
+export default class Installation {
+  constructor(
+    private profile: BoxSetupProfile,
+    private adapter: string | null,
+    private platform: PlatformService,
+    /** Where each firmware lies on this device, by its address. */
+    private firmware: Map<string, string>,
+    private logger: Logger,
+  ) {}
+
+  /** Rejects when the system doesn't tell. */
+  currentNetwork() {
+    return withinPatience(this.platform.getCurrentWifiNetwork());
+  }
+
+  /** In the network of a new box there is no way to fetch anything. */
+  async fetchFirmware() {
+    for (const address of firmwareAddresses(this.profile)) {
+      if (this.firmware.has(address)) continue;
+      this.firmware.set(address, await this.platform.downloadFileToTempStorage(address));
+    }
+  }
+
+  async leaveSetupNetwork() {
+    try {
+      const network = await this.currentNetwork();
+      if (!isDuruNetwork(network)) return;
+      await withinPatience(this.platform.forgetWifiNetwork(network, this.passwordOf(network), this.adapter));
+    } catch {
+      // The platform has logged it. The next network may be joined all the same.
+    }
+  }
+
+  private passwordOf(network: string) {
+    return findWebconsolePassword(this.profile.webconsole_passwords, network, config.defaultWebconsolePassword);
+  }
+
+  /** `configured` is called as soon as the box has its settings: afterwards it changes its network. */
+  async configure({ notes, ssid }: Device, configured: (box: ConfiguredBox) => void) {
+    const { newBoxes } = this.platform;
+    if (!newBoxes) throw new Error('unavailable');
+    const password = this.passwordOf(ssid);
+    const webconsole = new Webconsole(newBoxes, password);
+    await this.leaveSetupNetwork();
+    await withinPatience(this.platform.connectToWifiNetwork(ssid, password, this.adapter));
+    await waitUntil(webconsole.ping, PING_PAUSE, PATIENCE.console);
+
+    const { config: box, mac_address: mac, version, wlan_mac: wifiMac } = await webconsole.fetchIdentifiers();
+    await webconsole.setNow();
+    const settings = settingsFor(this.profile, version, this.logger);
+    await this.updateFirmware(webconsole, settings.firmware?.[box.update_type ?? ''], settings);
+    if (settings.display_settings) await webconsole.applyDisplaySettings(settings.display_settings);
+    if (settings.time_settings) await webconsole.applyTimeSettings(settings.time_settings);
+    configured({ mac, notes, wifiMac });
+
+    const { network_settings: network, proxy_settings: proxy } = settings;
+    const hasProxy = proxy.auth !== 'none';
+    if (network && (box.wifi_enabled || network.iface === 'eth')) {
+      // The box changes its network at once, and then its answer doesn't arrive.
+      webconsole.applyNetworkSettings(network).catch(ignore);
+      if (hasProxy) next(() => void webconsole.applyProxySettings(proxy).catch(ignore));
+      await sleep(NETWORK_CHANGE);
+    } else if (hasProxy) {
+      await webconsole.applyProxySettings(proxy).catch(ignore);
+    }
+  }
+
+  private async updateFirmware(
+    { getFirmwareUploadDetails, identifiers }: Webconsole,
+    firmware: { url: string; version: string } | undefined,
+    { proxy_settings }: BoxSetupProfile,
+  ) {
+    const filePath = firmware && this.firmware.get(firmware.url);
+    if (!filePath || firmware.version === identifiers?.version || proxy_settings.auth !== 'none') return;
+    const status = await this.platform.uploadFile({
+      ...getFirmwareUploadDetails(),
+      filename: 'update.tar',
+      filePath,
+      key: 'files[]',
+      mimeType: 'application/x-tar',
+    });
+    if (status >= 400) throw new Error(`the firmware was refused with ${status}`);
+  }
+}

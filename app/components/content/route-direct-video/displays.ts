@@ -1,0 +1,15 @@
+import type SocketService from '../../../services/socket/index.ts';
+
+export interface DisplayOption {
+  id: string;
+  name: string;
+}
+
+/** The displays with videos that this user may control, named after their screens. */
+export function playableDisplays(socket: SocketService): DisplayOption[] {
+  const nameOf = (position: number) => socket.screens[position - 1]?.screen_name || `Display ${position}`;
+  return socket.videoDisplays
+    .filter((display) => socket.inPresenterControl || socket.displayStartedByMe(display))
+    .map(({ id, screens }) => ({ id, name: screens.map(nameOf).join(' + ') }))
+    .sort((one, other) => one.name.localeCompare(other.name));
+}

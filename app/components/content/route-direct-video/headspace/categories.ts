@@ -1,0 +1,16 @@
+import { getOrInsert } from '../../../../lib/util/getOrInsert.ts';
+
+interface Item {
+  category: string | null;
+  title: string | null;
+}
+
+const order = (one: string | null, other: string | null) => (one ?? '').localeCompare(other ?? '');
+
+/** Categories in their order, and in each its items by title. */
+export function byCategory<Entry extends Item>(items: readonly Entry[]) {
+  const sorted = [...items].sort((one, other) => order(one.category, other.category) || order(one.title, other.title));
+  const categories = new Map<string, Entry[]>();
+  for (const item of sorted) getOrInsert(categories, item.category ?? '', []).push(item);
+  return categories;
+}

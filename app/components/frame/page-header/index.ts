@@ -1,0 +1,44 @@
+import { action } from '@ember/object';
+import DuruComponent from '../../../lib/bases/duru-component.ts';
+import { hasScreen } from '../../../screens.ts';
+
+/** Where the top bar leads, on computers and on phones. A way appears as soon as there is a screen at its end. */
+export default class PageHeader<Signature = unknown> extends DuruComponent<Signature> {
+  get hasBoxSetup() {
+    const { boxSetupProfiles, displayActivationProfiles } = this.currentUser;
+    const canSetUp = this.platform.hasBoxSetup && boxSetupProfiles.length > 0;
+    return hasScreen('box-setup') && (canSetUp || displayActivationProfiles.length > 0);
+  }
+
+  get hasMessages() {
+    return this.currentUser.enableMessages;
+  }
+
+  get messagesIcon() {
+    return this.messages.userHasUnreadMessages ? 'unread-messages' : 'message';
+  }
+
+  get hasSavedUsers() {
+    return this.storage.savedUsersForBackend.length > 0;
+  }
+
+  @action
+  switchUser() {
+    return this.platform.switchUser('next');
+  }
+
+  @action
+  goToAnnouncements() {
+    this.router.transitionTo(this.socket.room ? 'home.rooms.room.announcements' : 'home.announcements');
+  }
+
+  @action
+  goToBoxSetup() {
+    this.router.transitionTo('box-setup', 'profile');
+  }
+
+  @action
+  goToMessages() {
+    this.router.transitionTo('home.messages');
+  }
+}

@@ -1,0 +1,20 @@
+import type DuruComponent from '../../../lib/bases/duru-component.ts';
+import type Room from '../../../models/room.ts';
+
+/** The star changes only after the backend has stored it. `failure` gives the warning for the case that it hasn't. */
+export async function toggleFavourite(
+  { cache, cloud, logger, notifications }: Pick<DuruComponent, 'cache' | 'cloud' | 'logger' | 'notifications'>,
+  room: Room,
+  failure: (isFavourite: boolean) => string,
+) {
+  const { favourite: isFavourite, id } = room;
+  if (!id) return;
+  try {
+    await (isFavourite ? cloud.unfavouriteRoom(id) : cloud.favouriteRoom(id));
+    room.confirm({ favourite: !isFavourite });
+    cache.persistToStorage({ reason: 'user toggled favourite room' });
+  } catch (error) {
+    logger.warn('error while toggling favourite', { error });
+    notifications.showWarning(failure(isFavourite));
+  }
+}

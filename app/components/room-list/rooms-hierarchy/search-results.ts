@@ -1,0 +1,48 @@
+import { later } from '@ember/runloop';
+import { tracked } from '@glimmer/tracking';
+import { modifier } from 'ember-modifier';
+import type Room from '../../../models/room.ts';
+import type CacheService from '../../../services/cache/index.ts';
+
+const CHUNK = 20;
+/** Drawing the first rows takes longest, so the first key press shows only these at once. */
+const FIRST = 8;
+/** In ms; long enough for the browser to paint the first rows. */
+const REST_AFTER = 30;
+
+/** The results of a search, twenty at a time. A refresh of the rooms doesn't change them. */
+export default class SearchResults {
+  @tracked shown: Room[] = [];
+
+  #found: Room[] = [];
+  #searched?: string;
+
+  constructor(private readonly cache: CacheService) {}
+
+  get hasMore() {
+    return Math.max(CHUNK, this.shown.length) < this.#found.length;
+  }
+
+  /** Belongs on an element that is there with and without a text. */
+  search = modifier((_element: Element, [query]: [string | undefined]) => {
+    const isNew = query !== this.#searched;
+    // The user may type before the first rooms have come. Then search again.
+    this.#searched = this.cache.rooms.length > 0 ? query : undefined;
+    if (query && isNew) queueMicrotask(() => this.replace(this.cache.searchRooms(query)));
+  });
+
+  private replace(found: Room[]) {
+    const isFirst = this.shown.length === 0;
+    this.#found = found;
+    this.shown = found.slice(0, isFirst ? FIRST : CHUNK);
+    if (isFirst && found.length > FIRST) later(this, this.showRest, REST_AFTER);
+  }
+
+  showMore = () => {
+    this.shown = this.#found.slice(0, this.shown.length + CHUNK);
+  };
+
+  private showRest() {
+    if (this.shown.length < CHUNK) this.shown = this.#found.slice(0, CHUNK);
+  }
+}

@@ -1,0 +1,144 @@
+import { registerDestructor } from '@ember/destroyable';
+import { action } from '@ember/object';
+import type Owner from '@ember/owner';
+import { tracked } from '@glimmer/tracking';
+import DuruComponent from '../../../lib/bases/duru-component.ts';
+import type Room from '../../../models/room.ts';
+import Combining from './combining.ts';
+import type { LocationFilterValue } from './location-filter/index.gts';
+
+export interface RoomsSignature {
+  Args: {
+    refreshAuthenticatedUser: () => Promise<void>;
+    refreshOrganisation: () => Promise<void>;
+    refreshRooms: () => Promise<void>;
+    refreshRoomGroups: () => Promise<void>;
+  };
+}
+
+const FIRST_NEARBY = 1000;
+const NEARBY_EVERY = 3000;
+
+/** The list of rooms, without its layout. */
+export default class RouteRooms extends DuruComponent<RoomsSignature> {
+  @tracked roomsQuery = '';
+  @tracked locationFilter: LocationFilterValue = 'current';
+  @tracked refreshing = false;
+  @tracked nearbyRoomsToDisplay: Room[] = [];
+
+  combining = new Combining(this);
+
+  constructor(owner: Owner, args: RoomsSignature['Args']) {
+    super(owner, args);
+    if (this.nearbyRoomsEnabled) this.followNearbyRooms();
+    void this.emergency.refreshEmergencies();
+  }
+
+  // Favourites
+
+  get defaultRoom() {
+    return this.currentUser.defaultRoom;
+  }
+
+  get listedFavourites() {
+    return this.cache.favouriteRooms.filter(this.includeRoomInFavourites);
+  }
+
+  /** The default room has a tile of its own, so the favourites leave it out. */
+  includeRoomInFavourites = (room: Room) => !(room.default && this.currentUser.enableDefaultRooms);
+
+  // Rooms that are near
+
+  get nearbyRoomsEnabled() {
+    return this.bluetooth.isSupported && this.storage.bluetoothEnabled && this.currentUser.enableBluetooth;
+  }
+
+  get nearbyRoomsPermissionsError() {
+    return !this.bluetooth.bluetoothAvailable;
+  }
+
+  get nearbyRooms() {
+    const heard = this.bluetooth.nearbyBeacons.flatMap(
+      ({ shortId }) => this.cache.rooms.find((room) => room.short === shortId) ?? [],
+    );
+    return heard.sort((a, b) => a.name.localeCompare(b.name));
+  }
+
+  // Locations
+
+  get shouldShowLocationFilter() {
+    const { enableLocationBasedManagementClient, preferredRoomGroupIds } = this.currentUser;
+    return enableLocationBasedManagementClient && preferredRoomGroupIds.length > 0;
+  }
+
+  get effectiveLocationFilter() {
+    return this.shouldShowLocationFilter ? this.locationFilter : 'all';
+  }
+
+  get preferredLocationRootIds() {
+    return new Set(this.currentUser.preferredRoomGroupIds.map(this.rootIdForRoomGroupId));
+  }
+
+  get filteredTopLevelRoomGroups() {
+    const groups = this.cache.topLevelRoomGroups;
+    if (!this.shouldShowLocationFilter) return groups;
+    const roots = this.preferredLocationRootIds;
+    const preferred = groups.filter(({ id }) => roots.has(id ?? ''));
+    if (this.locationFilter === 'current') return preferred;
+    return [...preferred, ...groups.filter((group) => !preferred.includes(group))];
+  }
+
+  get showOtherRooms() {
+    return this.effectiveLocationFilter === 'all';
+  }
+
+  get locationFilterPrimaryLabel() {
+    if (this.currentUser.currentLocationId) return this.t('route_rooms_location_filter.current_location');
+    const numLocations = this.preferredLocationRootIds.size;
+    return this.t('route_rooms_location_filter.suggested_locations_icu', { numLocations });
+  }
+
+  rootIdForRoomGroupId = (groupId: string) =>
+    this.cache.roomGroups.find(({ id }) => id === groupId)?.root_id || groupId;
+
+  // What the user does
+
+  @action
+  handleJoinRoom(room: Room) {
+    this.router.transitionTo('home.rooms.room', room.id);
+  }
+
+  @action
+  handleSearch() {}
+
+  @action
+  handleSearchClear() {
+    this.roomsQuery = '';
+    this.handleSearch();
+  }
+
+  @action
+  handleLocationFilterChange(value: LocationFilterValue) {
+    this.locationFilter = value;
+  }
+
+  @action
+  async refresh() {
+    const { refreshAuthenticatedUser, refreshOrganisation, refreshRooms, refreshRoomGroups } = this.args;
+    this.refreshing = true;
+    await Promise.all([refreshAuthenticatedUser(), refreshOrganisation(), refreshRooms(), refreshRoomGroups()]);
+    this.refreshing = false;
+  }
+
+  private followNearbyRooms() {
+    const copy = () => (this.nearbyRoomsToDisplay = this.nearbyRooms);
+    this.bluetooth.startScanning();
+    const first = window.setTimeout(copy, FIRST_NEARBY);
+    const interval = window.setInterval(copy, NEARBY_EVERY);
+    registerDestructor(this, () => {
+      window.clearTimeout(first);
+      window.clearInterval(interval);
+      this.bluetooth.stopScanning();
+    });
+  }
+}

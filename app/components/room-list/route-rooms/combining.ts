@@ -1,0 +1,162 @@
+import { registerDestructor } from '@ember/destroyable';
+import { action } from '@ember/object';
+import { cancel, later, type Timer } from '@ember/runloop';
+import { tracked } from '@glimmer/tracking';
+import { TimeoutError } from '@warp-drive/legacy/adapter/error';
+import type RoomCombination from '../../../models/room-combination.ts';
+import type Room from '../../../models/room.ts';
+import type RouteRooms from './base.ts';
+import { NOTHING, roomIsCombinable, roomsAreCombinable, roomsOf, type Selection } from './combinable.ts';
+
+/** The boxes of the rooms restart as one before they can be entered. */
+const JOIN_AFTER = 2000;
+
+interface Refusal {
+  errors?: { detail?: string }[];
+}
+
+/** Picks rooms of the list and makes one room of them. */
+export default class Combining {
+  @tracked isCombining = false;
+  /** Picked one by one, in this order. */
+  @tracked roomsCombining: Room[] = [];
+  /** On computers only. */
+  @tracked selection: Selection = NOTHING;
+  @tracked showCombineDialog = false;
+
+  #joining?: Timer;
+
+  constructor(private readonly list: RouteRooms) {
+    registerDestructor(list, () => cancel(this.#joining));
+  }
+
+  get enableRoomCombinations() {
+    const { canSeeMultipleRooms, enableRoomCombinations, isPresenter } = this.list.currentUser;
+    return isPresenter && canSeeMultipleRooms && enableRoomCombinations;
+  }
+
+  get roomsCombiningAndSelectionRange() {
+    const picked = this.roomsCombining;
+    const range = roomsOf(this.selection).filter((room) => this.roomIsCombinable(room) && !picked.includes(room));
+    return [...picked, ...range];
+  }
+
+  get numBoxesCombining() {
+    return this.roomsCombiningAndSelectionRange.reduce((count, { screenCount }) => count + screenCount, 0);
+  }
+
+  get hasTooManyBoxes() {
+    return this.numBoxesCombining > this.list.currentUser.combinedRoomBoxLimit;
+  }
+
+  get disableCombineRoomsConfirm() {
+    return this.roomsCombiningAndSelectionRange.length < 2 || this.hasTooManyBoxes;
+  }
+
+  getCombineMessage(inLocation: boolean) {
+    const { currentUser, t } = this.list;
+    if (!this.isCombining) return '';
+    if (this.hasTooManyBoxes) {
+      const { combinedRoomBoxLimit } = currentUser;
+      return t('route_rooms.combine_message_too_many_displays_icu', { combinedRoomBoxLimit });
+    }
+    return inLocation
+      ? t('route_rooms.select_two_minimum_in_location_message')
+      : t('route_rooms.select_two_minimum_message');
+  }
+
+  roomIsCombinable = (room: Room) => roomIsCombinable(room, this.list.cache.roomGroups.length > 0);
+
+  addRoomToCombining(room: Room) {
+    if (!this.roomIsCombinable(room) || this.roomsCombining.includes(room)) return;
+    this.roomsCombining = [...this.roomsCombining, room];
+  }
+
+  toggleCombineForRoom(room: Room) {
+    if (!this.roomsCombining.includes(room)) this.addRoomToCombining(room);
+    else this.roomsCombining = this.roomsCombining.filter((other) => other !== room);
+  }
+
+  /** Shift: everything from the first choice to this room. False where the two can't become one. */
+  selectRange(collection: Room[], endpoint: Room) {
+    const { selection } = this;
+    if (selection.type === 'none') return false;
+    const anchor = selection.type === 'range' ? selection.anchor : selection.selected;
+    if (endpoint !== anchor && !roomsAreCombinable(anchor, endpoint)) return false;
+    this.selection = { type: 'range', anchor, collection, endpoint };
+    if (endpoint !== anchor && !this.isCombining) this.toggleCombining();
+    return true;
+  }
+
+  /** One room more, or less. A range becomes what it shows first, so that single rooms of it can go. */
+  pick(room: Room) {
+    if (this.selection.type === 'range') this.roomsCombining = this.roomsCombiningAndSelectionRange;
+    this.selection = { type: 'single', selected: room };
+    this.toggleCombineForRoom(room);
+  }
+
+  /** Control: begins with the chosen room and this one. False where the two can't become one. */
+  pickBeside(room: Room) {
+    const { selection } = this;
+    if (selection.type !== 'single' || !roomsAreCombinable(selection.selected, room)) return false;
+    if (!this.roomIsCombinable(selection.selected) || !this.roomIsCombinable(room)) return false;
+    this.toggleCombining();
+    this.pick(room);
+    return true;
+  }
+
+  @action
+  toggleCombining() {
+    this.isCombining = !this.isCombining;
+    if (!this.isCombining) this.forget();
+    else if (this.selection.type === 'single') this.toggleCombineForRoom(this.selection.selected);
+  }
+
+  @action
+  toggleCombineDialog() {
+    this.showCombineDialog = !this.showCombineDialog;
+  }
+
+  end() {
+    this.isCombining = false;
+    this.forget();
+  }
+
+  @action
+  async handleCombineConfirm(name: string) {
+    const { cloud, logger, notifications, socket, store } = this.list;
+    const combination = store.createRecord<RoomCombination>('room-combination', {
+      name: name.trim(),
+      room_ids: this.roomsCombiningAndSelectionRange,
+    } as never);
+    try {
+      const { id } = await combination.save();
+      if (!id) throw new Error('the backend gave the combination no id');
+      this.end();
+      socket.setGracefulRoomId(id);
+      this.joinLater(id);
+    } catch (error) {
+      logger.warn('error while combining rooms', { error });
+      if (error instanceof TimeoutError) cloud.timeoutErrorAlert();
+      else notifications.showWarning(this.describe(error as Refusal));
+    }
+    combination.unloadRecord();
+    this.showCombineDialog = false;
+  }
+
+  private forget() {
+    this.roomsCombining = [];
+    this.selection = NOTHING;
+  }
+
+  private joinLater(id: string) {
+    const { router } = this.list;
+    if (!this.list.isDestroying) this.#joining = later(() => router.transitionTo('home.rooms.room', id), JOIN_AFTER);
+  }
+
+  private describe({ errors = [] }: Refusal) {
+    const { t } = this.list;
+    const error = errors[0]?.detail;
+    return error ? t('route_rooms.combine_error_icu', { error }) : t('route_rooms.combine_error_generic');
+  }
+}

@@ -1,0 +1,302 @@
+import type DuruComponent from '../../../lib/bases/duru-component.ts';
+
+/** Any component, whatever its arguments: the features need its services only. */
+export type Place = Pick<DuruComponent, Exclude<keyof DuruComponent & string, 'args'>>;
+
+/** A button on the room's screen. */
+interface Button {
+  label: string;
+  /** A name for programs, the same in all languages. Without one the label is the button's name. */
+  ariaLabel?: string;
+  disabled: boolean;
+  badge?: string;
+  featureNew?: boolean;
+  /** Launch links press the button with this `data-duru-link`. */
+  link?: string;
+  /** On phones it keeps the size that it has elsewhere. */
+  fixedSize?: boolean;
+  /** On phones each word of the label stands on its own line. */
+  forceWrap?: boolean;
+}
+
+/** A round link in the header of the screens inside a room. */
+interface Link {
+  label: string;
+  disabled: boolean;
+  /** Marks the link whose feature is open now. Left out: the feature's screen is the current one. */
+  active?: boolean;
+  badge?: boolean;
+  /** Stands behind all others. */
+  last?: boolean;
+}
+
+export interface Feature {
+  name: string;
+  icon: string;
+  colour: string;
+  /** Whether this user may use the feature in this room at all. */
+  shown: boolean;
+  /** The screen inside the room that it opens: the last part of the route's name, then what the address needs. */
+  screen?: [name: string, ...segments: string[]];
+  button?: Button;
+  link?: Link;
+}
+
+const PENDING_LIMIT = 9;
+
+const countOf = (pending: number) => (pending > PENDING_LIMIT ? `${PENDING_LIMIT}+` : String(pending || ''));
+
+/**
+ * Everything that can be done in a room, in the order of the room's buttons. A feature is on offer as soon as its
+ * screen exists, or its action (see `actions.ts`).
+ */
+export function featuresOf({ applet, currentUser, platform, router, socket, storage, stream, t }: Place) {
+  const { enableFeedback, isPresenter } = currentUser;
+  const { canShare, isSharingCamera, isSharingScreen, notInControl, notVideoableOrWidgetable } = socket;
+  const { hasPlayContent } = platform;
+  const cannotShare = !isSharingScreen && !isSharingCamera && !canShare;
+  const sharesMessages = currentUser.enableShareMessage && socket.hasShareMessageFeature;
+
+  const pollRuns = socket.instantPoll !== null;
+  // `ownInstantPoll` is empty while somebody else's poll runs. That counts as an assessment.
+  const isWellbeing = pollRuns && socket.ownInstantPoll?.questions?.[0]?.type === 'emoji';
+  const isAssessment = pollRuns && !isWellbeing;
+
+  const route = router.currentRoute;
+  const showsWellness = route?.localName === 'direct-video' && route.params?.type === 'headspace';
+
+  const features: Feature[] = [
+    {
+      name: 'share-screen',
+      icon: 'screen-share',
+      colour: 'var(--share)',
+      shown: true,
+      button: {
+        label: t('route_room_main.share_screen_button'),
+        ariaLabel: 'Share Screen',
+        disabled: !isSharingCamera && !stream.sourceId && !canShare,
+        link: 'shareButton',
+        forceWrap: true,
+      },
+    },
+    {
+      name: 'share-window',
+      icon: 'share-window',
+      colour: 'var(--share-more)',
+      shown: currentUser.hasShareWindow,
+      button: {
+        label: t('route_room_main.share_window_button'),
+        ariaLabel: 'Share Window',
+        disabled: cannotShare,
+        featureNew: storage.isShareWindowNewFeature,
+        link: 'shareButton',
+        forceWrap: true,
+      },
+    },
+    {
+      name: 'share-camera',
+      icon: 'share-camera',
+      colour: 'var(--share-more)',
+      shown: currentUser.hasShareCamera,
+      button: {
+        label: t('route_room_main.share_camera_button'),
+        ariaLabel: 'Share Camera',
+        disabled: cannotShare,
+        featureNew: storage.isShareCameraNewFeature,
+        link: 'shareButton',
+        forceWrap: true,
+      },
+    },
+    {
+      name: 'content',
+      icon: hasPlayContent ? 'play-content' : 'play-video',
+      colour: 'var(--content)',
+      shown: currentUser.enableVideoDirect || socket.canPlayLocalFiles,
+      screen: ['direct-video', 'normal'],
+      button: {
+        label: t(hasPlayContent ? 'route_room_main.play_content_button' : 'route_room_main.play_video_button'),
+        disabled: notVideoableOrWidgetable,
+        link: 'videoDirectButton',
+        forceWrap: true,
+      },
+      link: {
+        label: t('secondary_header.play_video_tooltip_icu', { hasPlayContent }),
+        disabled: notVideoableOrWidgetable,
+        active: route?.localName === 'direct-video' && !showsWellness,
+      },
+    },
+    {
+      name: 'whiteboard',
+      icon: 'pencil',
+      colour: 'var(--whiteboard)',
+      shown: currentUser.enableWhiteboard,
+      screen: ['whiteboard', router.currentRouteName ?? 'home.rooms.room.index', 'whiteboard'],
+      button: {
+        label: t('route_room_main.whiteboard_button'),
+        disabled: applet.whiteboardRoomButtonDisabled,
+        featureNew: applet.canUseWhiteboard,
+      },
+      link: { label: t('secondary_header.whiteboard_tooltip'), disabled: applet.whiteboardRoomButtonDisabled },
+    },
+    {
+      name: 'give-control',
+      icon: 'give-control',
+      colour: 'var(--control)',
+      shown: socket.giveControlEnabled && isPresenter,
+      screen: ['give-control'],
+      button: {
+        label: t('route_room_main.give_student_control_button'),
+        disabled: false,
+        badge: countOf(socket.controlRequests),
+      },
+      link: {
+        label: t('secondary_header.give_control_tooltip'),
+        disabled: false,
+        badge: socket.controlRequests > 0 && route?.localName !== 'give-control',
+      },
+    },
+    {
+      name: 'control',
+      icon: 'give-control',
+      colour: 'var(--control)',
+      shown: socket.giveControlEnabled && !isPresenter,
+      button: {
+        label: socket.requestingControl
+          ? t('route_room_main.cancel_control_request_button')
+          : socket.inControl
+            ? t('route_room_main.stop_control_button')
+            : t('route_room_main.request_control_button'),
+        disabled: false,
+        forceWrap: !socket.requestingControl && !socket.inControl,
+      },
+    },
+    {
+      name: 'classroom-stream',
+      icon: 'livestream',
+      colour: 'var(--share-more)',
+      shown: socket.hasClassroomStreamFeature && !isPresenter,
+      screen: ['classroom-stream'],
+      button: { label: t('route_room_main.classroom_stream_button'), disabled: !socket.livestreamPermitted },
+    },
+    {
+      name: 'clocks',
+      icon: 'clocks-timers',
+      colour: 'var(--clocks)',
+      shown: currentUser.enableClocks && socket.hasClocksFeature,
+      screen: ['clocks'],
+      button: { label: t('route_room_main.clocks_timers_button'), disabled: notVideoableOrWidgetable },
+      link: { label: t('secondary_header.clock_timer_tooltip'), disabled: notInControl },
+    },
+    {
+      name: 'live-captions',
+      icon: 'live-captions',
+      colour: 'var(--captions)',
+      shown: applet.showLiveCaptions,
+      button: { label: applet.liveCaptionsAppletName, disabled: applet.liveCaptionsDisabled, fixedSize: true },
+      link: {
+        label: applet.liveCaptionsAppletName,
+        disabled: applet.liveCaptionsDisabled,
+        active: route?.localName === 'applets' && !applet.liveCaptionsDisabled && applet.isLiveCaptionsRunning,
+        last: true,
+      },
+    },
+    {
+      name: 'screenshot',
+      icon: 'screenshot',
+      colour: 'var(--screenshot)',
+      shown: currentUser.enableScreenshotAndAnnotate,
+      button: {
+        label: t('route_room_main.screenshot_button'),
+        ariaLabel: 'Screenshot',
+        disabled: socket.screenshotAvailable === 0,
+      },
+      link: { label: t('secondary_header.screenshot_tooltip'), disabled: socket.screenshotAvailable === 0 },
+    },
+    {
+      name: 'share-message',
+      icon: 'message',
+      colour: 'var(--message)',
+      shown: sharesMessages,
+      screen: ['share-message'],
+      button: {
+        label: t('route_room_main.message_class_button'),
+        disabled: notInControl && !socket.sharedMessage,
+        badge: socket.sharedMessage ? '1' : undefined,
+        link: 'shareMessageButton',
+        forceWrap: true,
+      },
+      link: {
+        label: t('secondary_header.message_tooltip'),
+        disabled: notVideoableOrWidgetable,
+        badge: socket.sharedMessage !== null,
+      },
+    },
+    {
+      name: 'share-link',
+      icon: 'link',
+      colour: 'var(--share-link)',
+      shown: !sharesMessages && currentUser.enableShareLink,
+      screen: ['share-link'],
+      button: {
+        label: t('route_room_main.share_link_button'),
+        disabled: notInControl && !socket.sharedLink,
+        badge: socket.sharedLink?.link ? '1' : undefined,
+        link: 'shareLinkButton',
+      },
+      link: {
+        label: t('secondary_header.link_tooltip'),
+        disabled: notVideoableOrWidgetable,
+        badge: socket.sharedLink !== null,
+      },
+    },
+    {
+      name: 'assessment',
+      icon: 'assessment',
+      colour: 'var(--assessment)',
+      shown: isPresenter && enableFeedback,
+      screen: ['student-assessment'],
+      button: platform.isMobile
+        ? undefined
+        : { label: t('route_room_main.assessment_button'), disabled: isWellbeing, fixedSize: true },
+      link: { label: t('secondary_header.assessment_tooltip'), disabled: isWellbeing },
+    },
+    {
+      name: 'polls',
+      icon: 'polls',
+      colour: 'var(--polls)',
+      shown: isPresenter && enableFeedback,
+      screen: ['student-polling'],
+      button: platform.isMobile
+        ? undefined
+        : { label: t('route_room_main.polls_button'), disabled: isAssessment, fixedSize: true },
+      link: { label: t('secondary_header.poll_tooltip'), disabled: isAssessment },
+    },
+    {
+      name: 'wellness',
+      icon: 'wellness',
+      colour: 'var(--wellness)',
+      shown: currentUser.enableWellness,
+      screen: ['direct-video', 'headspace'],
+      button: { label: t('route_room_main.wellness_button'), disabled: notVideoableOrWidgetable },
+      link: {
+        label: t('secondary_header.wellness_tooltip'),
+        disabled: notVideoableOrWidgetable,
+        active: showsWellness,
+      },
+    },
+    {
+      name: 'applets',
+      icon: 'star',
+      colour: 'var(--applets)',
+      shown: applet.showApplets,
+      screen: ['applets'],
+      button: { label: t('route_room_main.applets'), ariaLabel: 'Applets', disabled: applet.appletsDisabled },
+      link: {
+        label: t('secondary_header.applets_tooltip'),
+        disabled: applet.appletsDisabled,
+        active: route?.localName === 'applets' && !applet.appletsDisabled,
+      },
+    },
+  ];
+  return features.filter(({ shown }) => shown);
+}

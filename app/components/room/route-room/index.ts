@@ -1,0 +1,276 @@
+import type Owner from '@ember/owner';
+import { registerDestructor } from '@ember/destroyable';
+import { action } from '@ember/object';
+import { next } from '@ember/runloop';
+import { tracked } from '@glimmer/tracking';
+import config from '../../../config/index.ts';
+import DuruComponent from '../../../lib/bases/duru-component.ts';
+import { StreamTypes } from '../../../lib/enums/index.ts';
+import type { Source, StartStream } from '../../../services/socket/index.ts';
+import { toggleFavourite } from '../../room-list/room-favourite-button/toggle-favourite.ts';
+import { RoomActions } from '../room-features/actions.ts';
+import { announceControlRequests } from '../room-features/control/requests.ts';
+import { checkCamera } from '../room-features/share-camera/check-camera.ts';
+import { offerDefaultRoom, showDefaultRoomDialog } from './default-room.ts';
+import Nudges from './nudges.ts';
+import Survey from './survey.ts';
+import Uncombine from './uncombine/index.ts';
+
+const ROOM = 'home.rooms.room';
+
+export interface ShareOptions {
+  captureWindowId?: string | null;
+  longPress?: boolean;
+  selectedScreens?: number[];
+  useCamera?: boolean;
+}
+
+const isSameList = (a: number[], b: number[]) => a.length === b.length && a.every((value, index) => value === b[index]);
+
+export interface RoomSignature {
+  Args: {
+    needRoomCode: boolean;
+    hasRoomCodeTokenSupport: boolean;
+    onSubmitRoomCode: (issueToken: boolean) => void;
+    /** Leaving the room would end the user's clocks on the displays, so the user is asked first. */
+    showConfirmWidgetStopDialog: boolean;
+    onConfirmWidgetStop: (confirmed: boolean) => void;
+  };
+  Blocks: { default: [] };
+}
+
+/**
+ * What happens while the user is in one room. A press on Share only sends a request. The box answers with
+ * `start_stream`, and only then does this client start to share. A presenter can cause a `start_stream`, too.
+ */
+export default class RouteRoom extends DuruComponent<RoomSignature> {
+  @tracked selectedSource: Source = 'screen';
+  /** One of the two is set while the user chooses the displays for a share. */
+  @tracked showStartScreenSharingOverlay = false;
+  @tracked showStartCameraSharingOverlay = false;
+  @tracked noTransitionsStartSharingOverlay = false;
+  @tracked showPreviewConfirmDialog = false;
+  @tracked showCameraAccessModal = false;
+  /** When this client's share appeared on the displays, by `performance.now()`. */
+  streamStartTime: number | null = null;
+
+  actions = new RoomActions(this, this);
+  nudges = new Nudges(this);
+  survey = new Survey(this);
+  uncombine = new Uncombine(this);
+
+  constructor(owner: Owner, args: RoomSignature['Args']) {
+    super(owner, args);
+    const { socket } = this;
+    socket.on('start_stream', this.handleStartStream);
+    socket.on('stop_stream', this.handleStopStream);
+    socket.on('my_display_unhidden', this.handleMyStreamUnhidden);
+    registerDestructor(this, () => {
+      socket.off('start_stream', this.handleStartStream);
+      socket.off('stop_stream', this.handleStopStream);
+      socket.off('my_display_unhidden', this.handleMyStreamUnhidden);
+    });
+    announceControlRequests(this);
+    // A notice added now, in the middle of rendering, would end the rendering with an error.
+    next(() => !this.isDestroying && offerDefaultRoom(this));
+  }
+
+  get showOnboarding() {
+    const { currentUser, socket, storage } = this;
+    if (!currentUser.enableOnboarding || currentUser.onboardingSkipped || !currentUser.isPresenter) return false;
+    return !socket.emergency && storage.onboardingVersion !== config.onboardingVersion;
+  }
+
+  // What the box asks of this client
+
+  handleStartStream = async (order: StartStream) => {
+    const { overriddenStream } = this.socket;
+    if (overriddenStream === StreamTypes.PORT_CHECK) {
+      this.stream.startPortCheck(order.port_check_ports_tcp, order.port_check_ports_udp);
+      return;
+    }
+    if (overriddenStream === StreamTypes.LOCAL) {
+      const display = this.socket.getVideoDisplay(order.display_id);
+      if (display) await this.stream.serveVideo(display);
+      else this.logger.warn('the box wants a film for an unknown display');
+      return;
+    }
+
+    const isRestart = order.is_restart ?? false;
+    const { hidden: isHidden, streamSource } = this.socket;
+    if (await this.applet.attemptScreenShareIntercept({ isHidden, isRestart, streamSource })) {
+      await this.stopMyDisplay();
+      return;
+    }
+    if (this.isDestroying) return;
+    if (this.socket.hidden && !this.socket.requestingControl) {
+      this.askForPreview();
+      return;
+    }
+    const isAutomatic = isRestart && this.platform.hasAutomaticShare;
+    await this.handleStartStreamConfirm(streamSource === 'screen' && !this.stream.sourceId && !isAutomatic);
+  };
+
+  /** A presenter wants to see this screen. Ask the user before anything is captured. */
+  private askForPreview() {
+    this.showPreviewConfirmDialog = true;
+    this.notifications.show(
+      'information',
+      this.t('route_room_main.share_confirmation_text'),
+      [
+        { text: 'Confirm', onClick: () => this.handleStartStreamConfirm(true) },
+        { text: 'Cancel', onClick: () => this.handleStartStreamCancel() },
+      ],
+      { desktopOnly: true },
+    );
+  }
+
+  @action
+  async handleStartStreamConfirm(showInstructions = true) {
+    this.showPreviewConfirmDialog = false;
+    // The presenter may have withdrawn the preview.
+    if (!this.socket.myDisplay) return;
+    this.socket.showShareInstructions = showInstructions;
+    try {
+      const started = await (this.socket.streamSource === 'camera'
+        ? this.stream.startSharingCamera()
+        : this.stream.startSharing());
+      if (!started) {
+        await this.handleStartStreamCancel();
+        return;
+      }
+      await this.socket.waitForMyStream().then(this.handleStreamReady, () => {});
+    } finally {
+      this.socket.showShareInstructions = false;
+    }
+  }
+
+  @action
+  async handleStartStreamCancel() {
+    this.showPreviewConfirmDialog = false;
+    await this.stopMyDisplay();
+  }
+
+  handleStopStream = () => {
+    this.showPreviewConfirmDialog = false;
+    this.survey.shareEnded(this.streamStartTime);
+    this.streamStartTime = null;
+  };
+
+  private handleStreamReady = () => {
+    if (this.isDestroying) return;
+    this.streamStartTime = performance.now();
+    if (this.socket.hidden) return;
+    if (this.socket.isSharingCamera) this.router.transitionTo(`${ROOM}.camera-preview`);
+    else this.transitionToToolbar();
+  };
+
+  private transitionToToolbar() {
+    const { currentRouteName } = this.router;
+    if (currentRouteName === `${ROOM}.whiteboard` || !this.platform.hasToolbar || !this.stream.toolbarAfterSharing)
+      return;
+    this.stream.toolbarSourceRoute = currentRouteName;
+    this.router.transitionTo(`${ROOM}.stream-toolbar`);
+  }
+
+  handleMyStreamUnhidden = async () => {
+    const share = { isHidden: false, isRestart: false, streamSource: 'screen' };
+    if (await this.applet.attemptScreenShareIntercept(share)) {
+      this.logger.info('unhide stream: applet intercepted');
+      await this.stopMyDisplay();
+      return;
+    }
+    this.logger.info('unhide stream: applet skipped');
+    this.transitionToToolbar();
+    this.stream
+      .activateStreamAudio()
+      .catch((error: unknown) => this.logger.warn('the sound of the share did not start', { error }));
+  };
+
+  // Sharing
+
+  startSharing = async ({
+    captureWindowId = null,
+    longPress = false,
+    selectedScreens,
+    useCamera = false,
+  }: ShareOptions = {}) => {
+    const { socket } = this;
+    this.nudges.nudgeDeferred('streaming_started');
+    this.survey.closeAsknicelyModal();
+    if (useCamera && socket.isSharingCamera) {
+      this.router.transitionTo(`${ROOM}.camera-preview`);
+      return;
+    }
+    this.selectedSource = useCamera ? 'camera' : 'screen';
+    this.stream.sourceId = captureWindowId;
+    const hasChoice = socket.isMultiDisplay || (socket.isQuadrants && (longPress || socket.anyQuadrants));
+    if (!selectedScreens && socket.inPresenterControl && hasChoice) {
+      this.noTransitionsStartSharingOverlay = false;
+      this.showStartScreenSharingOverlay = !useCamera;
+      this.showStartCameraSharingOverlay = useCamera;
+    } else {
+      await this.startSharingSource(selectedScreens);
+    }
+  };
+
+  hideStartSharingOverlay = () => {
+    this.showStartScreenSharingOverlay = false;
+    this.showStartCameraSharingOverlay = false;
+  };
+
+  startSharingSource = async (screens?: number[]) => {
+    const { selectedSource: source, socket } = this;
+    try {
+      const { myDisplay } = socket;
+      if (myDisplay && socket.displayFrozen(myDisplay) && socket.hasStreamHibernateFeature) {
+        await socket.hibernateStream(myDisplay.id);
+      }
+      if (source === 'camera' && !(await checkCamera(this))) return;
+      // The browser may have asked for the camera for minutes. Stop if the user has left, or shares the screen by now.
+      if (this.isDestroying || source !== this.selectedSource) return;
+      const staysInPlace = !screens || !myDisplay || isSameList(screens, myDisplay.screens);
+      const mayChange = socket.isSharing && this.stream.streamer?.streamType === StreamTypes.WEBRTC;
+      const isRtc = source === 'camera' || this.stream.sourceId || this.platform.streamType === StreamTypes.WEBRTC;
+      if (staysInPlace && mayChange && isRtc && (await this.stream.switchStreamSource(true, source))) return;
+      await socket.shareMyScreen(screens, source);
+    } catch (error) {
+      this.logger.warn('failed to share', { error });
+      if (this.isDestroying) return;
+      this.notifications.showWarning(this.t('route_room.share_error_notification'));
+    } finally {
+      if (!this.isDestroying) {
+        // The toolbar opens now, and would show through a picker that fades out.
+        if (!this.platform.isPhoneShell && this.stream.toolbarAfterSharing)
+          this.noTransitionsStartSharingOverlay = true;
+        this.hideStartSharingOverlay();
+      }
+    }
+  };
+
+  cancelSharing = () => this.stopMyDisplay();
+
+  hideCameraAccessModal = () => {
+    this.showCameraAccessModal = false;
+  };
+
+  private async stopMyDisplay() {
+    try {
+      await this.socket.stopMyDisplay();
+    } catch (error) {
+      this.logger.warn('failed to stop stream', { error });
+    }
+  }
+
+  // The room itself
+
+  toggleFavourite = async () => {
+    const { room } = this.socket;
+    if (!room) return;
+    await toggleFavourite(this, room, (isFavourite) =>
+      this.t('route_room.toggle_favourite_error_icu', { isFavourite }),
+    );
+  };
+
+  showDefaultRoomDialog = () => showDefaultRoomDialog(this);
+}

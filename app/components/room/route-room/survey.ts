@@ -1,0 +1,123 @@
+import { registerDestructor } from '@ember/destroyable';
+import { action } from '@ember/object';
+import { cancel, later, type Timer } from '@ember/runloop';
+import { tracked } from '@glimmer/tracking';
+import config from '../../../config/index.ts';
+import { fetchWithTimeout } from '../../../lib/util/fetchWithTimeout.ts';
+import type RouteRoom from './index.ts';
+
+const ROOM_INDEX = 'home.rooms.room.index';
+const ASK_AFTER = 5000;
+const SITE_TIMEOUT = 10_000;
+const PAGE_TIMEOUT = 10_000;
+/** As long as the panel takes to slide out. */
+const CLOSING = 500;
+
+/** Asks presenters now and then what they think, once they have shared for a while. */
+export default class Survey {
+  @tracked asknicelyModalState: 'closed' | 'open' | 'closing' = 'closed';
+  @tracked asknicelyUrl = '';
+
+  /** The page has reported itself. */
+  keepSurveyListener = false;
+  /** One survey a stay is enough, also one that never came. */
+  surveyListenerRemoved = false;
+
+  asknicelyModalTimer: Timer | null = null;
+  #pageTimer?: Timer;
+  #closing?: Timer;
+  #frame: HTMLIFrameElement | null = null;
+
+  constructor(private readonly screen: RouteRoom) {
+    const { router } = screen;
+    window.addEventListener('message', this.handleAsknicelySurveyMessages);
+    router.on('routeDidChange', this.handleAsknicelyOnTransition);
+    registerDestructor(screen, () => {
+      window.removeEventListener('message', this.handleAsknicelySurveyMessages);
+      router.off('routeDidChange', this.handleAsknicelyOnTransition);
+      [this.asknicelyModalTimer ?? undefined, this.#pageTimer, this.#closing].forEach(cancel);
+    });
+  }
+
+  /** `streamStartTime` is that of the share that has just ended. */
+  shareEnded(streamStartTime: number | null) {
+    const { asknicelyMinShareSeconds, enableAsknicely, isPresenter } = this.screen.currentUser;
+    if (!isPresenter || !enableAsknicely || this.surveyListenerRemoved || streamStartTime === null) return;
+    const seconds = (performance.now() - streamStartTime) / 1000;
+    if (seconds > asknicelyMinShareSeconds) this.attemptToShowAsknicelySurvey();
+  }
+
+  private attemptToShowAsknicelySurvey() {
+    cancel(this.asknicelyModalTimer ?? undefined);
+    this.asknicelyModalTimer = later(() => void this.ask(), ASK_AFTER);
+  }
+
+  private async ask() {
+    const { cloud, logger, router } = this.screen;
+    this.asknicelyModalTimer = null;
+    logger.info('attempting to show asknicely survey');
+    try {
+      // In networks that block the site, the panel would slide in empty.
+      await fetchWithTimeout(config.surveySite, { mode: 'no-cors' }, SITE_TIMEOUT);
+      const survey = await cloud.getAsknicelySurveyUrl();
+      if (!survey?.url) logger.info('backend indicated that asknicely survey should not be shown');
+      else if (!this.screen.isDestroying && router.currentRouteName === ROOM_INDEX)
+        this.loadAsknicelySurvey(survey.url);
+    } catch (error) {
+      const isTimeout = error instanceof DOMException && ['AbortError', 'TimeoutError'].includes(error.name);
+      logger.error(isTimeout ? 'request timeout' : 'error getting asknicely survey url', { error });
+    }
+  }
+
+  private loadAsknicelySurvey(url: string) {
+    this.screen.logger.info('adding survey url to frame');
+    this.asknicelyUrl = url;
+    this.#pageTimer = later(() => {
+      if (!this.keepSurveyListener) this.removeSurveyEventListener();
+    }, PAGE_TIMEOUT);
+  }
+
+  keepFrame = (frame: HTMLIFrameElement) => {
+    this.#frame = frame;
+  };
+
+  private handleAsknicelySurveyMessages = ({ data, source }: MessageEvent<{ key?: string } | null>) => {
+    if (!this.#frame || source !== this.#frame.contentWindow) return;
+    if (data?.key === 'conversation_loaded') {
+      this.keepSurveyListener = true;
+      this.screen.logger.info('showing asknicely survey');
+      this.asknicelyModalState = 'open';
+    } else if (data?.key === 'finished') {
+      this.screen.logger.info('survey finished, closing survey modal');
+      this.closeAsknicelyModal();
+    }
+  };
+
+  @action
+  closeAsknicelyModal() {
+    if (this.asknicelyModalState !== 'open') return;
+    this.asknicelyModalState = 'closing';
+    this.screen.logger.info('survey closed');
+    this.#closing = later(() => {
+      this.asknicelyModalState = 'closed';
+      this.asknicelyUrl = '';
+      this.#frame = null;
+      this.removeSurveyEventListener();
+    }, CLOSING);
+  }
+
+  private removeSurveyEventListener() {
+    this.screen.logger.info('removing survey event listener');
+    window.removeEventListener('message', this.handleAsknicelySurveyMessages);
+    this.surveyListenerRemoved = true;
+  }
+
+  private handleAsknicelyOnTransition = () => {
+    if (this.asknicelyModalState === 'open') {
+      this.closeAsknicelyModal();
+    } else if (this.asknicelyModalTimer && this.screen.router.currentRouteName !== ROOM_INDEX) {
+      cancel(this.asknicelyModalTimer);
+      this.asknicelyModalTimer = null;
+    }
+  };
+}

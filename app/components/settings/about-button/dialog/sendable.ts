@@ -1,0 +1,14 @@
+import type { LogDump, LogRecord } from '../../../../lib/logger/index.ts';
+
+function withPlainData(record: LogRecord): LogRecord | (Omit<LogRecord, 'data'> & { data: { error: unknown } }) {
+  try {
+    JSON.stringify(record);
+    return record;
+  } catch (error) {
+    const { level, message, timestamp } = record;
+    return { level, message, timestamp, data: { error } };
+  }
+}
+
+/** One record that can't be written as JSON must not keep the others from the support. */
+export const sendable = ({ context, recent }: LogDump) => ({ context, recent: recent.map(withPlainData) });

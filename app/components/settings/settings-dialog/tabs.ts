@@ -1,0 +1,60 @@
+import type { ComponentLike } from '@glint/template';
+import type { TextKey } from '../../../lib/texts.ts';
+import InternalSettingsTab from '../internal-settings-tab/index.gts';
+import PreferencesTab from '../preferences-tab/index.gts';
+import RoomSettingsTab from '../room-settings-tab/index.gts';
+import StreamSettingsTab from '../stream-settings-tab/index.gts';
+import type SettingsDialog from './base.ts';
+import type { SettingsSignature } from './base.ts';
+
+interface Tab {
+  id: 'streamSettings' | 'roomSettings' | 'preferences' | 'internalSettings';
+  /** The strip on phones shows it as the tab's name. */
+  mobileId: string;
+  icon: string;
+  /** What the button is called for those who listen. */
+  name: string;
+  button: TextKey;
+  isShown: (dialog: SettingsDialog) => boolean;
+  Content: ComponentLike<SettingsSignature>;
+}
+
+/** The tabs in their order. */
+export const TABS: Tab[] = [
+  {
+    id: 'streamSettings',
+    mobileId: 'video',
+    icon: 'display-settings',
+    name: 'Video Settings',
+    button: 'settings_dialog_desktop.video_button',
+    isShown: () => true,
+    Content: StreamSettingsTab,
+  },
+  {
+    id: 'roomSettings',
+    mobileId: 'room',
+    icon: 'room-settings',
+    name: 'Room Settings',
+    button: 'settings_dialog_desktop.room_button',
+    isShown: ({ currentUser }) => currentUser.isPresenter,
+    Content: RoomSettingsTab,
+  },
+  {
+    id: 'preferences',
+    mobileId: 'preferences',
+    icon: 'sliders',
+    name: 'Preferences',
+    button: 'settings_dialog_desktop.preferences_button',
+    isShown: ({ showPreferences }) => showPreferences,
+    Content: PreferencesTab,
+  },
+  {
+    id: 'internalSettings',
+    mobileId: 'internal',
+    icon: 'spanner',
+    name: 'Internal',
+    button: 'settings_dialog_desktop.internal_button',
+    isShown: ({ currentUser }) => currentUser.isInternalUser,
+    Content: InternalSettingsTab,
+  },
+];

@@ -1,0 +1,89 @@
+import type { types } from 'mediasoup-client';
+import type Logger from '../../../lib/logger/index.ts';
+import { loadPart } from '../../../lib/util/loadPart.ts';
+import type SocketService from '../../../services/socket/index.ts';
+
+interface Start {
+  /** As many watch already as the stream can take. */
+  consumerLimit?: boolean;
+  /** Nothing is shared at the moment. */
+  wait?: boolean;
+  /** The presenter has paused the stream. */
+  paused?: boolean;
+  streamId?: string;
+}
+
+/** One try to receive the lesson: the connection over which the box sends its picture to this device. */
+export default class Reception {
+  /** The box's name for what is sent. */
+  streamId: string | null = null;
+
+  #device?: types.Device;
+  #transport?: types.Transport;
+  #consumer?: types.Consumer;
+  #closed = false;
+
+  constructor(
+    private socket: SocketService,
+    private logger: Logger,
+  ) {}
+
+  get track() {
+    return this.#consumer?.track;
+  }
+
+  /** Agrees with the box on a connection. It comes about when the first picture is asked for. */
+  async open() {
+    const { Device } = await loadPart(() => import('mediasoup-client'));
+    this.#device = await Device.factory();
+    const reply = await this.#ask('consumerSetupTransport');
+    const { dtlsParameters, iceCandidates, iceParameters, id, routerRtpCapabilities } =
+      reply as unknown as types.TransportOptions & { routerRtpCapabilities: types.RtpCapabilities };
+    await this.#device.load({ routerRtpCapabilities });
+    // Closed meanwhile: a connection made now would stay open for good.
+    if (this.#closed) return;
+    this.#transport = this.#device.createRecvTransport({
+      dtlsParameters: { ...dtlsParameters, role: 'auto' },
+      iceCandidates,
+      iceParameters,
+      id,
+    });
+    this.#transport.on('connect', ({ dtlsParameters: own }, confirm, fail) => {
+      this.#ask('consumerConnectTransport', own).then(confirm, (error: Error) => {
+        this.logger.warn('the box did not connect the classroom stream', { error });
+        fail(error);
+      });
+    });
+  }
+
+  /** Asks for the picture. What the box answers tells why there may be no `track` yet. */
+  async start(): Promise<Start> {
+    if (!this.#device || !this.#transport) {
+      this.logger.warn('there is no connection for the classroom stream');
+      return {};
+    }
+    const reply = await this.#ask('consumerStart', this.#device.recvRtpCapabilities);
+    this.logger.info('consumerStart reply', { reply });
+    const { id, kind, producerId, rtpParameters, streamId, ...start } = reply as unknown as Start &
+      types.ConsumerOptions;
+    if (start.consumerLimit || start.wait !== undefined || this.#closed) return start;
+    this.streamId = streamId ?? null;
+    this.#consumer = await this.#transport.consume({ id, kind, producerId, rtpParameters });
+    return start;
+  }
+
+  /** Lets the picture flow. */
+  resume() {
+    return this.#ask('consumerResume');
+  }
+
+  close() {
+    this.#closed = true;
+    this.#transport?.close();
+    this.#consumer?.close();
+  }
+
+  #ask(type: string, payload: object = {}) {
+    return this.socket.livestreamMediasoupMessage(type, payload);
+  }
+}

@@ -1,0 +1,67 @@
+import type Logger from '../../../lib/logger/index.ts';
+import { setIntervalInRunLoop } from '../../../lib/util/setIntervalInRunLoop.ts';
+
+const CHECK = 100;
+
+/** TypeScript doesn't know this interface yet, and some browsers don't have it. */
+interface PictureInPicture {
+  requestWindow(options: { width: number; height: number; disallowReturnToOpener: boolean }): Promise<Window>;
+}
+
+export const pictureInPicture = () =>
+  (window as { documentPictureInPicture?: PictureInPicture }).documentPictureInPicture;
+
+/** Fonts and pictures are named from where their style sheet lies, which its rules don't know once they are copied. */
+function rulesOf({ cssRules, href }: CSSStyleSheet) {
+  const text = [...cssRules].map(({ cssText }) => cssText).join('\n');
+  const base = href ?? document.baseURI;
+  return text.replace(/url\("([^"]+)"\)/g, (_match, address: string) => `url("${new URL(address, base).href}")`);
+}
+
+/** The floating window is a new document without any styles. Copy those of the page. */
+export function copyStyles(to: Document) {
+  for (const sheet of document.styleSheets) {
+    try {
+      const style = to.createElement('style');
+      style.textContent = rulesOf(sheet);
+      to.head.append(style);
+    } catch {
+      // Browsers don't let a page read style sheets of other servers. Link to them instead.
+      const link = to.createElement('link');
+      Object.assign(link, { href: sheet.href, media: sheet.media.mediaText, rel: 'stylesheet', type: sheet.type });
+      to.head.append(link);
+    }
+  }
+  to.documentElement.lang = document.documentElement.lang;
+  to.title = document.title;
+  to.body.dataset.on = 'ink';
+}
+
+/** As wide as the row of buttons. The panels below it take whatever width there is. */
+export function sizeOf(strip: HTMLElement) {
+  return { height: strip.scrollHeight, width: (strip.firstElementChild ?? strip).scrollWidth };
+}
+
+/** Resizes the window whenever its content changes size. Returns the function that stops this. */
+export function fitWindow(floating: Window, strip: HTMLElement, fitted: ReturnType<typeof sizeOf>, logger: Logger) {
+  let hasFailed = false;
+  const check = () => {
+    const { height, width } = sizeOf(strip);
+    const { innerHeight, innerWidth, outerHeight, outerWidth } = floating;
+    if (height === fitted.height && width === fitted.width) return;
+    if (height === innerHeight && width === innerWidth) return;
+    const sizes = { height, innerHeight, innerWidth, outerHeight, outerWidth, width };
+    try {
+      floating.resizeTo(width + outerWidth - innerWidth, height + outerHeight - innerHeight);
+      logger.info('detected size change, resizing pip window', sizes);
+      fitted = { height, width };
+      hasFailed = false;
+    } catch (error) {
+      // Browsers allow a resize only right after a click.
+      if (!hasFailed) logger.warn('failed to resize pip window, will retry', { error, ...sizes });
+      hasFailed = true;
+    }
+  };
+  const checking = setIntervalInRunLoop(check, CHECK);
+  return () => clearInterval(checking);
+}

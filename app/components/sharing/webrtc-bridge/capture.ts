@@ -1,0 +1,97 @@
+import { Heights, Widths } from '../../../lib/enums/index.ts';
+import { capResolution } from '../../../lib/util/capResolution.ts';
+import type WebrtcBridge from './index.gts';
+
+const AUDIO = { channelCount: 2, echoCancellation: false, noiseSuppression: false, sampleRate: 48_000 };
+
+/** The errors with which browsers refuse to open their picker because the last click is too long ago. */
+const NEEDS_CLICK = ['InvalidAccessError', 'InvalidStateError'];
+
+/** Opens the browser's picker and captures what the user selects, or takes what was chosen in the client. */
+export async function captureScreen({
+  logger,
+  platform,
+  session,
+  stream,
+}: Pick<WebrtcBridge, 'logger' | 'platform' | 'session' | 'stream'>) {
+  const { sourceId, targetFrameRate, targetHeight, targetWidth } = stream;
+  const hasSound = (await platform.capture?.prepare(sourceId)) ?? sourceId === null;
+  const whole = platform.capture ? 'monitor' : session.read('config')?.webrtc_display_surface;
+  const openSound = sourceId === null ? platform.capture?.openSound : undefined;
+  const capture = async () => {
+    const picture = await navigator.mediaDevices.getDisplayMedia({
+      audio: hasSound && AUDIO,
+      ...(sourceId !== null && { monitorTypeSurfaces: 'exclude' }),
+      video: {
+        displaySurface: sourceId === null ? whole : 'window',
+        frameRate: { max: targetFrameRate },
+        height: { max: targetHeight },
+        width: { max: targetWidth },
+      },
+    });
+    const sound = await openSound?.(AUDIO).catch((error: unknown) => {
+      logger.warn('the sound is not shared', { error });
+    });
+    if (sound) picture.addTrack(sound);
+    return picture;
+  };
+  try {
+    return await capture();
+  } catch (error) {
+    if (!(error instanceof DOMException && NEEDS_CLICK.includes(error.name))) throw error;
+    // A student may get control minutes after the click on Request Control. Ask for another click.
+    return stream.afterClick(capture);
+  }
+}
+
+/** Captures this camera. If that fails, it tries the next one, unless something else is wanted by then. */
+export async function captureCamera(
+  bridge: WebrtcBridge,
+  camera: MediaDeviceInfo,
+  isCurrent: () => boolean,
+): Promise<MediaStream> {
+  const { logger, mediaDevices, notifications, platform, stream } = bridge;
+  // After a failed change of the source the client goes back to the room's screen. The notice must outlast that.
+  const tell = (text: string) => notifications.show('video-off', text, [], { persistAfterTransition: true });
+  logger.info('starting camera stream', { camera });
+  try {
+    return await navigator.mediaDevices.getUserMedia({
+      video: {
+        ...(!platform.turnsCameras && { aspectRatio: { ideal: 16 / 9 } }),
+        deviceId: { exact: camera.deviceId },
+        frameRate: { max: stream.targetFrameRate },
+        height: { ideal: stream.targetHeight },
+        width: { ideal: platform.turnsCameras ? stream.targetHeight : stream.targetWidth },
+      },
+    });
+  } catch (error) {
+    logger.info('error fetching stream from camera', { camera, error });
+    if (!isCurrent()) throw error;
+    const another = mediaDevices.markCameraDefunct(camera) && mediaDevices.preferredCamera;
+    if (!another) {
+      tell(bridge.t('webrtc_bridge.no_available_camera'));
+      throw new Error('unable to access the stream of any available camera');
+    }
+    tell(bridge.t('webrtc_bridge.camera_stream_not_available'));
+    return captureCamera(bridge, another, isCurrent);
+  }
+}
+
+/** Remembers whether the user shares a screen, window or tab, and keeps the latter two within the box's resolution. */
+export async function fitCapture({ platform, session, stream }: WebrtcBridge, capture: MediaStream) {
+  let resolution = stream.resolution ?? null;
+  for (const track of capture.getVideoTracks()) {
+    const { displaySurface } = track.getSettings();
+    if (!displaySurface) continue;
+    if (displaySurface !== session.read('config')?.webrtc_display_surface) {
+      platform.setConfig('webrtc_display_surface', displaySurface);
+    }
+    if (displaySurface === 'monitor' || !resolution) continue;
+    const limit = platform.getStreamResolutionLimit(stream.streamingMethod, 'unsupported')?.resolution;
+    const allowed = capResolution(resolution, limit);
+    if (allowed === resolution) continue;
+    resolution = allowed;
+    await track.applyConstraints({ height: Heights[allowed], width: Widths[allowed] });
+  }
+  return resolution;
+}

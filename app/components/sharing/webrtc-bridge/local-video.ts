@@ -1,0 +1,119 @@
+import type Logger from '../../../lib/logger/index.ts';
+import { resizeToTarget } from '../../../lib/util/letterbox.ts';
+import { tryParseJson } from '../../../lib/util/tryParseJson.ts';
+
+const FULL_HD = { height: 1080, width: 1920 };
+const CANVAS_FRAME_RATE = 30;
+
+export interface PlayedVideo {
+  /** Resolves with what the box gets, as soon as there is a picture. */
+  open: (address: string) => Promise<MediaStream>;
+  stop: () => void;
+}
+
+type Capturable = HTMLVideoElement & { captureStream?: () => MediaStream };
+
+/** Some browsers capture no video elements, but they capture what is drawn. */
+function captureDrawing(video: HTMLVideoElement, canvas: HTMLCanvasElement, sound: MediaStream) {
+  const { height, width } = canvas;
+  const draw = () => {
+    if (!video.isConnected) return;
+    canvas.getContext('2d')?.drawImage(video, 0, 0, width, height);
+    requestAnimationFrame(draw);
+  };
+  draw();
+  return new MediaStream([...canvas.captureStream(CANVAS_FRAME_RATE).getVideoTracks(), ...sound.getAudioTracks()]);
+}
+
+const opened = (channel: RTCDataChannel) =>
+  new Promise<void>((resolve) => {
+    if (channel.readyState === 'open') resolve();
+    else channel.addEventListener('open', () => resolve(), { once: true });
+  });
+
+/**
+ * Plays a film of this computer unseen and unheard, to stream its picture and sound to a box. The box steers it by
+ * messages on the same connection.
+ */
+export function playVideo(peer: RTCPeerConnection, container: HTMLElement, logger: Logger): PlayedVideo {
+  const video: Capturable = document.createElement('video');
+  video.playsInline = true;
+  container.append(video);
+  const channel = peer.createDataChannel('duru');
+  const audio = new AudioContext();
+
+  const tell = (type: 'eos' | 'meta', data: object = {}) => {
+    logger.info('sending message over data channel', { data, type });
+    if (channel.readyState === 'open') channel.send(JSON.stringify({ type, ...data }));
+  };
+  const play = () => video.play().catch((error: unknown) => logger.warn('the film did not play', { error }));
+
+  const orders = new Map<unknown, (position: unknown) => void>([
+    ['video_play', () => void play()],
+    [
+      'video_pause',
+      () => {
+        video.pause();
+        tell('meta', { position: Math.round(video.currentTime) });
+      },
+    ],
+    [
+      'video_seek',
+      (position) => {
+        if (typeof position === 'number' && Number.isFinite(position)) video.currentTime = position;
+      },
+    ],
+  ]);
+  channel.addEventListener('message', ({ data }: MessageEvent<unknown>) => {
+    logger.info('message from data channel', { data });
+    const message = tryParseJson(String(data)) as { type?: unknown; position?: unknown } | null | undefined;
+    orders.get(message?.type)?.(message?.position);
+  });
+  video.addEventListener('ended', () => tell('eos'));
+
+  /** The film's sound, which nobody hears here. */
+  function route() {
+    const source = audio.createMediaElementSource(video);
+    const silence = audio.createGain();
+    silence.gain.setValueAtTime(0, audio.currentTime);
+    source.connect(silence).connect(audio.destination);
+    const sound = audio.createMediaStreamDestination();
+    source.connect(sound);
+    return sound.stream;
+  }
+
+  async function open(address: string) {
+    const ready = new Promise<void>((resolve, reject) => {
+      video.addEventListener('loadeddata', () => resolve(), { once: true });
+      video.addEventListener('error', () => reject(new Error(video.error?.message ?? 'no film')), { once: true });
+    });
+    video.src = address;
+    const sound = route();
+    await ready;
+    const size = resizeToTarget(video.videoWidth, video.videoHeight, FULL_HD.width, FULL_HD.height);
+    logger.info('calculated local video stream resolution', size);
+    const stream =
+      video.captureStream?.() ?? captureDrawing(video, Object.assign(document.createElement('canvas'), size), sound);
+    void opened(channel).then(() => {
+      logger.info('data channel open');
+      void play();
+      const { length } = stream.getAudioTracks();
+      tell('meta', { duration: Math.round(video.duration), n_audio_tracks: length, position: 0 });
+    });
+    return stream;
+  }
+
+  function stop() {
+    channel.close();
+    peer.close();
+    video.pause();
+    const { src } = video;
+    video.removeAttribute('src');
+    video.load();
+    video.remove();
+    if (src) URL.revokeObjectURL(src);
+    void audio.close();
+  }
+
+  return { open, stop };
+}

@@ -1,0 +1,192 @@
+import { registerDestructor } from '@ember/destroyable';
+import type Owner from '@ember/owner';
+import { tracked } from '@glimmer/tracking';
+import DuruComponent from '../../../lib/bases/duru-component.ts';
+import type DeviceInfo from '../../../services/connected-devices/device-info.ts';
+import ScreenPreview from './preview.ts';
+
+/** After this time the box won't answer any more, and the next press may try again. In ms. */
+const GRANT_PATIENCE = 10_000;
+
+type Action = (device: DeviceInfo) => unknown;
+
+/** A student's card has other buttons in each of the three lists. */
+export type DeviceCardState =
+  | { state: 'hasControl'; onRevoke: Action }
+  | { state: 'hasRequested'; onCancelRequest: Action; onGiveControl: Action; onPreview?: Action; onQuadrants?: Action }
+  | { state: 'isConnected'; onDisconnect: Action; onGiveControl: Action; onPreview?: Action; onQuadrants?: Action };
+
+const byName = (a: DeviceInfo, b: DeviceInfo) => Number(a.name > b.name) - Number(a.name < b.name);
+
+/** Gives students control of the displays and takes it back. Both layouts extend this class. */
+export default class RouteGiveControl extends DuruComponent {
+  /** The student whose removal the user is asked to confirm. */
+  @tracked disconnecting: DeviceInfo | null = null;
+  @tracked disconnectingAll = false;
+  /** The student who gets control once the user has chosen the displays. */
+  @tracked pendingGiveControl: DeviceInfo | null = null;
+  @tracked showGiveControlOverlay = false;
+
+  preview = new ScreenPreview(this);
+
+  /** The ids of students who are getting control, with the time of the press. */
+  #granting = new Map<string, number>();
+
+  constructor(owner: Owner, args: object) {
+    super(owner, args);
+    const { connectedDevices } = this;
+    connectedDevices.on('device_left', this.handleDeviceLeft);
+    registerDestructor(this, () => connectedDevices.off('device_left', this.handleDeviceLeft));
+  }
+
+  // The students
+
+  get sortedDevices() {
+    return this.connectedDevices.deviceInfo.filter(({ isPresenter }) => !isPresenter).sort(byName);
+  }
+
+  get activeDevices() {
+    const controls = this.socket.controlList ?? {};
+    return this.sortedDevices.filter(({ id }) => Object.hasOwn(controls, id));
+  }
+
+  get requestedDevices() {
+    return this.sortedDevices.filter(({ controlRequestedAgo }) => controlRequestedAgo !== null);
+  }
+
+  get deviceStateWhenInControl(): DeviceCardState {
+    return { state: 'hasControl', onRevoke: this.revoke };
+  }
+
+  get deviceStateWhenRequestingControl(): DeviceCardState {
+    return { state: 'hasRequested', onCancelRequest: this.cancelControl, ...this.offers };
+  }
+
+  get deviceStateWhenConnected(): DeviceCardState {
+    return { state: 'isConnected', onDisconnect: this.disconnect, ...this.offers };
+  }
+
+  private get offers() {
+    return {
+      onGiveControl: this.giveControl,
+      onPreview: this.socket.hasStudentPreviewFeature ? this.preview.start : undefined,
+      onQuadrants: this.socket.isQuadrants ? this.giveControlSelectScreens : undefined,
+    };
+  }
+
+  get showPreviewScreenSelector() {
+    return this.preview.state.state === 'selectingScreen';
+  }
+
+  get showPreviewScreenDialog() {
+    return !['selectingDevice', 'selectingScreen'].includes(this.preview.state.state);
+  }
+
+  // Control
+
+  giveControl = (device: DeviceInfo) => {
+    if (this.socket.isMultiDisplay) this.giveControlSelectScreens(device);
+    else void this.giveControlScreens(device);
+  };
+
+  giveControlSelectScreens = (device: DeviceInfo) => {
+    this.pendingGiveControl = device;
+    this.showGiveControlOverlay = true;
+  };
+
+  giveControlScreens = async (device: DeviceInfo | null, screens?: number[]) => {
+    if (!device) return;
+    // A second press would ask the student for the screen a second time.
+    const now = performance.now();
+    if (now - (this.#granting.get(device.id) ?? -Infinity) < GRANT_PATIENCE) return;
+    this.#granting.set(device.id, now);
+    device.controlRequestedAt = null;
+    try {
+      await this.socket.grantControlAndShare(device.id, screens);
+    } catch (error) {
+      this.logger.warn('could not give control to student', { error });
+      this.notifications.showWarning(this.t('route_give_control.give_control_error_notification'));
+      // The student may still be asking for control.
+      void this.connectedDevices.loadDevices();
+    }
+    this.#granting.delete(device.id);
+    // The user may be choosing displays for another student by now.
+    if (!this.isDestroying && this.pendingGiveControl === device) this.showGiveControlOverlay = false;
+  };
+
+  hideGiveControlOverlay = () => {
+    this.showGiveControlOverlay = false;
+  };
+
+  revoke = async ({ id }: DeviceInfo) => {
+    const { logger, socket } = this;
+    const controls = socket.controlList?.[id];
+    if (!controls) {
+      logger.warn('device not in control');
+      return;
+    }
+    try {
+      await socket.revokeControl(controls);
+      const own = (socket.displayList ?? []).filter(
+        (display) => display.client.id === id || socket.displayBelongsToDevice(id, display),
+      );
+      const screens = own.flatMap((display) => display.screens);
+      if (screens.length > 0) await socket.displayNone(screens);
+    } catch (error) {
+      logger.info('control was not taken back', { error });
+    }
+  };
+
+  cancelControl = ({ id }: DeviceInfo) => {
+    this.socket.cancelControl(id).catch((error: unknown) => this.logger.info('the request stays', { error }));
+  };
+
+  // Removal
+
+  disconnect = (device: DeviceInfo) => {
+    this.disconnecting = device;
+  };
+
+  disconnectCancel = () => {
+    this.disconnecting = null;
+  };
+
+  /** Nobody is left to be removed. */
+  private handleDeviceLeft = (device: DeviceInfo) => {
+    if (this.disconnecting?.id === device.id) this.disconnecting = null;
+  };
+
+  disconnectConfirm = async () => {
+    const { disconnecting } = this;
+    if (!disconnecting) {
+      this.logger.warn('could not disconnect student: no device');
+      return;
+    }
+    try {
+      await this.socket.kick(disconnecting.id);
+    } catch (error) {
+      this.logger.warn('could not disconnect student', { error });
+      this.notifications.showWarning(this.t('route_give_control.student_disconnect_error_notification'));
+    }
+    // The user may be asked about another student by now.
+    if (this.disconnecting === disconnecting) this.disconnecting = null;
+  };
+
+  disconnectAll = () => {
+    this.disconnectingAll = true;
+  };
+
+  disconnectAllCancel = () => {
+    this.disconnectingAll = false;
+  };
+
+  disconnectAllConfirm = async () => {
+    try {
+      await this.socket.kick();
+    } catch (error) {
+      this.logger.warn('could not disconnect all students', { error });
+      this.notifications.showWarning(this.t('route_give_control.remove_all_error_notification'));
+    }
+    this.disconnectingAll = false;
+  };
+}

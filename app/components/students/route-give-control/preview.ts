@@ -1,0 +1,202 @@
+import { registerDestructor } from '@ember/destroyable';
+import { tracked } from '@glimmer/tracking';
+import type DeviceInfo from '../../../services/connected-devices/device-info.ts';
+import type { DisplayRecord } from '../../../services/socket/index.ts';
+import type RouteGiveControl from './index.ts';
+
+export type PreviewState =
+  | { state: 'selectingDevice' }
+  | { state: 'selectingScreen' | 'waitingForDisplay'; device: DeviceInfo }
+  | { state: 'waitingForPreview' | 'previewingScreen'; device: DeviceInfo; displayId: string };
+
+export type Destination = { type: 'fullscreen' } | { type: 'quadrant'; slot: number };
+
+const IDLE: PreviewState = { state: 'selectingDevice' };
+const VANISHED = ['noDisplay', 'displayNotReady'];
+
+/**
+ * Shows a presenter a student's screen before the class sees it. After each `await`, the state may have changed: then
+ * the step that waited does nothing more.
+ */
+export default class ScreenPreview {
+  @tracked state: PreviewState = IDLE;
+
+  #hasLeft = false;
+  /** The id of the display that the presenter has just shown to the class. */
+  #accepted?: string;
+
+  constructor(private screen: RouteGiveControl) {
+    const { connectedDevices, socket } = screen;
+    connectedDevices.on('device_cancelled_control', this.handleDeviceCancelledControl);
+    socket.on('display_list', this.handleDisplayList);
+    registerDestructor(screen, () => {
+      connectedDevices.off('device_cancelled_control', this.handleDeviceCancelledControl);
+      socket.off('display_list', this.handleDisplayList);
+      void this.leave();
+    });
+  }
+
+  get device() {
+    return this.state.state === 'selectingDevice' ? null : this.state.device;
+  }
+
+  start = async (device: DeviceInfo) => {
+    const { logger, notifications, socket } = this.screen;
+    if (this.state.state !== 'selectingDevice') {
+      logger.error('could not preview screen, already selected device');
+      return;
+    }
+    if (socket.isMultiDisplay) {
+      this.state = { state: 'selectingScreen', device };
+      return;
+    }
+    const isSplit = socket.hasMoveStreamFeature && socket.isQuadrants && socket.anyQuadrants;
+    const free = socket.firstFreePreviewScreen;
+    if (isSplit && !free) {
+      logger.warn('could not preview screen, no free screens');
+      notifications.showWarning(this.screen.t('route_give_control.preview_error_notification'));
+      return;
+    }
+    await this.share(device, isSplit && free ? [free.room_position] : undefined);
+  };
+
+  selectScreens = async (screens: number[]) => {
+    if (this.state.state === 'selectingScreen') await this.share(this.state.device, screens);
+    else this.screen.logger.error('could not select screen: not selecting screens');
+  };
+
+  /** Starts the student's share as a hidden one. */
+  private async share(device: DeviceInfo, screens?: number[]) {
+    const { logger, notifications, socket } = this.screen;
+    const waiting: PreviewState = { state: 'waitingForDisplay', device };
+    this.state = waiting;
+    try {
+      const display = await socket.shareOtherScreen(device.id, screens, 'screen', true);
+      if (this.#hasLeft && display) return await this.stop(display);
+      if (this.state !== waiting) return;
+      if (!display) return this.reset(waiting);
+      const loading: PreviewState = { state: 'waitingForPreview', device, displayId: display.id };
+      this.state = loading;
+      const { id } = await socket.waitForStreamReady(device.id);
+      if (id !== display.id) return this.reset(loading);
+      if (this.state === loading) this.state = { ...loading, state: 'previewingScreen' };
+    } catch (error) {
+      // No warning when the display has vanished: the student has refused.
+      if (!(error instanceof Error && VANISHED.includes(error.message)) && !this.#hasLeft) {
+        logger.warn('could not share screen', { error });
+        notifications.showWarning(this.screen.t('route_give_control.sharing_error_notification_icu', { device: true }));
+      }
+      if (this.device === device) this.state = IDLE;
+      // The link may have been lost after the box had begun the share.
+      await this.endUnseen(device);
+    }
+  }
+
+  /** Shows the preview to the class and gives the student control. */
+  accept = async (destination: Destination) => {
+    const { state } = this;
+    const { logger, socket } = this.screen;
+    if (state.state !== 'previewingScreen') {
+      logger.error('could not start display: not previewing display');
+      return;
+    }
+    const { device, displayId } = state;
+    const display = socket.getStreamDisplay(displayId);
+    const wasQuadrant = socket.isDisplayQuadrant(displayId);
+    const whole = wasQuadrant ? undefined : display?.screens;
+    const screens = destination.type === 'quadrant' ? [destination.slot] : whole;
+    this.#accepted = displayId;
+    try {
+      await socket.grantControl(device.id, screens);
+      device.controlRequestedAt = null;
+      await this.move(device, display, destination, wasQuadrant, screens);
+    } catch (error) {
+      logger.warn('could not show display', { error });
+    }
+    await this.endUnseen(device);
+    this.reset(state);
+  };
+
+  private async move(
+    { id }: DeviceInfo,
+    display: DisplayRecord | null,
+    destination: Destination,
+    wasQuadrant: boolean,
+    screens?: number[],
+  ) {
+    const { logger, socket } = this.screen;
+    try {
+      const staysInKind = display && wasQuadrant === (destination.type === 'quadrant');
+      if (staysInKind) {
+        if (destination.type === 'quadrant') await socket.moveStream(display.id, destination.slot);
+        await socket.hideStream(display.id, false);
+        return;
+      }
+      // The usual requests would also revoke the control that was granted a moment ago.
+      if (display) await socket.displayNoneWithoutRevoking(display.screens);
+      await socket.shareOtherScreenWithoutRevoking(id, screens, 'screen', false);
+    } catch (error) {
+      logger.warn('failed to move stream display to proper destination', { error });
+    }
+  }
+
+  /** Runs on every click outside the picker, also while the picker is closed. */
+  closeSelector = () => {
+    if (this.state.state === 'selectingScreen') this.state = IDLE;
+  };
+
+  cancel = async () => {
+    const { state } = this;
+    const { logger, socket } = this.screen;
+    if (state.state === 'waitingForDisplay') {
+      logger.error('could not cancel preview, preview not started yet');
+      return;
+    }
+    if (state.state === 'waitingForPreview' || state.state === 'previewingScreen') {
+      const display = socket.getStreamDisplay(state.displayId);
+      if (display) await this.stop(display);
+    }
+    this.reset(state);
+  };
+
+  private async stop({ screens }: DisplayRecord) {
+    try {
+      await this.screen.socket.displayNone(screens);
+    } catch (error) {
+      this.screen.logger.warn('could not stop display', { error });
+    }
+  }
+
+  /** The presenter has left the screen. End the preview, or the student would go on sharing to nobody. */
+  private async leave() {
+    this.#hasLeft = true;
+    const { state } = this;
+    if (state.state !== 'waitingForPreview' && state.state !== 'previewingScreen') return;
+    if (this.#accepted !== state.displayId) await this.endUnseen(state.device);
+  }
+
+  /** Ends the student's share if it is still hidden. Nobody looks at it any more. */
+  private async endUnseen({ id }: DeviceInfo) {
+    const { socket } = this.screen;
+    // A lost link also ends this screen. The box can't be told before it is back.
+    await socket.waitForDisplayCondition(() => (socket.receivedDisplays ? { succeed: true } : 'retry'));
+    const display = socket.getDeviceDisplay(id);
+    if (display && socket.displayHidden(display) && socket.displayStartedByMe(display)) await this.stop(display);
+  }
+
+  private reset(from: PreviewState) {
+    if (this.state === from) this.state = IDLE;
+  }
+
+  private handleDisplayList = () => {
+    const { state } = this;
+    if (state.state !== 'previewingScreen') return;
+    // A colleague may have put the student on the displays meanwhile, with a new share.
+    if (!this.screen.socket.getStreamDisplay(state.displayId)) this.state = IDLE;
+  };
+
+  private handleDeviceCancelledControl = (device: DeviceInfo) => {
+    const isAccepted = 'displayId' in this.state && this.state.displayId === this.#accepted;
+    if (this.device?.id === device.id && !isAccepted) void this.cancel();
+  };
+}

@@ -1,0 +1,57 @@
+import type { TextKey } from '../../../lib/texts.ts';
+import type CloudService from '../../../services/cloud/index.ts';
+import type { Data } from '../../../services/cloud/request.ts';
+import GoogleDriveUploader from '../google-drive-uploader/index.gts';
+import MicrosoftOnedriveUploader from '../microsoft-onedrive-uploader/index.gts';
+import MicrosoftOnenoteUploader from '../microsoft-onenote-uploader/index.gts';
+
+export type CloudDestination = 'google-drive' | 'one-drive' | 'one-note';
+
+export interface Destination {
+  name: CloudDestination;
+  Uploader: typeof GoogleDriveUploader | typeof MicrosoftOnedriveUploader | typeof MicrosoftOnenoteUploader;
+  /** Whose page links an account. */
+  provider: 'google' | 'microsoft';
+  /** What that page must know in any case. */
+  linkParams: Data;
+  linkHeading: string;
+  linkWaiting: TextKey;
+  linkError: TextKey;
+  /** Hands on the code with which that page has answered. */
+  link: (cloud: CloudService, code: string) => Promise<unknown>;
+}
+
+const DESTINATIONS: Destination[] = [
+  {
+    name: 'google-drive',
+    Uploader: GoogleDriveUploader,
+    provider: 'google',
+    linkParams: {},
+    linkHeading: 'Log in to Google',
+    linkWaiting: 'route_whiteboard_upload_to_cloud.loading_google_placeholder',
+    linkError: 'google_drive_uploader.loading_error',
+    link: (cloud, code) => cloud.linkGoogle(code),
+  },
+  {
+    name: 'one-drive',
+    Uploader: MicrosoftOnedriveUploader,
+    provider: 'microsoft',
+    linkParams: { service: 'onedrive' },
+    linkHeading: 'Log in to Microsoft',
+    linkWaiting: 'route_whiteboard_upload_to_cloud.loading_onedrive_placeholder',
+    linkError: 'microsoft_onedrive_uploader.loading_error',
+    link: (cloud, code) => cloud.linkMicrosoft('onedrive', code),
+  },
+  {
+    name: 'one-note',
+    Uploader: MicrosoftOnenoteUploader,
+    provider: 'microsoft',
+    linkParams: { service: 'onenote' },
+    linkHeading: 'Log in to Microsoft',
+    linkWaiting: 'route_whiteboard_upload_to_cloud.loading_onenote_placeholder',
+    linkError: 'microsoft_onenote_uploader.loading_error',
+    link: (cloud, code) => cloud.linkMicrosoft('onenote', code),
+  },
+];
+
+export const destinationOf = (name?: string | null) => DESTINATIONS.find((one) => one.name === name);

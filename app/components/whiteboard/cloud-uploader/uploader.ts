@@ -1,0 +1,134 @@
+import type Owner from '@ember/owner';
+import { tracked } from '@glimmer/tracking';
+import DuruComponent from '../../../lib/bases/duru-component.ts';
+import { nullableP, objectP, optionalP, stringP, unknownP, validate } from '../../../lib/validation/index.ts';
+import type { Presign } from '../../../services/cloud/operations/content.ts';
+import type { Data } from '../../../services/cloud/request.ts';
+import type { TextKey } from '../../../lib/texts.ts';
+
+export interface UploaderArgs {
+  /** The picture as a data URL. */
+  onGetDataUrl: () => string | null | undefined;
+  /** Asks for the page that links an account, with more parameters for it. */
+  onNeedLink: (params: Data) => unknown;
+  onUploadSuccess: () => unknown;
+}
+
+/** What an uploader says. */
+export interface Texts {
+  accessNeeded: TextKey;
+  failed: TextKey;
+  loading: TextKey;
+  location: TextKey;
+  logIn: TextKey;
+  loggedInAs: TextKey;
+  loggedOut: TextKey;
+  save: TextKey;
+  saveError: TextKey;
+  saveHeading: TextKey;
+  saved: TextKey;
+  signOut: TextKey;
+  warnings: { media: TextKey; videos?: TextKey };
+}
+
+const accountP = objectP({
+  email: optionalP(nullableP(stringP)),
+  has_scopes: unknownP,
+  has_signage: unknownP,
+  has_video_playlist_items: unknownP,
+});
+
+/** Saves a picture to one service, with the account that the user has linked there. */
+export default abstract class Uploader extends DuruComponent<{ Args: UploaderArgs }> {
+  @tracked email: string | null = null;
+  /** The backend didn't say which account is linked. */
+  @tracked error = false;
+  @tracked inFlight = false;
+  /** An account is linked, but its owner hasn't let Duru write to it. */
+  @tracked needsApproval = false;
+  @tracked hasSignage = false;
+  @tracked hasVideoPlaylistItems = false;
+
+  abstract readonly texts: Texts;
+  abstract readonly icon: string;
+  /** What the usage event is called. */
+  abstract readonly event: string;
+  readonly labels: { authorise?: string; save?: string } = {};
+
+  abstract get linkParams(): Data;
+  protected abstract getAccount(): Promise<unknown>;
+  protected abstract getPresignedUrl(): Promise<Presign>;
+  protected abstract unlinkAccount(): Promise<unknown>;
+
+  constructor(owner: Owner, args: UploaderArgs) {
+    super(owner, args);
+    void this.doInitialFetch();
+  }
+
+  /** What the usage event tells beside its name. */
+  protected get eventData(): Data | undefined {
+    return undefined;
+  }
+
+  /** Why nothing can be saved to the linked account. */
+  get obstacle(): TextKey | undefined {
+    return undefined;
+  }
+
+  /** The user may still have to choose a place for the picture. */
+  get disableUpload() {
+    return false;
+  }
+
+  async doInitialFetch() {
+    this.inFlight = true;
+    await this.fetchAccount();
+    this.inFlight = false;
+  }
+
+  protected async fetchAccount() {
+    try {
+      const account = validate(await this.getAccount(), accountP);
+      this.email = account.email ?? null;
+      this.needsApproval = !account.has_scopes;
+      this.hasSignage = Boolean(account.has_signage);
+      this.hasVideoPlaylistItems = Boolean(account.has_video_playlist_items);
+    } catch (error) {
+      this.logger.warn('failed to fetch the linked account', { error });
+      this.error = true;
+    }
+  }
+
+  link = () => void this.args.onNeedLink(this.linkParams);
+
+  unlink = async () => {
+    this.inFlight = true;
+    try {
+      await this.unlinkAccount();
+      await this.fetchAccount();
+    } catch (error) {
+      this.logger.warn('failed to unlink the account', { error });
+      this.error = true;
+    }
+    this.inFlight = false;
+  };
+
+  upload = async () => {
+    const { cloud, eventData, logger, notifications, platform } = this;
+    try {
+      // Before the backend answers, the user may close the dialog. The caller may then have another picture.
+      const picture = this.args.onGetDataUrl();
+      const { fields, key_prefix, url } = await this.getPresignedUrl();
+      if (!picture) throw new Error('there is no picture');
+      await cloud.uploadAnnotationToS3(fields, key_prefix, url, picture, platform.getScreenshotFileName());
+      // Without its dialog, this upload must not end the one that the caller has opened since.
+      if (!this.isDestroying) this.args.onUploadSuccess();
+    } catch (error) {
+      logger.warn('failed to save the picture', { error });
+      notifications.showWarning(this.t(this.texts.saveError));
+      return;
+    }
+    notifications.show(this.icon, this.t(this.texts.saved));
+    void cloud.sendEvent(this.event, eventData);
+  };
+}

@@ -1,0 +1,116 @@
+import { cached, tracked } from '@glimmer/tracking';
+import { defaultP, objectP, recordP, stringP, validate } from '../../../lib/validation/index.ts';
+
+interface Entry {
+  id: string;
+  name: string;
+}
+
+interface Section extends Entry {
+  pages: Entry[];
+}
+
+interface Notebook extends Entry {
+  sections: Section[];
+}
+
+/** The id of the entries that stand for a new section and a new page. Where nothing is chosen, the id is null. */
+const NEW = '';
+const NEW_SECTION: Section = { id: NEW, name: '(+) Create New Section', pages: [] };
+const NEW_PAGE: Entry = { id: NEW, name: '(+) Create New Page' };
+
+// One page without a name must not cost all notebooks.
+const nameP = defaultP('', stringP);
+const pageP = objectP({ name: nameP });
+const sectionP = objectP({ name: nameP, pages: defaultP({}, recordP(pageP)) });
+const notebookP = objectP({ name: nameP, sections: defaultP({}, recordP(sectionP)) });
+const replyP = objectP({ notebooks: recordP(notebookP) });
+
+const entries = <Value>(record: Record<string, Value>) =>
+  Object.entries(record).map(([id, value]) => ({ id, ...value }));
+
+export const readNotebooks = (reply: unknown): Notebook[] =>
+  entries(validate(reply, replyP).notebooks).map((notebook) => ({
+    ...notebook,
+    sections: entries(notebook.sections).map((section) => ({ ...section, pages: entries(section.pages) })),
+  }));
+
+const byId = <Item extends Entry>(items: readonly Item[], id: string | null) => items.find((item) => item.id === id);
+
+/** The page on which a picture is to stand, as far as the user has chosen it. */
+export default class Place {
+  @tracked notebooks: readonly Notebook[] = [];
+  @tracked private notebookId: string | null = null;
+  @tracked private sectionId: string | null = null;
+  @tracked private pageId: string | null = null;
+  @tracked sectionName = '';
+  @tracked pageName = '';
+
+  get hasSingleNotebook() {
+    return this.notebooks.length === 1;
+  }
+
+  get notebook() {
+    return this.hasSingleNotebook ? this.notebooks[0] : byId(this.notebooks, this.notebookId);
+  }
+
+  @cached
+  get sections() {
+    return [NEW_SECTION, ...(this.notebook?.sections ?? [])];
+  }
+
+  get section() {
+    return byId(this.sections, this.sectionId);
+  }
+
+  get newSection() {
+    return this.section === NEW_SECTION;
+  }
+
+  @cached
+  get pages() {
+    return [NEW_PAGE, ...(this.section?.pages ?? [])];
+  }
+
+  get page() {
+    return byId(this.pages, this.pageId);
+  }
+
+  get newPage() {
+    return this.page === NEW_PAGE;
+  }
+
+  /** What the backend asks for, once everything is chosen and named. */
+  get target() {
+    const { notebook, newPage, newSection, page, pageName, section, sectionName } = this;
+    if (!notebook || !section || !page || (newPage && !pageName) || (newSection && !sectionName)) return undefined;
+    return {
+      notebook_id: notebook.id,
+      page_id: page.id,
+      page_name: pageName,
+      section_id: section.id,
+      section_name: sectionName,
+    };
+  }
+
+  /** Every notebook can have a new section, so that choice outlives a change of the notebook, and so does its name. */
+  setNotebookId = (id: string | null) => {
+    if (id === this.notebookId) return;
+    this.notebookId = id;
+    if (this.sectionId) this.setSectionId(null);
+  };
+
+  setSectionId = (id: string | null) => {
+    if (id === this.sectionId) return;
+    if (this.newSection) this.sectionName = '';
+    this.sectionId = id;
+    if (this.newSection) this.setPageId(NEW);
+    else if (this.pageId) this.setPageId(null);
+  };
+
+  setPageId = (id: string | null) => {
+    if (id === this.pageId) return;
+    if (this.newPage) this.pageName = '';
+    this.pageId = id;
+  };
+}

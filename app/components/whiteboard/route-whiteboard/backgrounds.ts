@@ -1,0 +1,198 @@
+import { tracked } from '@glimmer/tracking';
+import type { SafeString } from '@ember/template';
+import { loadPart } from '../../../lib/util/loadPart.ts';
+import { uuid } from '../../../lib/util/uuid.ts';
+import type { Background } from '../../../lib/whiteboard/board.ts';
+import type { GridType } from '../../../lib/whiteboard/grids.ts';
+import { loadPicture } from '../../../lib/whiteboard/pictures.ts';
+import { opaqueFile, type OpaqueFile } from '../../../services/platform/index.ts';
+import type RouteWhiteboard from './index.gts';
+
+export interface CustomBackgroundImage {
+  id: string;
+  createdAt: number;
+  /** The copy that the shell keeps for the next visit. */
+  file: OpaqueFile | null;
+  src: string;
+}
+
+export type Choice =
+  | { type: 'grid'; grid: GridType | null }
+  | { type: 'diagram'; section: string; src: string }
+  | { type: 'image'; image: CustomBackgroundImage };
+
+interface Plan {
+  /** What the user is asked about. */
+  name: string;
+  question: SafeString;
+  losesDrawing: boolean;
+  load: () => Promise<Background>;
+}
+
+const CACHE_LIMIT = 50;
+const PAGE_LIMIT = 50;
+const PAGE = { width: 1920, height: 1080 };
+
+const isPdf = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes.subarray(0, 1024)).includes('%PDF-');
+
+/** What boards can lie on, and the choice among it. */
+export default class Backgrounds {
+  @tracked images: readonly CustomBackgroundImage[] = [];
+  /** Blank is marked while nothing is picked, but changes nothing. */
+  @tracked choice: Choice | null = null;
+
+  constructor(private screen: RouteWhiteboard) {
+    void this.restore();
+  }
+
+  apply = (toAll: boolean) => {
+    const { choice, screen } = this;
+    screen.toggleBackgroundDialog();
+    if (!choice || !screen.boards) return;
+    const { explanationStyle, t } = screen;
+    const { load, losesDrawing, name, question } = this.planFor(choice);
+    const onConfirm = () =>
+      void screen.inTurn.perform(async (boards) => {
+        try {
+          const background = await load();
+          await (toAll ? boards.setBackgroundOfAll(background) : boards.setBackground(background));
+        } catch (error) {
+          screen.logger.warn('failed to load the background', { error });
+        }
+      });
+    const text = toAll
+      ? t('route_whiteboard.apply_background_to_all_dialog_description_html_icu', {
+          backgroundType: name,
+          explanationStyle,
+          htmlSafe: true,
+        })
+      : question;
+    const asks = toAll ? screen.boards.isAnyDrawnOn : losesDrawing && screen.boards.isDrawnOn;
+    screen.confirm({ about: 'background', text, onConfirm }, asks);
+  };
+
+  private planFor(choice: Choice): Plan {
+    const { boards, explanationStyle, t } = this.screen;
+    const texts = { explanationStyle, htmlSafe: true } as const;
+    if (choice.type === 'grid') {
+      const paper = choice.grid ? 'paper' : 'blank';
+      return {
+        name: `${paper} background`,
+        question: t('route_whiteboard.background_confirm_message_paper_html_icu', { ...texts, paper }),
+        losesDrawing: boards?.picture !== null,
+        load: () => Promise.resolve(choice.grid),
+      };
+    }
+    if (choice.type === 'diagram') {
+      const { section: diagram, src } = choice;
+      return {
+        name: `${diagram} background`,
+        question: t('route_whiteboard.background_confirm_message_diagram_html_icu', { ...texts, diagram }),
+        losesDrawing: true,
+        load: () => loadPicture(src),
+      };
+    }
+    return {
+      name: 'background image',
+      question: t('route_whiteboard.background_confirm_message_image_html_icu', texts),
+      losesDrawing: true,
+      load: () => loadPicture(choice.image.src),
+    };
+  }
+
+  // The user's own pictures
+
+  openNewImage = () =>
+    this.screen.stayOpenDuring(async () => {
+      const { logger, platform } = this.screen;
+      try {
+        const file = await platform.openFile('picture');
+        if (!file) return;
+        this.choice = await this.add(
+          platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageFile(file) : file,
+        );
+      } catch (error) {
+        logger.error('openNewImage', { error });
+      }
+    });
+
+  /** Each page becomes a picture. */
+  openNewPdf = () =>
+    this.screen.stayOpenDuring(async () => {
+      const { logger, notifications, platform, t } = this.screen;
+      try {
+        const file = await platform.openFile('pdf');
+        if (!file) return;
+        const { buffer } = await platform.getFileData(file);
+        if (!isPdf(buffer)) throw new Error('no PDF');
+        const { pdfPages } = await loadPart(() => import('../../../lib/pdf/index.ts'));
+        const skip = (error: unknown) => logger.warn('error converting pdf page', { error });
+        let latest = this.choice;
+        for await (const { jpeg, number } of pdfPages(buffer, PAGE, skip)) {
+          if (this.screen.isDestroying) return;
+          const page = await this.add(
+            platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageBlob(jpeg) : opaqueFile(jpeg),
+          );
+          // Many pages take a while, in which the user may have picked something.
+          if (this.choice === latest) this.choice = latest = page;
+          if (number === PAGE_LIMIT) break;
+        }
+      } catch (error) {
+        logger.error('openNewPdf', { error });
+        notifications.showWarning(t('route_whiteboard.invalid_pdf'));
+      }
+    });
+
+  /** The next one takes its place, also as the choice. */
+  remove = async (image: CustomBackgroundImage) => {
+    const place = this.images.indexOf(image);
+    this.images = this.images.filter((other) => other !== image);
+    if (this.choice?.type === 'image' && this.choice.image === image) {
+      const next = this.images[place];
+      this.choice = next ? { type: 'image', image: next } : null;
+    }
+    URL.revokeObjectURL(image.src);
+    if (!image.file) return;
+    try {
+      await this.screen.platform.removeCachedBackgroundImage(image.file);
+    } catch (error) {
+      this.screen.logger.warn('removeCustomBackgroundImage', { error });
+    }
+  };
+
+  private async add(file: OpaqueFile): Promise<Choice> {
+    const image = await this.imageOf(file, Date.now());
+    const [oldest] = this.images;
+    if (image.file && oldest && this.images.length >= CACHE_LIMIT) await this.remove(oldest);
+    this.images = [...this.images, image];
+    return { type: 'image', image };
+  }
+
+  private async imageOf(file: OpaqueFile, createdAt: number): Promise<CustomBackgroundImage> {
+    const { platform } = this.screen;
+    // A board with a picture from the disk's own address could no longer be saved as a picture.
+    const { blob } = await platform.getFileData(file);
+    return {
+      id: uuid(),
+      createdAt,
+      file: platform.supportsCachedBackgroundImages ? file : null,
+      src: URL.createObjectURL(blob),
+    };
+  }
+
+  private async restore() {
+    const { logger, platform } = this.screen;
+    if (!platform.supportsCachedBackgroundImages) return;
+    const files = await platform.getCachedBackgroundImages();
+    const read = async (file: OpaqueFile) => {
+      try {
+        return [await this.imageOf(file, Number(await platform.getFileModifiedAt(file)))];
+      } catch (error) {
+        logger.warn('a stored background cannot be read', { error });
+        return [];
+      }
+    };
+    const restored = await Promise.all(files.map(read));
+    this.images = [...restored.flat(), ...this.images].sort((one, other) => one.createdAt - other.createdAt);
+  }
+}

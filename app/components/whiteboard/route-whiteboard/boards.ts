@@ -1,0 +1,160 @@
+import type { Background, BoardItem } from '../../../lib/whiteboard/board.ts';
+import { exportMultiplier, fitInto, previewSize, ratioOf, type Size } from '../../../lib/whiteboard/geometry.ts';
+import History from '../../../lib/whiteboard/history.ts';
+import { sizeOfPicture } from '../../../lib/whiteboard/pictures.ts';
+import type Sheet from '../../../lib/whiteboard/sheet/index.ts';
+import type BoardData from '../../../services/current-user/boards.ts';
+
+/** One visit's work on the boards: which is in front, what is on it, and the way back. */
+export default class Boards {
+  history = new History<readonly BoardItem[]>();
+
+  constructor(
+    readonly data: BoardData,
+    private sheet: Sheet,
+    /** The part of the window that a board may fill. */
+    private viewSize: () => Size,
+  ) {}
+
+  get canUndo() {
+    return this.history.canUndo(this.data.index);
+  }
+
+  get canRedo() {
+    return this.history.canRedo(this.data.index);
+  }
+
+  get isDrawnOn() {
+    return this.sheet.items.length > 0;
+  }
+
+  get isAnyDrawnOn() {
+    return this.isDrawnOn || this.data.boards.some(({ objects }) => objects);
+  }
+
+  get background(): Background {
+    return this.data.backgrounds[this.data.index] ?? null;
+  }
+
+  get picture() {
+    return this.background instanceof HTMLImageElement ? this.background : null;
+  }
+
+  record(keepsRedo = false) {
+    this.history.record(this.data.index, this.sheet.items, keepsRedo);
+  }
+
+  /** False when there is nothing to take back. */
+  undo = () => this.step('undo');
+  redo = () => this.step('redo');
+
+  private async step(direction: 'undo' | 'redo') {
+    // A text that is still being written is the last step.
+    this.sheet.leaveText();
+    const state = this.history[direction](this.data.index);
+    if (state) await this.sheet.show(state);
+    return state !== undefined;
+  }
+
+  /** Keeps what is drawn beyond this visit. */
+  save() {
+    this.sheet.leaveText();
+    this.data.setBoard(this.data.index, { objects: this.sheet.items });
+    this.updatePreview();
+  }
+
+  async load(index: number) {
+    const { data } = this;
+    data.index = index;
+    await this.sheet.show(data.boards[index]?.objects ?? []);
+    if (this.history.isEmpty(index)) this.record();
+    this.fit();
+  }
+
+  async goTo(index: number) {
+    this.save();
+    await this.load(index);
+  }
+
+  /** Behind the last board comes the first. */
+  async turn(by: 1 | -1) {
+    const { boardsSize, index } = this.data;
+    await this.goTo((index + by + boardsSize) % boardsSize);
+  }
+
+  async delete(index: number) {
+    const { data, history } = this;
+    if (data.boardsSize === 1) return;
+    this.save();
+    data.deleteBoard(index);
+    history.deleteBoard(index);
+    const wasBefore = index < data.index || data.index === data.boardsSize;
+    await this.load(wasBefore ? data.index - 1 : data.index);
+  }
+
+  /** Empties the board in front. What was done on any board can't be taken back afterwards. */
+  async clear() {
+    this.forgetSteps();
+    await this.sheet.show([]);
+    this.record();
+    this.fit();
+  }
+
+  async clearAll() {
+    this.data.resetBackgrounds();
+    await this.startAnew();
+  }
+
+  /** A picture takes the place of what was drawn; a paper lies below it. */
+  async setBackground(background: Background) {
+    const replacesDrawing = background instanceof HTMLImageElement || this.picture !== null;
+    this.data.setBackground(this.data.index, background);
+    if (replacesDrawing) await this.clear();
+    else this.fit();
+  }
+
+  async setBackgroundOfAll(background: Background) {
+    this.data.applyBackgroundToAllBoards(background);
+    await this.startAnew();
+  }
+
+  private async startAnew() {
+    this.data.clearBoards();
+    this.forgetSteps();
+    await this.load(0);
+    this.data.setPreviewToAllBoards(this.preview, false);
+  }
+
+  private forgetSteps() {
+    // A text that is still being written would otherwise become a step afterwards, with all that was on the board.
+    this.sheet.leaveText();
+    this.history.clear();
+  }
+
+  /** Gives the board the size that its background and the window allow. */
+  fit() {
+    const { background, picture, sheet } = this;
+    const view = this.viewSize();
+    if (view.width === 0 || view.height === 0) return;
+    const grid = background && !(background instanceof HTMLImageElement) ? background : null;
+    sheet.setBackdrop({ grid, picture });
+    sheet.fit(fitInto(view, ratioOf(picture ? sizeOfPicture(picture) : view)));
+    this.updatePreview();
+  }
+
+  get preview() {
+    return this.sheet.paint(previewSize(this.sheet.size)).toDataURL('image/png');
+  }
+
+  updatePreview() {
+    this.data.setPreview(this.data.index, this.preview);
+  }
+
+  /** What is saved, copied and sent. */
+  getDataUrl(format: 'jpeg' | 'png') {
+    const { picture, sheet } = this;
+    const { height, width } = sheet.size;
+    const multiplier = exportMultiplier(sheet.size, picture && sizeOfPicture(picture));
+    return sheet.paint({ height: height * multiplier, width: width * multiplier }).toDataURL(`image/${format}`);
+  }
+}
