@@ -1,6 +1,6 @@
-import type { DesktopFace, HostInfo } from '../shells/desktop/face.ts';
-import type { PackagedAppFace } from '../shells/packaged/face.ts';
-import type { PhoneFace, PhoneInfo } from '../shells/phone/face.ts';
+import type { DesktopApi, HostInfo } from '../shells/desktop/api.ts';
+import type { PackagedAppApi } from '../shells/packaged/api.ts';
+import type { PhoneApi, PhoneInfo } from '../shells/phone/api.ts';
 
 /** A host object whose host never answers, except for what it holds itself. */
 function silentHost<Face>(known: object) {
@@ -13,8 +13,8 @@ function silentHost<Face>(known: object) {
   ) as Face;
 }
 
-export const desktopShell = (info: Partial<HostInfo> = {}, answers: Partial<DesktopFace> = {}) =>
-  silentHost<DesktopFace>({
+export const desktopShell = (info: Partial<HostInfo> = {}, answers: Partial<DesktopApi> = {}) =>
+  silentHost<DesktopApi>({
     shell: 'electron',
     info: {
       system: 'linux',
@@ -28,11 +28,11 @@ export const desktopShell = (info: Partial<HostInfo> = {}, answers: Partial<Desk
     ...answers,
   });
 
-export const phoneShell = (info: Partial<PhoneInfo> = {}, answers: Partial<PhoneFace> = {}) =>
-  silentHost<PhoneFace>({
+export const phoneShell = (info: Partial<PhoneInfo> = {}, answers: Partial<PhoneApi> = {}) =>
+  silentHost<PhoneApi>({
     shell: 'capacitor',
     info: { system: 'android', model: 'Pixel 8', id: 'a phone', version: '14.0', ...info },
     ...answers,
   });
 
-export const packagedApp = () => silentHost<PackagedAppFace>({ shell: 'chrome' });
+export const packagedApp = () => silentHost<PackagedAppApi>({ shell: 'chrome' });

@@ -27,7 +27,7 @@ import type StorageService from '../services/storage/index.ts';
 import type VersionRedirectService from '../services/version-redirect/index.ts';
 
 /** The start waits so long for the backend, in ms. A slow backend must not keep the client from starting. */
-const PATIENCE = 1000;
+const TIMEOUT = 1000;
 
 /** Settings that a sign-out deletes, so that the next user of the device doesn't find them. */
 const PERSONAL_SETTINGS = [
@@ -100,7 +100,7 @@ export default class Application extends Route {
     platform.refreshLocale();
     void this.versionRedirect.redirectIfNeeded();
     const answers = Promise.all([this.setupMixpanel(), this.currentUser.reloadOrganisation()]);
-    await Promise.race([answers, sleep(PATIENCE)]);
+    await Promise.race([answers, sleep(TIMEOUT)]);
     if (!this.session.read('config')?.profiling_mode && this.platform.hasProfiling) {
       this.platform.setConfig('profiling_mode', ProfilingModes.PM_DISABLED);
     }

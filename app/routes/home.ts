@@ -17,7 +17,7 @@ import type SyncService from '../services/sync/index.ts';
 import Model from '../services/cache/home-model.ts';
 
 /** The first screen doesn't wait longer for a slow backend; the lists follow by themselves. */
-const PATIENCE = 5000;
+const TIMEOUT = 5000;
 
 /** Loads the lists that every signed-in screen shows, and follows their changes. */
 export default class Home extends AuthenticatedRoute<Model> {
@@ -44,7 +44,7 @@ export default class Home extends AuthenticatedRoute<Model> {
     }));
     // Stored lists show first. The page would freeze for a moment if it took over thousands of rooms before.
     if (this.cache.rooms.length > 0) void firstScreen.then(() => model.fetchData());
-    else await Promise.race([model.fetchData(), sleep(PATIENCE)]);
+    else await Promise.race([model.fetchData(), sleep(TIMEOUT)]);
     return model;
   }
 

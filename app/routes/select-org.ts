@@ -15,7 +15,7 @@ type Fetch = (query: Record<string, unknown>, isRetry: boolean) => Promise<Paged
 export type SearchKind = 'username' | 'subdomain';
 
 /** After so many ms the screen appears without the list, and says that it is loading. */
-const PATIENCE = 1000;
+const TIMEOUT = 1000;
 
 /** The search for an organisation: what was asked, and what was found. */
 export class Model {
@@ -85,7 +85,7 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
   }
 
   async afterModel(model: Model) {
-    await Promise.race([model.refreshOrganisations(), sleep(PATIENCE)]);
+    await Promise.race([model.refreshOrganisations(), sleep(TIMEOUT)]);
   }
 
   deactivate() {

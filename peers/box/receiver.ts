@@ -5,7 +5,7 @@ import type { Frame } from './picture.ts';
 const { RTCPeerConnection } = wrtc;
 const SECOND = 1000;
 /** A stream without a picture after this time has failed. */
-const PATIENCE = 30 * SECOND;
+const TIMEOUT = 30 * SECOND;
 
 // The WebRTC library crashes when the process ends by itself, but not after `process.exit`. `setImmediate` lets other
 // `beforeExit` listeners finish first.
@@ -80,7 +80,7 @@ export class Receiver extends Decoder {
 
   async #answer(sdp: string) {
     this.offer = sdp;
-    this.#patience = setTimeout(this.events.lost, PATIENCE);
+    this.#patience = setTimeout(this.events.lost, TIMEOUT);
     await this.#peer.setRemoteDescription({ type: 'offer', sdp });
     const answer = await this.#peer.createAnswer();
     await this.#peer.setLocalDescription(answer);

@@ -1,7 +1,7 @@
 /** An emergency in a window of its own. It covers the screen until its user acknowledges it, whatever became of the client's. */
 import { Bridge } from './bridge.ts';
 import { coverScreen } from './cover.ts';
-import type { HostFace } from './face.ts';
+import type { HostApi } from './api.ts';
 import type { Pipe } from './pipe.ts';
 import { info } from './system.ts';
 
@@ -52,7 +52,7 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
     if (alert) tend();
   });
 
-  const wishes: HostFace['alert'] = {
+  const wishes: HostApi['alert'] = {
     async show(record) {
       alert = record;
       timer ??= setInterval(tend, REFOCUS);

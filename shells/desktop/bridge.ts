@@ -1,7 +1,7 @@
 /** Puts the host object into the client's page and answers what the page asks of it. */
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import type { HostEvents } from './face.ts';
+import type { HostEvents } from './api.ts';
 import type { Message, Pipe } from './pipe.ts';
 
 const SCRIPT = readFileSync(new URL('page.js', import.meta.url), 'utf8');
@@ -32,10 +32,10 @@ export class Bridge<Events extends object = HostEvents> {
     this.#origin = origin;
   }
 
-  /** `face` holds the groups of wishes that the page can send. */
-  async open(face: object, info: object, shell = 'electron') {
+  /** `api` holds the groups of wishes that the page can send. */
+  async open(api: object, info: object, shell = 'electron') {
     const wishes = new Map<string, Wish>(
-      Object.entries(face).flatMap(([group, members]) =>
+      Object.entries(api).flatMap(([group, members]) =>
         Object.entries(members).map(([name, wish]): [string, Wish] => [`${group}.${name}`, wish as Wish]),
       ),
     );

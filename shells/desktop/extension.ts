@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 import { WebSocketServer, type WebSocket } from 'ws';
-import type { ExtensionEvent, ExtensionOrigins, HostFace } from './face.ts';
+import type { ExtensionEvent, ExtensionOrigins, HostApi } from './api.ts';
 
 /** The extension knows this address by heart. */
 const PATH = '/extension';
@@ -79,7 +79,7 @@ export function createExtension(tell: Tell) {
   // A page that was loaded again opens the server again, maybe while the page before it still waits for the port.
   let opening: Promise<unknown> = Promise.resolve();
 
-  const extension: HostFace['extension'] = {
+  const extension: HostApi['extension'] = {
     open(origins) {
       const next = opening.catch(() => {}).then(() => open(origins));
       opening = next;

@@ -2,7 +2,7 @@
 import { readFile, readdir } from 'node:fs/promises';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
-import type { HostInfo } from './face.ts';
+import type { HostInfo } from './api.ts';
 import { runProgram } from './programs.ts';
 import { system } from './system.ts';
 

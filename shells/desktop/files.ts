@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import type { HostFace } from './face.ts';
+import type { HostApi } from './api.ts';
 import { picturesFolder } from './folders.ts';
 import { reachable } from './new-boxes.ts';
 import type { Site } from './site.ts';
@@ -43,7 +43,7 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
     return join(folder, randomUUID());
   }
 
-  const files: HostFace['files'] = {
+  const files: HostApi['files'] = {
     address: async (path) => site.address(allowed(path)),
     async stat(path) {
       // Playlists also name files that were chosen on another computer.

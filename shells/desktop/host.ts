@@ -6,7 +6,7 @@ import { Bridge } from './bridge.ts';
 import { firstPage, ORIGIN, startBrowser } from './browser.ts';
 import { createCapture } from './capture.ts';
 import { createExtension } from './extension.ts';
-import type { HostFace, HostInfo } from './face.ts';
+import type { HostApi, HostInfo } from './api.ts';
 import { gatherFacts, localAddresses } from './facts.ts';
 import { createFiles } from './files.ts';
 import { keepInside, openOutside } from './links.ts';
@@ -38,7 +38,7 @@ const PERMISSIONS = [
   'wakeLockScreen',
 ];
 /** In ms. How long the client may take to end its share, and the browser to close. */
-const PATIENCE = { cleanUp: 10_000, close: 3000 };
+const TIMEOUT = { cleanUp: 10_000, close: 3000 };
 /** In ms. How often to look for a window that its user may have brought back. */
 const LOOK_EVERY = 500;
 
@@ -80,7 +80,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   const { logs, note } = await createLogs(profile, site);
   note('started', { release: info.release, system: info.system });
   const tray = createTray({
-    open: () => void face.window.show().catch((error: Error) => console.warn(error.message)),
+    open: () => void api.window.show().catch((error: Error) => console.warn(error.message)),
     quit: () => void quit(),
     choose: () => void bridge.raise('tray', null),
   });
@@ -109,7 +109,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   let restarts = false;
   let startsHidden = launch.includes(AT_LOGIN);
 
-  const face: HostFace = {
+  const api: HostApi = {
     window: {
       ...window,
       async show() {
@@ -174,9 +174,9 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     // Its user has done with it, and the rest can take a while.
     window.hide().catch((error: Error) => console.warn(error.message));
     void bridge.raise('quitting', { shutdown });
-    await Promise.race([done, exited, wait(PATIENCE.cleanUp, undefined, { ref: false })]);
+    await Promise.race([done, exited, wait(TIMEOUT.cleanUp, undefined, { ref: false })]);
     pipe.tell('Browser.close');
-    await Promise.race([exited, wait(PATIENCE.close, undefined, { ref: false })]);
+    await Promise.race([exited, wait(TIMEOUT.close, undefined, { ref: false })]);
     kill();
     await exited;
   }
@@ -187,7 +187,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   /** Its user has started the application once more, maybe while it still ends. */
   function startAgain() {
     if (ending) return void (restarts = true);
-    face.window.show().catch((error: Error) => console.warn(error.message));
+    api.window.show().catch((error: Error) => console.warn(error.message));
     void bridge.raise('launched', null);
   }
 
@@ -225,7 +225,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     },
     visits: (address) => void bridge.raise('signIn.visits', address),
   });
-  await bridge.open(face, { ...info, startReason } satisfies HostInfo);
+  await bridge.open(api, { ...info, startReason } satisfies HostInfo);
   await hearPastedFiles(pipe, { session, origin: ORIGIN }, remember);
   letIn();
   return { exited: ended, quit, restarts: () => restarts, startAgain };

@@ -6,7 +6,7 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
 import { crashRecords } from './browser.ts';
-import type { HostFace } from './face.ts';
+import type { HostApi } from './api.ts';
 import type { Site } from './site.ts';
 
 /** No separators, so a name never leads out of the folder. */
@@ -69,7 +69,7 @@ export async function createLogs(profile: string, site: Site) {
     return join(folder, name);
   };
 
-  const logs: HostFace['logs'] = {
+  const logs: HostApi['logs'] = {
     run: async () => run,
     async list() {
       const names = (await readdir(folder)).filter((name) => NAME.test(name));

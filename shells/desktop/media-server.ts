@@ -1,10 +1,10 @@
 /** Sends the picture and the sound of an announcement to many boxes; the page hands them over only once. */
-import type { HostFace } from './face.ts';
+import type { HostApi } from './api.ts';
 
 /** The client looks for it here. */
 const PORT = 12_819;
 
-export function createMediaServer(origin: string): HostFace['mediaServer'] {
+export function createMediaServer(origin: string): HostApi['mediaServer'] {
   let end: (() => unknown) | undefined;
   /** A start waits until the last stop has freed the port. */
   let last: Promise<unknown> = Promise.resolve();

@@ -1,10 +1,10 @@
 /** New boxes answer at one address of their own network. A page can't ask them: they know nothing of its origin. */
 import { networkInterfaces } from 'node:os';
-import type { HostFace } from './face.ts';
+import type { HostApi } from './api.ts';
 
 const CONSOLE = 'http://192.168.123.1/';
 /** In ms. */
-const PATIENCE = 15_000;
+const TIMEOUT = 15_000;
 
 const simulated = process.env.DURU_NEW_BOXES;
 
@@ -12,10 +12,10 @@ const simulated = process.env.DURU_NEW_BOXES;
 export const reachable = (url: string) =>
   simulated && url.startsWith(CONSOLE) ? `${simulated}/${url.slice(CONSOLE.length)}` : url;
 
-export const newBoxes: HostFace['newBoxes'] = {
+export const newBoxes: HostApi['newBoxes'] = {
   async ask({ body, headers, method, url }) {
     if (!url.startsWith(CONSOLE)) throw new Error('no new box has this address');
-    const signal = AbortSignal.timeout(PATIENCE);
+    const signal = AbortSignal.timeout(TIMEOUT);
     const response = await fetch(reachable(url), { body, headers, method, redirect: 'error', signal });
     return { status: response.status, text: await response.text() };
   },

@@ -1,12 +1,12 @@
 /** Tries whether this computer reaches a port of a box, which a page can't. */
 import { createSocket } from 'node:dgram';
 import { connect } from 'node:net';
-import type { HostFace } from './face.ts';
+import type { HostApi } from './api.ts';
 
 /** In ms. */
-const PATIENCE = 5000;
+const TIMEOUT = 5000;
 
-export const ports: HostFace['ports'] = {
+export const ports: HostApi['ports'] = {
   reach(host, port, way) {
     if (way === 'udp') {
       const socket = createSocket('udp4');
@@ -14,7 +14,7 @@ export const ports: HostFace['ports'] = {
         socket.on('error', reject).send('ping', port, host, (error) => (error ? reject(error) : resolve()));
       }).finally(() => socket.close());
     }
-    const socket = connect({ host, port, timeout: PATIENCE });
+    const socket = connect({ host, port, timeout: TIMEOUT });
     return new Promise<void>((resolve, reject) => {
       socket.once('connect', resolve).once('error', reject);
       socket.once('timeout', () => reject(new Error('no answer')));

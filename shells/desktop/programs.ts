@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import type { HostFace, ProgramEvent } from './face.ts';
+import type { HostApi, ProgramEvent } from './api.ts';
 import { isScripted, system } from './system.ts';
 import { allowsUpdate, UPDATER } from './updater.ts';
 
@@ -81,7 +81,7 @@ function commandFor(name: string, args: string[]): [string, string[]] {
 }
 
 /** In ms. Nothing that the host asks for takes long. */
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 const LAST_WORK = 1000;
 
 const environment = { ...process.env, DURU_SYSTEM: system };
@@ -89,7 +89,7 @@ const environment = { ...process.env, DURU_SYSTEM: system };
 /** For what the host itself wants, with arguments that no page could give. Null when the program fails. */
 export const runProgram = (name: string, args: string[]) =>
   new Promise<string | null>((resolve) => {
-    execFile(...commandFor(name, args), { env: environment, timeout: PATIENCE }, (error, output) =>
+    execFile(...commandFor(name, args), { env: environment, timeout: TIMEOUT }, (error, output) =>
       resolve(error ? null : output),
     );
   });
@@ -98,7 +98,7 @@ export function createPrograms(tell: (event: ProgramEvent) => void) {
   const running = new Map<number, ChildProcess>();
   let lastId = 0;
 
-  const programs: HostFace['programs'] = {
+  const programs: HostApi['programs'] = {
     async start(name, args) {
       check(name, args);
       const child = spawn(...commandFor(name, args), { env: environment });

@@ -1,7 +1,7 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { configure, withBoxPassword } from '../../config/environment.mjs';
-import type { HostInfo } from './face.ts';
+import type { HostInfo } from './api.ts';
 import { downloadsFolder } from './folders.ts';
 import { startHost, type Host } from './host.ts';
 import { AT_LOGIN } from './login.ts';

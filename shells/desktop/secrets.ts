@@ -1,9 +1,9 @@
 /** Keeps secrets where the system keeps the passwords of its user. They reach its tools as input, which nobody can list. */
 import { spawn } from 'node:child_process';
-import type { HostFace } from './face.ts';
+import type { HostApi } from './api.ts';
 
 /** In ms. The client waits for its secrets when it starts. */
-const PATIENCE = 5000;
+const TIMEOUT = 5000;
 
 interface Tool {
   program: string;
@@ -33,7 +33,7 @@ const TOOLS: Partial<Record<NodeJS.Platform, Tool>> = {
 /** Resolves with the output, or with null when the tool is missing, fails or says nothing in time. */
 function run(program: string, args: string[], input = ''): Promise<string | null> {
   return new Promise((resolve) => {
-    const tool = spawn(program, args, { stdio: ['pipe', 'pipe', 'ignore'], timeout: PATIENCE });
+    const tool = spawn(program, args, { stdio: ['pipe', 'pipe', 'ignore'], timeout: TIMEOUT });
     let output = '';
     tool.stdout.on('data', (data: Buffer) => (output += data.toString()));
     tool.stdin.on('error', () => {}); // it ended without reading, and `close` tells how
@@ -48,7 +48,7 @@ const tool = TOOLS[process.platform];
 /** No letter that a tool could take for an order. */
 const plain = (text: string) => Buffer.from(text).toString('base64url');
 
-export const secrets: HostFace['secrets'] = {
+export const secrets: HostApi['secrets'] = {
   async get(name) {
     const found = tool && (await run(tool.program, tool.read(plain(name))));
     return found ? Buffer.from(found, 'base64url').toString() : null;

@@ -4,7 +4,7 @@ import { arch, release, uptime as realUptime } from 'node:os';
 import { join } from 'node:path';
 import { env, platform } from 'node:process';
 import { fileURLToPath } from 'node:url';
-import type { Display, HostInfo } from './face.ts';
+import type { Display, HostInfo } from './api.ts';
 
 const SYSTEMS: Partial<Record<NodeJS.Platform, HostInfo['system']>> = { win32: 'windows', darwin: 'mac' };
 const real = SYSTEMS[platform] ?? 'linux';

@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { test } from 'node:test';
-import type { Transfer } from './face.ts';
+import type { Transfer } from './api.ts';
 import { createFiles } from './files.ts';
 import type { Site } from './site.ts';
 

@@ -1,6 +1,6 @@
 /** Files that the client fetches from servers, and those that it sends. */
 import { openAsBlob } from 'node:fs';
-import type { Transfer, Upload } from './face.ts';
+import type { Transfer, Upload } from './api.ts';
 
 export type Tell = (transfer: Transfer) => void;
 

@@ -1,7 +1,7 @@
 /** The tray icon on Linux: the panel reads both the icon and its menu over D-Bus, so no native code is needed. */
 import { fileURLToPath } from 'node:url';
 import dbus from 'dbus-next';
-import type { HostFace, Tray } from './face.ts';
+import type { HostApi, Tray } from './api.ts';
 
 const { Variant } = dbus;
 const { Interface } = dbus.interface;
@@ -143,7 +143,7 @@ interface Actions {
   choose: () => void;
 }
 
-export function createTray({ open, quit, choose }: Actions): HostFace['tray'] {
+export function createTray({ open, quit, choose }: Actions): HostApi['tray'] {
   const modelOf = ({ state, show, leading }: Tray): TrayModel => ({
     title: 'Duru',
     icon: fileURLToPath(new URL(`icons/${state}.png`, import.meta.url)),

@@ -1,7 +1,7 @@
 /** Talks to the program that brings a room's USB devices to this computer. It is installed beside Duru, on Windows. */
 import { connect, type Socket } from 'node:net';
 import { join } from 'node:path';
-import type { HostFace, UsbEvent } from './face.ts';
+import type { HostApi, UsbEvent } from './api.ts';
 import { isScripted } from './system.ts';
 
 /** On another system, a script plays the program at a socket of its own. */
@@ -15,7 +15,7 @@ export function createUsb(tell: (event: UsbEvent) => void) {
     pipe = undefined;
   };
 
-  const usb: HostFace['usb'] = {
+  const usb: HostApi['usb'] = {
     async open() {
       close();
       const opened = connect(PIPE);

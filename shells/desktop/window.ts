@@ -1,7 +1,7 @@
 /** The client's window. The protocol places it; what it can't do, the system's window manager is asked for. */
 import { execFile, spawnSync } from 'node:child_process';
 import { promisify } from 'node:util';
-import type { Bounds, Display, HostFace, WindowState } from './face.ts';
+import type { Bounds, Display, HostApi, WindowState } from './api.ts';
 import type { Pipe } from './pipe.ts';
 import { runProgram } from './programs.ts';
 import { scriptedDisplays, system } from './system.ts';
@@ -40,7 +40,7 @@ export function windowOf(
 
   let windowsHandle = 0;
 
-  const window: HostFace['window'] = {
+  const window: HostApi['window'] = {
     async show() {
       if (handle) await run('xdotool', ['windowmap', '--sync', handle]);
       if ((await info()).bounds.windowState === 'minimized') await set({ windowState: 'normal' });
@@ -91,7 +91,7 @@ export function windowOf(
   return { window, handle: () => handle };
 }
 
-export function displaysOf(pipe: Pipe, session: string): HostFace['displays'] {
+export function displaysOf(pipe: Pipe, session: string): HostApi['displays'] {
   return {
     async list() {
       const scripted = scriptedDisplays();

@@ -2,7 +2,7 @@
 import { Bridge } from '../desktop/bridge.ts';
 import { coverScreen } from '../desktop/cover.ts';
 import type { Device } from '../scripted/host.ts';
-import type { PackagedAppEvents, PackagedAppWishes } from './face.ts';
+import type { PackagedAppEvents, PackagedAppWishes } from './api.ts';
 
 const PAGE = '/device-alerts/emergency.html';
 

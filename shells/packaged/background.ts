@@ -1,4 +1,4 @@
-import type { Launch } from './face.ts';
+import type { Launch } from './api.ts';
 
 interface Window {
   show: () => Promise<void>;

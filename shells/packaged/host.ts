@@ -11,7 +11,7 @@ import { startScripted, type Device, type Start } from '../scripted/host.ts';
 import { openTexts } from '../scripted/texts.ts';
 import { createAlertWindow } from './alert.ts';
 import { Background } from './background.ts';
-import type { PackagedAppEvents, PackagedAppWishes } from './face.ts';
+import type { PackagedAppEvents, PackagedAppWishes } from './api.ts';
 import { createViews, ONE_PROCESS } from './views.ts';
 import { createWindow, SIZE } from './window.ts';
 

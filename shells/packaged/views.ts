@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { Device } from '../scripted/host.ts';
-import type { PackagedAppEvents, PackagedAppWishes } from './face.ts';
+import type { PackagedAppEvents, PackagedAppWishes } from './api.ts';
 
 const LEVELS: Record<string, 'warn' | 'error'> = { assert: 'error', error: 'error', warning: 'warn' };
 /** A page may say what it likes, as long as it likes. */

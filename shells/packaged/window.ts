@@ -1,7 +1,7 @@
 /** The application's window: no frame of the system, and a size between limits that the page sets. */
 import { windowOf } from '../desktop/window.ts';
 import type { Device } from '../scripted/host.ts';
-import type { Limits, PackagedAppEvents, PackagedAppWishes } from './face.ts';
+import type { Limits, PackagedAppEvents, PackagedAppWishes } from './api.ts';
 
 export const SIZE = { width: 960, height: 645 };
 

@@ -11,7 +11,7 @@ import { startScripted, type Device, type Start } from '../scripted/host.ts';
 import { openPage, type OpenPage } from '../scripted/pages.ts';
 import { openTexts } from '../scripted/texts.ts';
 import { createEncoder } from './encoder.ts';
-import type { PhoneEvents, PhoneFile, PhoneInfo, PhoneWishes } from './face.ts';
+import type { PhoneEvents, PhoneFile, PhoneInfo, PhoneWishes } from './api.ts';
 import { pickFiles } from './picker.ts';
 
 const DEVICES = {

@@ -8,7 +8,7 @@ import { followOrders, scripted } from './script.ts';
 
 const PERMISSIONS = ['audioCapture', 'videoCapture', 'notifications', 'clipboardReadWrite', 'clipboardSanitizedWrite'];
 /** In ms. */
-const PATIENCE = 3000;
+const TIMEOUT = 3000;
 
 export interface Start {
   /** The built client. */
@@ -62,7 +62,7 @@ export async function startScripted<Events extends object>(application: Applicat
 
   async function quit() {
     pipe.tell('Browser.close');
-    await Promise.race([exited, wait(PATIENCE, undefined, { ref: false })]);
+    await Promise.race([exited, wait(TIMEOUT, undefined, { ref: false })]);
     kill();
   }
   let isRestarting = false;

@@ -26,7 +26,7 @@ export interface Order {
 }
 
 type Wish = (...args: any[]) => unknown;
-type Face = Record<string, Record<string, Wish>>;
+type Api = Record<string, Record<string, Wish>>;
 
 const folder = process.env.DURU_SCRIPTS;
 const read = (name: string) => {
@@ -35,7 +35,7 @@ const read = (name: string) => {
 };
 
 /** The same wishes, which now follow the script. */
-export function scripted<Wishes extends object>(face: Wishes): Wishes {
+export function scripted<Wishes extends object>(api: Wishes): Wishes {
   const direct =
     (name: string, wish: Wish) =>
     async (...args: unknown[]) => {
@@ -48,7 +48,7 @@ export function scripted<Wishes extends object>(face: Wishes): Wishes {
       return answer === undefined ? wish(...args) : answer;
     };
   return Object.fromEntries(
-    Object.entries(face as Face).map(([group, wishes]) => [
+    Object.entries(api as Api).map(([group, wishes]) => [
       group,
       Object.fromEntries(Object.entries(wishes).map(([name, wish]) => [name, direct(`${group}.${name}`, wish)])),
     ]),

@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from '@playwright/test';
-import type { DesktopFace } from '../../shells/desktop/face.ts';
+import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
 import { raiseEmergency } from './emergencies.ts';
 
@@ -139,7 +139,7 @@ test('quitting ends the share first, also when the box is silent, and a start me
   await expect.poll(() => desktop.asked('audio')).toContainEqual(['setToDuruAudio', true]);
   box.faults = { display_none: { silent: true } };
   const ended = page.waitForEvent('close');
-  await page.evaluate(() => void (globalThis as unknown as { duruHost: DesktopFace }).duruHost.system.quit());
+  await page.evaluate(() => void (globalThis as unknown as { duruHost: DesktopApi }).duruHost.system.quit());
   // Meanwhile its user has changed their mind.
   expect(await desktop.launch().exited).toBe(0);
   await ended;
@@ -172,7 +172,7 @@ test('only the client reaches its host, and through it only files that its user 
   const [popup] = await Promise.all([
     page.context().waitForEvent('page'),
     page.evaluate(async (address) => {
-      await (globalThis as unknown as { duruHost: DesktopFace }).duruHost.system.expectSignIn(true);
+      await (globalThis as unknown as { duruHost: DesktopApi }).duruHost.system.expectSignIn(true);
       open(address);
     }, foreign),
   ]);
@@ -189,7 +189,7 @@ test('only the client reaches its host, and through it only files that its user 
   );
   await chooseFile(page, '#f', film);
   const read = await page.evaluate(async () => {
-    const { files, pathOf } = (globalThis as unknown as { duruHost: DesktopFace }).duruHost;
+    const { files, pathOf } = (globalThis as unknown as { duruHost: DesktopApi }).duruHost;
     const file = document.querySelector<HTMLInputElement>('#f')?.files?.[0];
     const path = await pathOf(file!);
     const answer = await fetch(await files.address(path), { headers: { Range: 'bytes=2-5' } });
@@ -208,7 +208,7 @@ test('only the client reaches its host, and through it only files that its user 
   await writeFile(pasted, '0123');
   const isThere = () =>
     page.evaluate(async (path) => {
-      const { files } = (globalThis as unknown as { duruHost: DesktopFace }).duruHost;
+      const { files } = (globalThis as unknown as { duruHost: DesktopApi }).duruHost;
       return (await files.stat(path)) !== null;
     }, pasted);
   const address = pathToFileURL(pasted).href;

@@ -1,4 +1,4 @@
-import type { DesktopFace } from '../../shells/desktop/face.ts';
+import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chooseLabs, openAnnouncement, startButton } from './announcements.ts';
@@ -163,14 +163,14 @@ test('other programs see that a room is in use, and a crash brings the applicati
   await enterRoom(page);
   const mark = () => readFile(join(shared, 'Duru', 'active'), 'utf8').catch(() => 'none');
   await expect.poll(mark).toBe('');
-  const facts = await page.evaluate(() => (globalThis as unknown as { duruHost: DesktopFace }).duruHost.system.facts());
+  const facts = await page.evaluate(() => (globalThis as unknown as { duruHost: DesktopApi }).duruHost.system.facts());
   expect(facts).toMatchObject({ cpu: { AddressWidth: '64', Name: 'Quick One' }, os: {} });
 
   await page.keyboard.press('Control+Alt+Backslash');
   await expect.poll(() => desktop.command('wmctrl', '-l')).toContain('DevTools');
 
   const gone = page.waitForEvent('close');
-  await page.evaluate(() => void (globalThis as unknown as { duruHost: DesktopFace }).duruHost.system.crash());
+  await page.evaluate(() => void (globalThis as unknown as { duruHost: DesktopApi }).duruHost.system.crash());
   await gone;
   const again = await desktop.connect();
   // The browser writes its storage every few seconds, so this sign-in may be lost.
@@ -210,7 +210,7 @@ test('a closed window that its user brings back from the taskbar is open again',
 
   await desktop.command('wmctrl', '-c', 'Duru');
   const state = async () =>
-    (await page.evaluate(() => (globalThis as unknown as { duruHost: DesktopFace }).duruHost.window.state())).state;
+    (await page.evaluate(() => (globalThis as unknown as { duruHost: DesktopApi }).duruHost.window.state())).state;
   await expect.poll(state).toBe('minimized');
   backend.log.clear();
   await desktop.command('wmctrl', '-a', 'Duru');

@@ -1,4 +1,4 @@
-import type { DesktopFace } from '../../shells/desktop/face.ts';
+import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { expect, logIn, AMIRA, test } from './desktop.ts';
 
 const DAY = 86_400_000;
@@ -46,7 +46,7 @@ test('an update downloads once a day, and is installed when its user wants it', 
 test('the application runs no updater for an address that nobody has configured', async ({ desktop }) => {
   const page = await desktop.start({ system: 'windows' });
   const refusal = await page.evaluate(() => {
-    const { programs } = (globalThis as unknown as { duruHost: DesktopFace }).duruHost;
+    const { programs } = (globalThis as unknown as { duruHost: DesktopApi }).duruHost;
     const args = ['/silentall', '-reducedgui', '-url', 'https://elsewhere.example/update'];
     return programs.start('updater', args).catch((error: Error) => error.message);
   });

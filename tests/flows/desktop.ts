@@ -3,7 +3,7 @@ import { appendFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Browser, type Page } from '@playwright/test';
-import type { Display } from '../../shells/desktop/face.ts';
+import type { Display } from '../../shells/desktop/api.ts';
 import { AMIRA, expect, logIn, openRoom, test as base } from './client.ts';
 
 /** What a stand-in program does, as `shells/desktop/native/stand-in.mjs` tells it. */

@@ -1,7 +1,7 @@
 import { appendFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { PackagedAppEvents } from '../../shells/packaged/face.ts';
-import type { PhoneEvents } from '../../shells/phone/face.ts';
+import type { PackagedAppEvents } from '../../shells/packaged/api.ts';
+import type { PhoneEvents } from '../../shells/phone/api.ts';
 import type { Order, Rule } from '../../shells/scripted/script.ts';
 import { test as base, type Desktop } from './desktop.ts';
 

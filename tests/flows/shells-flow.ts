@@ -2,18 +2,21 @@ import { expect, test } from './client.ts';
 import { playDesktop } from './scripted-desktop.ts';
 
 test('the host object alone decides which shell’s file is loaded', async ({ page }) => {
-  // A part is fetched before it is imported, which the browser may count as two requests.
-  const files = new Set<string>();
-  page.on('request', (request) => files.add(new URL(request.url()).pathname));
-  const shellFiles = () => [...files].filter((file) => /electron|capacitor|chrome/.test(file));
+  // Other parts are called `desktop`, too. Only a shell's own file sets the name that applets know it by.
+  const texts: Promise<string>[] = [];
+  page.on('response', (response) => texts.push(response.text().catch(() => '')));
+  const shells = async () => {
+    const loaded = (await Promise.all(texts)).join('\n');
+    return ['electron', 'capacitor', 'chrome'].filter((name) => new RegExp(`wrapper:\\s*.${name}`).test(loaded));
+  };
   const school = page.getByRole('button', { name: 'Harbourview School' });
 
   await page.goto('/');
   await expect(school).toBeVisible();
-  expect(shellFiles()).toEqual([]);
+  expect(await shells()).toEqual([]);
 
   await playDesktop(page);
   await page.reload();
   await expect(school).toBeVisible();
-  expect(shellFiles()).toEqual([expect.stringContaining('electron')]);
+  expect(await shells()).toEqual(['electron']);
 });

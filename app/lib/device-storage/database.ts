@@ -1,7 +1,7 @@
 import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
 
 /** Some browsers neither open a database nor say that they won't. */
-const PATIENCE = 2000;
+const TIMEOUT = 2000;
 
 /** Opens a database at its first use, and again after the browser has closed it. */
 export function lazyDatabase<Schema extends DBSchema>(name: string, create: (database: IDBPDatabase<Schema>) => void) {
@@ -10,7 +10,7 @@ export function lazyDatabase<Schema extends DBSchema>(name: string, create: (dat
 
   function open() {
     const { promise: answer, reject, resolve } = Promise.withResolvers<IDBPDatabase<Schema>>();
-    const timer = window.setTimeout(() => reject(new Error(`the database ${name} does not open`)), PATIENCE);
+    const timer = window.setTimeout(() => reject(new Error(`the database ${name} does not open`)), TIMEOUT);
     openDB<Schema>(name, 1, {
       upgrade: create,
       // For example when the user clears the data of this site.

@@ -1,7 +1,7 @@
 import { inTime } from '../util/inTime.ts';
 import type { Size } from './geometry.ts';
 
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 
 /** Also before the picture stands in a page. */
 export const sizeOfPicture = (picture: HTMLImageElement): Size => ({
@@ -13,7 +13,7 @@ export const sizeOfPicture = (picture: HTMLImageElement): Size => ({
 export async function loadPicture(address: string) {
   const picture = new Image();
   picture.src = address;
-  await inTime(picture.decode(), PATIENCE);
+  await inTime(picture.decode(), TIMEOUT);
   const { height, width } = sizeOfPicture(picture);
   if (height === 0 || width === 0) throw new Error('image height or width unavailable');
   return picture;

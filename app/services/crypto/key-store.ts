@@ -4,13 +4,13 @@ const STORE = 'keys';
 const PRIVATE_KEY = 'private';
 
 /** Some browsers open no database in private windows, and some never answer. */
-const PATIENCE = 2000;
+const TIMEOUT = 2000;
 
 /** The browser's database keeps the private key as an object that can sign, but can't be read. */
 async function database() {
   let timer: number | undefined;
   const silence = new Promise<never>((_, reject) => {
-    timer = window.setTimeout(() => reject(new Error('the key store does not answer')), PATIENCE);
+    timer = window.setTimeout(() => reject(new Error('the key store does not answer')), TIMEOUT);
   });
   try {
     const opened = openDB('duru-identity', 1, { upgrade: (db) => void db.createObjectStore(STORE) });

@@ -4,7 +4,7 @@ import { sleep } from '../../lib/util/sleep.ts';
 import type CurrentUserService from './index.ts';
 
 /** The sync link opens before the lists are loaded, so that no change is missed, but a slow link delays nothing longer. */
-const PATIENCE = 1000;
+const TIMEOUT = 1000;
 
 /** Registers this client. When that fails, the id of the last registration is used. */
 async function clientIdOf(user: CurrentUserService) {
@@ -56,7 +56,7 @@ export async function contextObserver(user: CurrentUserService) {
     if (!isCurrent()) return;
     Logger.addContext('clientId', clientId);
     user.clientId = clientId;
-    await Promise.race([sync.openSocketIo(), sleep(PATIENCE)]);
+    await Promise.race([sync.openSocketIo(), sleep(TIMEOUT)]);
     if (!isCurrent()) return;
     void user.reloadOrganisation();
     void user.reloadProfiles();

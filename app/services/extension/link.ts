@@ -1,7 +1,7 @@
 import { associateDestroyableChild, registerDestructor } from '@ember/destroyable';
 import debug from 'debug';
 import { task, timeout } from 'ember-concurrency';
-import type { ExtensionEvent } from '../../../shells/desktop/face.ts';
+import type { ExtensionEvent } from '../../../shells/desktop/api.ts';
 import config from '../../config/index.ts';
 import { and2P, jsonP, numLiteralP, objectP, stringP, unknownP } from '../../lib/validation/index.ts';
 import type { ExtensionServer } from '../platform/host/index.ts';

@@ -8,7 +8,7 @@ import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 
 /** In ms. The client's registration waits for its address. */
-const PATIENCE = 3000;
+const TIMEOUT = 3000;
 
 type Change = 'online' | 'offline' | 'connection_change';
 
@@ -76,7 +76,7 @@ export default class NetworkService extends createTypedEvented<{ network_change:
   private async askShell() {
     const { getLocalAddress } = this.platform;
     if (!getLocalAddress) return null;
-    return inTime(getLocalAddress(), PATIENCE).catch((error: unknown) => {
+    return inTime(getLocalAddress(), TIMEOUT).catch((error: unknown) => {
       this.logger.warn('the shell does not tell the address', { error });
       return null;
     });

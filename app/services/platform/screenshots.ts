@@ -17,8 +17,8 @@ interface Target {
 }
 
 /** In ms. The client's window may be hidden until the picture is there, so no answer may take for ever. */
-const BOX_PATIENCE = 15_000;
-const FRAME_PATIENCE = 3000;
+const BOX_TIMEOUT = 15_000;
+const FRAME_TIMEOUT = 3000;
 
 const LONGEST_NAME = 100;
 const MINUTE = 60_000;
@@ -64,13 +64,13 @@ async function captureHere(platform: PlatformService, delay: number) {
   await sleep(delay);
   platform.logger.info('taking local screenshot on WebRTC');
   const drawn = new Promise<string | null>((resolve) => platform.trigger('getWebRTCScreenshot', resolve));
-  const frame = await inTime(drawn, FRAME_PATIENCE).catch(() => null);
+  const frame = await inTime(drawn, FRAME_TIMEOUT).catch(() => null);
   return frame === null ? null : dataUrlToBlob(frame);
 }
 
 async function askBox(socket: SocketService, delay: number, { display, screen }: Target) {
   const answer = socket.getScreenshot(delay, display?.id, screen);
-  const { data_uri, secure_url, url } = await inTime(answer, delay + BOX_PATIENCE);
+  const { data_uri, secure_url, url } = await inTime(answer, delay + BOX_TIMEOUT);
   const picture = [data_uri, secure_url, url].find((address) => typeof address === 'string');
   return picture ?? null;
 }

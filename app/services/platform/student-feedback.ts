@@ -5,7 +5,7 @@ import { freezeDelay, moveOrMinimizeAndFreezeStream } from './freezing.ts';
 import type PlatformService from './index.ts';
 import { waitFor } from './window.ts';
 
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 const LOOK_EVERY = 100;
 
 /** Freezes the shared picture while the teacher is on the screen with the students' answers. */
@@ -23,7 +23,7 @@ export default class StudentFeedback {
       const delay = platform.isPhoneShell ? 0 : freezeDelay(platform, display);
       try {
         this.freeze(true, delay, display, minimised);
-        await waitFor(() => socket.frozen, PATIENCE + delay);
+        await waitFor(() => socket.frozen, TIMEOUT + delay);
       } finally {
         if (minimised) platform.unminimize();
       }
@@ -33,12 +33,12 @@ export default class StudentFeedback {
     const screen = `home.rooms.room.student-${kind}`;
     const isOpen = () => router.currentRouteName === screen;
     router.transitionTo(screen);
-    await waitFor(isOpen, PATIENCE);
+    await waitFor(isOpen, TIMEOUT);
     while (isOpen()) await timeout(LOOK_EVERY);
 
     if (!display || !socket.frozen) return;
     this.freeze(false, 0, display, false);
-    await waitFor(() => !socket.frozen, PATIENCE);
+    await waitFor(() => !socket.frozen, TIMEOUT);
     notifications.show('display', intl.t('service_platform.unpaused_notification'));
   });
 

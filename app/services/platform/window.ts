@@ -3,7 +3,7 @@ import { unreachable } from '../../lib/util/unreachable.ts';
 import { waitUntil } from '../../lib/util/waitUntil.ts';
 import type PlatformService from './index.ts';
 
-const FULLSCREEN_PATIENCE = 5000;
+const FULLSCREEN_TIMEOUT = 5000;
 
 /** `limit` is in ms. */
 export async function waitFor(predicate: () => boolean, limit: number) {
@@ -30,7 +30,7 @@ export function orientationChanged(platform: PlatformService) {
 export async function changeFullscreen(platform: PlatformService, wanted: boolean) {
   if (platform.isPhoneShell || platform.getIsFullscreen() === wanted) return;
   await platform.host.window.setFullscreen(wanted);
-  await waitFor(() => platform.isFullscreen === wanted, FULLSCREEN_PATIENCE);
+  await waitFor(() => platform.isFullscreen === wanted, FULLSCREEN_TIMEOUT);
 }
 
 const SHARES = new Map([

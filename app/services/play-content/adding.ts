@@ -1,5 +1,5 @@
 import { next } from '@ember/runloop';
-import Video, { type VideoContent } from '../../lib/video-direct/index.ts';
+import Video, { type VideoContent } from '../../lib/content-item/index.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
 import type { OpaqueFile } from '../platform/index.ts';
 import { convertFile, getFileMime, type Converted, type Source } from './conversion.ts';

@@ -1,4 +1,4 @@
-import type { VideoContent } from '../../lib/video-direct/index.ts';
+import type { VideoContent } from '../../lib/content-item/index.ts';
 import { VideoTypes } from '../../lib/enums/index.ts';
 import { blobToDataUrl } from '../../lib/util/blobToDataUrl.ts';
 import { desktopFile } from '../platform/index.ts';

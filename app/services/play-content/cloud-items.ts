@@ -3,7 +3,7 @@ import { blobToArrayBuffer } from '../../lib/util/blobToArrayBuffer.ts';
 import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
 import { inTime } from '../../lib/util/inTime.ts';
 import { readBody } from '../../lib/util/readBody.ts';
-import Video from '../../lib/video-direct/index.ts';
+import Video from '../../lib/content-item/index.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
 import { append, convert, isFull, onNextTurn, replace } from './adding.ts';
 import type PlayContentService from './index.ts';
@@ -21,8 +21,8 @@ export interface CloudItem {
 }
 
 /** In ms. The drive turns slides into a document before it answers. */
-const PATIENCE = 60_000;
-const PICTURE_PATIENCE = 5000;
+const TIMEOUT = 60_000;
+const PICTURE_TIMEOUT = 5000;
 
 type Headers = Record<string, string>;
 
@@ -42,7 +42,7 @@ async function addMedia(
   const video = Video.newDefault();
   video.setUrl(url, name, headers, VideoSubTypes.GOOGLE_DRIVE);
   try {
-    if (thumbnail_url) await inTime(video.updateThumbnailUrl(cloud, thumbnail_url), PICTURE_PATIENCE);
+    if (thumbnail_url) await inTime(video.updateThumbnailUrl(cloud, thumbnail_url), PICTURE_TIMEOUT);
   } catch (error) {
     logger.warn('failed to get google drive item thumbnail', { error });
   }
@@ -62,7 +62,7 @@ async function processCloudItem(
   append(service, placeholder, playlist);
   try {
     logger.info('fetching cloud item');
-    const blob = await readBody(await fetchWithTimeout(url, { headers }, PATIENCE), PATIENCE);
+    const blob = await readBody(await fetchWithTimeout(url, { headers }, TIMEOUT), TIMEOUT);
     logger.info('fetched cloud item, processing');
     const buffer = new Uint8Array(await blobToArrayBuffer(blob));
     const hash = await platform.getBlobHash(blob);

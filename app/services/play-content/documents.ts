@@ -6,8 +6,8 @@ import type PlayContentService from './index.ts';
 
 const FOLDER = 'documents/';
 const POLL_EVERY = 1000;
-const PATIENCE = 600_000;
-const ANSWER_PATIENCE = 60_000;
+const TIMEOUT = 600_000;
+const ANSWER_TIMEOUT = 60_000;
 
 /** Resolves with the key under which the backend keeps the document. */
 async function upload({ cloud, logger }: PlayContentService, { blob, hash }: Source) {
@@ -29,13 +29,13 @@ async function download({ cloud }: PlayContentService, key: string) {
     state = await cloud.getDocument(id);
     return !state?.status || ['available', 'error'].includes(state.status);
   };
-  await waitUntil(isDone, POLL_EVERY, PATIENCE);
+  await waitUntil(isDone, POLL_EVERY, TIMEOUT);
   if (!state) throw new Error('error polling backend for document status');
   if (state.status === 'error') throw new Error('document failed to convert');
   if (!state.status || !state.url) throw new Error('document is invalid');
-  const response = await fetchWithTimeout(state.url, { credentials: 'omit' }, ANSWER_PATIENCE);
+  const response = await fetchWithTimeout(state.url, { credentials: 'omit' }, ANSWER_TIMEOUT);
   if (!response.ok) throw new Error('error downloading pdf file from s3');
-  return new Uint8Array(await (await readBody(response, ANSWER_PATIENCE)).arrayBuffer());
+  return new Uint8Array(await (await readBody(response, ANSWER_TIMEOUT)).arrayBuffer());
 }
 
 /** The backend makes a PDF document of a presentation. */

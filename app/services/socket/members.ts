@@ -1,7 +1,7 @@
 import { tracked } from '@glimmer/tracking';
 import type Owner from '@ember/owner';
 import type { Validator } from '../../lib/validation/index.ts';
-import type Room from './index.ts';
+import type SocketService from './index.ts';
 import Link from './link.ts';
 import { allSubjects } from './state.ts';
 import type { subjects } from './subjects/index.ts';
@@ -57,7 +57,7 @@ export function linkWithSubjects(): new (owner: Owner) => Link {
     for (const [name, read] of Object.entries(getters)) {
       Object.defineProperty(prototype, name, {
         configurable: true,
-        get(this: Room) {
+        get(this: SocketService) {
           return read(this);
         },
       });
@@ -65,7 +65,7 @@ export function linkWithSubjects(): new (owner: Owner) => Link {
     for (const [name, run] of Object.entries(methods)) {
       Object.defineProperty(prototype, name, {
         configurable: true,
-        value(this: Room, ...values: never[]) {
+        value(this: SocketService, ...values: never[]) {
           return run(this, ...values);
         },
         writable: true,

@@ -1,4 +1,4 @@
-import type Room from './index.ts';
+import type SocketService from './index.ts';
 import { anyRecordP, readFields } from './shapes.ts';
 import { message, type Row, type Subject } from './subject.ts';
 import { subjects } from './subjects/index.ts';
@@ -55,24 +55,24 @@ const rows = allSubjects
 const shapes = Object.fromEntries(rows.flatMap(([, { key, shape }]) => (key && shape ? [[key, shape]] : [])));
 
 /** A part of the room's state has changed. */
-export const state = message(anyRecordP, (room, record) => {
+export const state = message(anyRecordP, (socket, record) => {
   const values = readFields(record, shapes);
   for (const [name, { changed, empty = null, key = '', take, with: main = key }] of rows) {
     if (!(main in values)) continue;
     const value = values[key] ?? empty;
     if (take) {
-      take(room, value);
+      take(socket, value);
       continue;
     }
-    const before: unknown = Reflect.get(room, name);
-    Reflect.set(room, name, value);
-    changed?.(room, before);
+    const before: unknown = Reflect.get(socket, name);
+    Reflect.set(socket, name, value);
+    changed?.(socket, before);
   }
 });
 
 /** Without a connection the room counts as empty. */
-export function emptyState(room: Room) {
+export function emptyState(socket: SocketService) {
   for (const [name, { empty, keeps }] of rows) {
-    if (empty !== undefined && !keeps) Reflect.set(room, name, empty);
+    if (empty !== undefined && !keeps) Reflect.set(socket, name, empty);
   }
 }

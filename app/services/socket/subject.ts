@@ -1,5 +1,5 @@
 import type { Result, Validator } from '../../lib/validation/index.ts';
-import type Room from './index.ts';
+import type SocketService from './index.ts';
 
 /** One line of a subject's `state`: a member of the room link, and how the box's `state` messages fill it. */
 export interface Row {
@@ -13,23 +13,23 @@ export interface Row {
   /** The value outlives a lost link. */
   keeps?: boolean;
   /** Runs after the new value is stored. */
-  changed?(room: Room, before: unknown): void;
+  changed?(socket: SocketService, before: unknown): void;
   /** Runs in place of storing the value. Without `empty`, the row makes no member. */
-  take?(room: Room, value: unknown): void;
+  take?(socket: SocketService, value: unknown): void;
 }
 
-export type Message = (room: Room, record: unknown) => Result<unknown>;
+export type Message = (socket: SocketService, record: unknown) => Result<unknown>;
 
 /** What a file in `subjects/` may export. */
 export interface Subject {
   state?: Record<string, Row>;
-  getters?: Record<string, (room: Room) => unknown>;
-  methods?: Record<string, (room: Room, ...values: never[]) => unknown>;
+  getters?: Record<string, (socket: SocketService) => unknown>;
+  methods?: Record<string, (socket: SocketService, ...values: never[]) => unknown>;
   messages?: Record<string, Message>;
   /** The link was lost or closed; the state is empty by now. */
-  linkLost?(room: Room): void;
+  linkLost?(socket: SocketService): void;
   /** The user has left the room. */
-  roomLeft?(room: Room): void;
+  roomLeft?(socket: SocketService): void;
 }
 
 /** A member that only this client changes: `field<string | null>(null)`. */
@@ -40,9 +40,9 @@ export const keptField = <Value>(empty: Value) => ({ empty, keeps: true });
 
 /** What the box sends besides `state`. A record of another shape is dropped. */
 export const message =
-  <Value>(shape: Validator<Value>, take: (room: Room, record: Value) => void): Message =>
-  (room, record) => {
+  <Value>(shape: Validator<Value>, take: (socket: SocketService, record: Value) => void): Message =>
+  (socket, record) => {
     const result = shape(record);
-    if (result.success) take(room, result.value);
+    if (result.success) take(socket, result.value);
     return result;
   };

@@ -2,7 +2,7 @@ import type { types } from 'mediasoup-client';
 import type { BoxAnnouncementHandle, DestinationBox, EndReason } from '../broadcast/boxes.ts';
 import { BOX_CONNECTION_TIMEOUT_MS, BOX_START_TIMEOUT_MS } from '../broadcast/index.ts';
 import { sign } from './handshake.ts';
-import type Room from './index.ts';
+import type SocketService from './index.ts';
 import { openSocket } from './open-socket.ts';
 import RelaySocket from './relay.ts';
 
@@ -36,13 +36,13 @@ export default class VideoAnnouncement implements BoxAnnouncementHandle {
   #visit?: Visit;
 
   constructor(
-    private room: Room,
+    private socket: SocketService,
     private box: DestinationBox,
     private announcement: Announcement,
   ) {}
 
   async connect() {
-    const { announcement, box, room } = this;
+    const { announcement, box, socket: room } = this;
     if (!box.containerised) throw new Error('video announcements feature only supported on duru displays');
     const accepted = Promise.withResolvers<void>();
     const socket = new RelaySocket(openSocket, room, String(box.room_id));
@@ -120,7 +120,7 @@ export default class VideoAnnouncement implements BoxAnnouncementHandle {
   }
 
   get #identity() {
-    return this.room.session.read('identity');
+    return this.socket.session.read('identity');
   }
 
   async #order({ challenge, socket }: Visit, action: string, body: object) {
@@ -141,7 +141,7 @@ export default class VideoAnnouncement implements BoxAnnouncementHandle {
   /** Runs one step between the box and the media server. When it fails, `start` waits in vain and says so. */
   #relay(visit: Visit, step: () => Promise<unknown>) {
     step().catch((error: unknown) => {
-      if (this.#visit === visit) this.room.logger.warn('a step of the announcement failed', { error });
+      if (this.#visit === visit) this.socket.logger.warn('a step of the announcement failed', { error });
     });
   }
 }

@@ -4,6 +4,7 @@ import { registerDestructor } from '@ember/destroyable';
 import { StreamTypes, StreamingMethod, VideoTypes } from '../../lib/enums/index.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
+import type { Wrapper } from '../platform/host/index.ts';
 import type { OpaqueFile } from '../platform/index.ts';
 import type { DisplayRecord, Source } from '../socket/index.ts';
 import Share, { type ShellSharing, type StreamStats } from './share.ts';
@@ -11,12 +12,16 @@ import StreamTargets from './targets.ts';
 
 export const NETWORK_STATS_INTERVAL = 1000;
 /** Boxes send the order to start a share right after they have listed its display. */
-const ORDER_PATIENCE = 2000;
+const ORDER_TIMEOUT = 2000;
 
 const ROOM = 'home.rooms.room';
 
 /** What shells add to sharing, by the shell's name. A plain browser loads none of these files. */
-const SHELLS = import.meta.glob<{ default: (stream: StreamService) => ShellSharing }>('./shells/*.ts');
+const SHELLS: Partial<Record<Wrapper, () => Promise<{ default: (stream: StreamService) => ShellSharing }>>> = {
+  capacitor: () => import('./shells/phone.ts'),
+  chrome: () => import('./shells/packaged.ts'),
+  electron: () => import('./shells/desktop.ts'),
+};
 
 /**
  * After a change between screen and camera: the new picture runs, the old one still runs, or none does. "replaced" means
@@ -179,11 +184,11 @@ export default class StreamService extends StreamTargets {
   }
 
   private get hasShell() {
-    return `./shells/${this.platform.wrapper}.ts` in SHELLS;
+    return this.platform.wrapper in SHELLS;
   }
 
   private loadShell() {
-    const load = SHELLS[`./shells/${this.platform.wrapper}.ts`];
+    const load = SHELLS[this.platform.wrapper];
     if (!load) return undefined;
     this.#shell ??= loadPart(load).then(({ default: create }) => create(this));
     this.#shell.catch(() => (this.#shell = undefined));
@@ -335,7 +340,7 @@ export default class StreamService extends StreamTargets {
       if (!isSame || this.#orderedDisplay === myDisplay.id) return;
       this.logger.warn('the box never ordered the share to start');
       this.socket.stopMyDisplay().catch((error: unknown) => this.logger.warn('failed to stop stream', { error }));
-    }, ORDER_PATIENCE);
+    }, ORDER_TIMEOUT);
   };
 
   /** Takes an ended share off the display, unless another one has begun. If the link is down, this waits until it is back. */

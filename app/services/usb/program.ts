@@ -1,7 +1,7 @@
 import { associateDestroyableChild, registerDestructor } from '@ember/destroyable';
 import { tracked } from '@glimmer/tracking';
 import { task, timeout } from 'ember-concurrency';
-import type { UsbEvent } from '../../../shells/desktop/face.ts';
+import type { UsbEvent } from '../../../shells/desktop/api.ts';
 import type Room from '../../models/room.ts';
 import type { UsbPipe } from '../platform/host/index.ts';
 import { isAttachedElsewhere, readDevices, type UsbDevice } from './devices.ts';
@@ -9,7 +9,7 @@ import type UsbService from './index.ts';
 
 const REOPEN_AFTER = 5000;
 /** In ms. How long the program may take for a reply. */
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 
 interface Request {
   text: string;
@@ -108,7 +108,7 @@ export default class UsbProgram {
     const { text } = this.pending;
     this.logger.debug('sending request', { text });
     void this.pipe.send(text);
-    this.timer = setTimeout(() => this.giveUp(), PATIENCE);
+    this.timer = setTimeout(() => this.giveUp(), TIMEOUT);
   }
 
   /** Replies have no names, so one that comes too late would answer the next request. */

@@ -1,6 +1,6 @@
 import { module, test } from 'qunit';
 import type { ProgramHandlers } from 'duru/services/platform/host/index';
-import { createWifi } from 'duru/services/platform/host/shells/electron/wifi';
+import { createWifi } from 'duru/services/platform/host/shells/desktop/wifi';
 
 const NAME = 'a"; echo x && "';
 

@@ -1,5 +1,5 @@
 import { module, test } from 'qunit';
-import ExtendedDesktop from 'duru/services/stream/shells/electron/extended.ts';
+import ExtendedDesktop from 'duru/services/stream/shells/desktop/extended.ts';
 import Share from 'duru/services/stream/share.ts';
 
 const TOOLBAR = 'home.rooms.room.stream-toolbar';

@@ -12,7 +12,7 @@ import { forLog } from './log-summary.ts';
 import { carryOut, readRequest } from './requests/index.ts';
 
 /** In ms. */
-const PATIENCE = 30_000;
+const TIMEOUT = 30_000;
 
 /**
  * Carries messages between the applet's page, this client and the box. The client answers what it can do itself; the
@@ -36,7 +36,7 @@ export default class Conversation {
   }
 
   /** Resolves with null when the page doesn't acknowledge the message in time. */
-  sendAndExpect = (message: AppletMessage, patience = PATIENCE) => {
+  sendAndExpect = (message: AppletMessage, patience = TIMEOUT) => {
     this.send(message);
     if (!this.container.page) return Promise.resolve(null);
     return new Promise<Ack | null>((resolve) => {

@@ -5,7 +5,7 @@ import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../../lib/bases/duru-component.ts';
 import { VideoSubTypes, VideoTypes } from '../../../lib/enums/index.ts';
 import { oneAtATime } from '../../../lib/util/oneAtATime.ts';
-import Video from '../../../lib/video-direct/index.ts';
+import Video from '../../../lib/content-item/index.ts';
 import type VideoPlaylist from '../../../models/video-playlist.ts';
 import type WellnessItem from '../../../models/wellness-item.ts';
 import type { CloudItem } from '../../../services/play-content/index.ts';

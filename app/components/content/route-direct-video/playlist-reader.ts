@@ -1,5 +1,5 @@
 import { VideoTypes, type VideoSubType } from '../../../lib/enums/index.ts';
-import Video, { type VideoMeta } from '../../../lib/video-direct/index.ts';
+import Video, { type VideoMeta } from '../../../lib/content-item/index.ts';
 import type VideoPlaylist from '../../../models/video-playlist.ts';
 import type { OpaqueFile } from '../../../services/platform/index.ts';
 import type RouteDirectVideo from './index.ts';

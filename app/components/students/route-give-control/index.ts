@@ -6,7 +6,7 @@ import type DeviceInfo from '../../../services/connected-devices/device-info.ts'
 import ScreenPreview from './preview.ts';
 
 /** After this time the box won't answer any more, and the next press may try again. In ms. */
-const GRANT_PATIENCE = 10_000;
+const GRANT_TIMEOUT = 10_000;
 
 type Action = (device: DeviceInfo) => unknown;
 
@@ -98,7 +98,7 @@ export default class RouteGiveControl extends DuruComponent {
     if (!device) return;
     // A second press would ask the student for the screen a second time.
     const now = performance.now();
-    if (now - (this.#granting.get(device.id) ?? -Infinity) < GRANT_PATIENCE) return;
+    if (now - (this.#granting.get(device.id) ?? -Infinity) < GRANT_TIMEOUT) return;
     this.#granting.set(device.id, now);
     device.controlRequestedAt = null;
     try {

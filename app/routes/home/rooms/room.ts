@@ -27,7 +27,7 @@ import type UsbService from '../../../services/usb/index.ts';
 const ROOM = 'home.rooms.room';
 const STEP = 500;
 /** A slow backend must not hold up a lesson: after this time the known record is used. In ms. */
-const PATIENCE = 1000;
+const TIMEOUT = 1000;
 /** These screens stay open when the user loses control of the displays. */
 const INDEPENDENT_SCREENS = [`${ROOM}.whiteboard`, `${ROOM}.applets`];
 
@@ -63,7 +63,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const room = this.cache.rooms.find(({ id }) => id === room_id);
     if (!room) return new Visit(await this.store.findRecord<Room>('room', room_id, { reload: true }));
     const reloaded = room.reload().catch((error: unknown) => this.logger.warn('failed to reload room', { error }));
-    await Promise.race([reloaded, sleep(PATIENCE)]);
+    await Promise.race([reloaded, sleep(TIMEOUT)]);
     return new Visit(room);
   }
 

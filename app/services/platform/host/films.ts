@@ -1,10 +1,10 @@
-import type { DesktopFace } from '../../../../shells/desktop/face.ts';
+import type { DesktopApi } from '../../../../shells/desktop/api.ts';
 import type { OpaqueFile } from '../files.ts';
 import type { Films } from './index.ts';
 
 /** What every shell that plays films has in common. */
 interface Shell {
-  films: DesktopFace['films'];
+  films: DesktopApi['films'];
   on(name: 'film.ended', handler: (path: string) => void): () => void;
 }
 

@@ -1,6 +1,6 @@
-import type { DesktopFace, Display, ExtensionEvent, Tray, UsbEvent } from '../../../../shells/desktop/face.ts';
-import type { PackagedAppFace } from '../../../../shells/packaged/face.ts';
-import type { PhoneFace } from '../../../../shells/phone/face.ts';
+import type { DesktopApi, Display, ExtensionEvent, Tray, UsbEvent } from '../../../../shells/desktop/api.ts';
+import type { PackagedAppApi } from '../../../../shells/packaged/api.ts';
+import type { PhoneApi } from '../../../../shells/phone/api.ts';
 import type { Plugins } from '../../../../shells/phone/plugins.ts';
 import { replaceTextStore, type KeyValueStore } from '../../../lib/device-storage/key-value-store.ts';
 import { replaceSecretStore, type SecretStore } from '../../../lib/device-storage/secret-store.ts';
@@ -45,7 +45,7 @@ export interface Host {
   programs: Programs | null;
   films: Films;
   /** Null where a page can't reach every port. */
-  ports: DesktopFace['ports'] | null;
+  ports: DesktopApi['ports'] | null;
   /** Null where the browser asks what to share. */
   capture: Capture | null;
   /** Passes a live announcement on to the boxes. Null outside the desktop shell. */
@@ -77,7 +77,7 @@ export interface Host {
   /** What shares the screen of a phone. Null in shells whose pages can do it. */
   screenPlugins: Pick<Plugins, 'screenshare' | 'screensharewebrtc'> | null;
   /** Gives what these plugins have logged in this folder since the last time. Null in the same shells. */
-  takePhoneLogs: PhoneFace['plugins']['takeLogs'] | null;
+  takePhoneLogs: PhoneApi['plugins']['takeLogs'] | null;
 }
 
 export type DisplayChange = 'added' | 'removed' | 'changed';
@@ -113,17 +113,17 @@ export interface Rights {
 export type Right = 'accessibility' | 'camera' | 'microphone' | 'screen';
 
 /** Where the browser's extension reaches the client. */
-export type ExtensionServer = DesktopFace['extension'] & {
+export type ExtensionServer = DesktopApi['extension'] & {
   /** Returns what ends the listening. */
   listen: (handle: (event: ExtensionEvent) => void) => () => void;
 };
 
 /** The way to the program that brings a room's USB devices to this computer. */
-export type UsbPipe = DesktopFace['usb'] & { listen: (handle: (event: UsbEvent) => void) => () => void };
+export type UsbPipe = DesktopApi['usb'] & { listen: (handle: (event: UsbEvent) => void) => () => void };
 
 /** The way to the box whose set-up network this device has joined. */
 export interface NewBoxes {
-  ask: DesktopFace['newBoxes']['ask'];
+  ask: DesktopApi['newBoxes']['ask'];
   /** The names of this computer's network adapters. Phones have no choice. */
   adapters?: () => Promise<string[]>;
 }
@@ -316,7 +316,7 @@ export type CreateHost = (platform: PlatformService) => Host;
 
 declare global {
   /** The shell puts this into the page before the client starts. Undefined in a plain browser. */
-  var duruHost: DesktopFace | PhoneFace | PackagedAppFace | undefined;
+  var duruHost: DesktopApi | PhoneApi | PackagedAppApi | undefined;
 }
 
 interface Shell {
@@ -326,14 +326,17 @@ interface Shell {
 }
 
 /** By the shell's name. A plain browser loads none of these files. */
-const SHELLS = import.meta.glob<Shell>('./shells/*.ts');
+const SHELLS: Record<Exclude<Wrapper, 'browser'>, () => Promise<Shell>> = {
+  capacitor: () => import('./shells/phone.ts'),
+  chrome: () => import('./shells/packaged.ts'),
+  electron: () => import('./shells/desktop.ts'),
+};
 
 export let createHost: CreateHost = createBrowserHost;
 
 /** Must have ended before `PlatformService` is created. */
 export async function loadShell() {
-  const load = globalThis.duruHost && SHELLS[`./shells/${globalThis.duruHost.shell}.ts`];
-  const shell = await load?.();
+  const shell = globalThis.duruHost && (await SHELLS[globalThis.duruHost.shell]());
   createHost = shell?.createHost ?? createBrowserHost;
   replaceSecretStore(shell?.createSecretStore?.());
   replaceTextStore(shell?.createTextStore?.());

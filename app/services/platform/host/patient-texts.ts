@@ -1,12 +1,12 @@
 import type { KeyValueStore } from '../../../lib/device-storage/key-value-store.ts';
 
 /** In ms. */
-const PATIENCE = 5000;
+const TIMEOUT = 5000;
 
 /** The client can neither start nor sign in without its texts, so a storage that says nothing counts as one that fails. */
 export function patientTexts({ name, read, remove, write }: KeyValueStore): KeyValueStore {
   /** Not every one of many writes has to wait once more. */
-  let patience = PATIENCE;
+  let patience = TIMEOUT;
 
   async function soon<Answer>(answer: Answer | Promise<Answer>) {
     let timer: number | undefined;
@@ -17,7 +17,7 @@ export function patientTexts({ name, read, remove, write }: KeyValueStore): KeyV
       }, patience);
     });
     const answered = Promise.resolve(answer).finally(() => {
-      patience = PATIENCE;
+      patience = TIMEOUT;
       clearTimeout(timer);
     });
     return Promise.race([answered, silence]);

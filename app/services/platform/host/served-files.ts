@@ -1,6 +1,6 @@
-import type { DesktopFace } from '../../../../shells/desktop/face.ts';
+import type { DesktopApi } from '../../../../shells/desktop/api.ts';
 
-type Files = DesktopFace['files'];
+type Files = DesktopApi['files'];
 
 /** The bytes of files that a shell serves to the page under an address. */
 export const readServedFiles = (files: Pick<Files, 'address' | 'stat'>) => ({

@@ -5,7 +5,7 @@ import { storePlaylist } from '../../../models/video-playlist.ts';
 import { findControl, LIST, ROOM, ROOM_INDEX, SETTLE, type Wish } from './steps.ts';
 import type Steps from './steps.ts';
 
-const LIST_PATIENCE = 30_000;
+const LIST_TIMEOUT = 30_000;
 const JOIN_AFTER = 1000;
 /** A field's text reaches its screen a little later. */
 const TYPED = 100;
@@ -87,7 +87,7 @@ export default class RoomLinks {
     if (this.steps.route !== LIST) {
       logger.info('join room: returning to rooms list');
       router.transitionTo('home.rooms');
-      await this.steps.until.perform(() => this.steps.route === LIST, LIST_PATIENCE);
+      await this.steps.until.perform(() => this.steps.route === LIST, LIST_TIMEOUT);
     }
     await timeout(JOIN_AFTER);
     logger.info('join room: joining room now');

@@ -6,9 +6,9 @@ const LOOK_EVERY = 100;
 /** Time for a screen to show what a press has changed. */
 export const SETTLE = 500;
 
-const SIGN_IN_PATIENCE = 300_000;
-const SESSION_PATIENCE = 1000;
-const ROOM_PATIENCE = 30_000;
+const SIGN_IN_TIMEOUT = 300_000;
+const SESSION_TIMEOUT = 1000;
+const ROOM_TIMEOUT = 30_000;
 
 const ROOMS = 'home.rooms';
 export const LIST = `${ROOMS}.index`;
@@ -61,7 +61,7 @@ export default class Steps {
   waitForAuthenticatedSession = task(async (wanted: boolean) => {
     const { session } = this.platform;
     try {
-      await this.until.perform(() => session.isAuthenticated === wanted, SESSION_PATIENCE);
+      await this.until.perform(() => session.isAuthenticated === wanted, SESSION_TIMEOUT);
     } catch {
       // The caller asks whether somebody is signed in.
     }
@@ -77,7 +77,7 @@ export default class Steps {
 
   /** Whoever has a default room comes to that one first, and not to the list. */
   untilSignedIn = task(async () => {
-    await this.until.perform(() => Boolean(this.route?.startsWith(ROOMS)), SIGN_IN_PATIENCE);
+    await this.until.perform(() => Boolean(this.route?.startsWith(ROOMS)), SIGN_IN_TIMEOUT);
   });
 
   signOut = task(async () => {
@@ -101,7 +101,7 @@ export default class Steps {
       this.platform.show();
       logger.info(`${name}: waiting to join room`);
       notifications.show('room', intl.t(noRoom));
-      await this.until.perform(() => socket.room !== null, ROOM_PATIENCE);
+      await this.until.perform(() => socket.room !== null, ROOM_TIMEOUT);
     }
     await this.waitForConnection.perform();
   });

@@ -1,5 +1,5 @@
 import { booleanP, orP, strLiteralP, type Validated } from '../../../lib/validation/index.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { amountP, textP } from '../shapes.ts';
 import { keptField } from '../subject.ts';
 
@@ -19,10 +19,10 @@ export const state = {
     key: 'access_mode',
     shape: accessModeP,
     empty: 'normal',
-    changed: (room: Room) => {
-      room.accessModeReceivedAt = performance.now();
-      room.trigger('room_access_mode_changed');
-      room.trigger('room_student_lock_changed');
+    changed: (socket: SocketService) => {
+      socket.accessModeReceivedAt = performance.now();
+      socket.trigger('room_access_mode_changed');
+      socket.trigger('room_student_lock_changed');
     },
   },
   accessModeDefault: { key: 'access_mode_default', with: 'access_mode', shape: accessModeP, empty: 'normal' },
@@ -33,16 +33,16 @@ export const state = {
   roomCode: {
     key: 'room_code',
     shape: textP,
-    take: (room: Room, code: string | null) => {
-      room.roomCode = code;
-      room.trigger('room_code', code);
+    take: (socket: SocketService, code: string | null) => {
+      socket.roomCode = code;
+      socket.trigger('room_code', code);
     },
   },
   studentLock: {
     key: 'student_lock',
     shape: booleanP,
     empty: false,
-    changed: (room: Room) => room.trigger('room_student_lock_changed'),
+    changed: (socket: SocketService) => socket.trigger('room_student_lock_changed'),
   },
   /** Presenters may not stop what another presenter shows. */
   presenterLock: { key: 'presenter_lock', shape: booleanP, empty: false },
@@ -51,17 +51,18 @@ export const state = {
     key: 'signage_lock',
     shape: booleanP,
     empty: false,
-    changed: (room: Room) => room.trigger('signage_lock_changed'),
+    changed: (socket: SocketService) => socket.trigger('signage_lock_changed'),
   },
 };
 
 export const getters = {
-  isOpen: (room: Room) => room.accessMode === 'open',
+  isOpen: (socket: SocketService) => socket.accessMode === 'open',
 };
 
 export const methods = {
   /** Time-outs go to the box in minutes and come back in seconds. */
-  setAccessMode: (room: Room, access_mode: AccessMode, timeout: number) =>
-    room.request('set_access_mode', { access_mode, timeout }),
-  resetAccessMode: (room: Room) => room.request('set_access_mode', { access_mode: room.accessModeDefault, version: 2 }),
+  setAccessMode: (socket: SocketService, access_mode: AccessMode, timeout: number) =>
+    socket.request('set_access_mode', { access_mode, timeout }),
+  resetAccessMode: (socket: SocketService) =>
+    socket.request('set_access_mode', { access_mode: socket.accessModeDefault, version: 2 }),
 };

@@ -1,6 +1,6 @@
 import { booleanP, objectP, stringP, type Validated } from '../../../lib/validation/index.ts';
 import { baseAppletMessageP, type AppletMessage } from '../../applet/envelope.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { logCopy } from '../log-copy.ts';
 import { fieldsP, listP, maybeP, textP } from '../shapes.ts';
 import { message } from '../subject.ts';
@@ -58,35 +58,36 @@ export const state = {
     key: 'activeApplet',
     shape: activeAppletP,
     empty: null,
-    changed: (room: Room, before: ActiveApplet | null) => room.trigger('active_applet', before?.applet_config ?? null),
+    changed: (socket: SocketService, before: ActiveApplet | null) =>
+      socket.trigger('active_applet', before?.applet_config ?? null),
   },
   applets: { key: 'applets', shape: listP(appletP), empty: null },
   enableApplets: { key: 'enable_applets', shape: booleanP, empty: null },
 };
 
 export const methods = {
-  startApplet: (room: Room, applet_id: string, custom_params?: object) => {
+  startApplet: (socket: SocketService, applet_id: string, custom_params?: object) => {
     const customParams = custom_params ? JSON.stringify(custom_params) : 'none';
-    room.logger.debug('startApplet', { appletId: applet_id, customParams });
-    return room.request('applet_start', { applet_id, custom_params });
+    socket.logger.debug('startApplet', { appletId: applet_id, customParams });
+    return socket.request('applet_start', { applet_id, custom_params });
   },
-  stopApplet: (room: Room) => {
-    const { applet, cloud, currentUser } = room;
-    room.logger.debug('stopApplet');
+  stopApplet: (socket: SocketService) => {
+    const { applet, cloud, currentUser } = socket;
+    socket.logger.debug('stopApplet');
     if (applet.isWhiteboardRunning) {
       const mode = applet.appletCustomParams ?? 'whiteboard';
       void cloud.sendEvent('whiteboard_stop', { is_presenter: currentUser.isPresenter, mode });
     }
-    return room.request('applet_stop');
+    return socket.request('applet_stop');
   },
-  sendAppletMessage: (room: Room, envelope: AppletMessage) => {
-    room.logger.debug('sendAppletMessage', { message: logCopy(envelope) });
-    return room.request('applet_message_from_client', { message: envelope });
+  sendAppletMessage: (socket: SocketService, envelope: AppletMessage) => {
+    socket.logger.debug('sendAppletMessage', { message: logCopy(envelope) });
+    return socket.request('applet_message_from_client', { message: envelope });
   },
 };
 
 export const messages = {
-  applet_message_to_client: message(appletMessageP, (room, record) => {
-    room.trigger('applet_message_to_client', record);
+  applet_message_to_client: message(appletMessageP, (socket, record) => {
+    socket.trigger('applet_message_to_client', record);
   }),
 };

@@ -1,5 +1,5 @@
 import { booleanP, numberP, objectP, unknownP } from '../../../lib/validation/index.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { field, message } from '../subject.ts';
 
 export interface Events {
@@ -18,27 +18,27 @@ export const state = {
 };
 
 export const methods = {
-  livestreamConfigure: (room: Room, configuration: { allow_all: boolean }) =>
-    room.request('livestream_configure', configuration),
-  livestreamMediasoupMessage: (room: Room, message_type: string, payload: object) =>
-    room.request('livestream_mediasoup_message', { message_type, payload }),
+  livestreamConfigure: (socket: SocketService, configuration: { allow_all: boolean }) =>
+    socket.request('livestream_configure', configuration),
+  livestreamMediasoupMessage: (socket: SocketService, message_type: string, payload: object) =>
+    socket.request('livestream_mediasoup_message', { message_type, payload }),
 };
 
 export const messages = {
-  livestream_config: message(objectP({ allow_all: booleanP }), (room, configuration) => {
-    room.livestreamConfig = configuration;
+  livestream_config: message(objectP({ allow_all: booleanP }), (socket, configuration) => {
+    socket.livestreamConfig = configuration;
   }),
-  livestream_freeze: message(objectP({ freeze: booleanP }), (room, { freeze }) => {
-    room.trigger('livestream_freeze', freeze);
+  livestream_freeze: message(objectP({ freeze: booleanP }), (socket, { freeze }) => {
+    socket.trigger('livestream_freeze', freeze);
   }),
-  livestream_permitted: message(objectP({ permitted: booleanP }), (room, { permitted }) => {
-    room.livestreamPermitted = permitted;
-    room.trigger('livestream_permitted', permitted);
+  livestream_permitted: message(objectP({ permitted: booleanP }), (socket, { permitted }) => {
+    socket.livestreamPermitted = permitted;
+    socket.trigger('livestream_permitted', permitted);
   }),
-  start_consumer: message(unknownP, (room) => room.trigger('start_consumer')),
-  stop_consumer: message(unknownP, (room) => room.trigger('stop_consumer')),
-  viewer_count: message(objectP({ viewer_count: numberP }), (room, { viewer_count }) => {
-    room.classroomStreamViewerCount = viewer_count;
-    room.stream.streamer?.setConsumerCount?.(viewer_count);
+  start_consumer: message(unknownP, (socket) => socket.trigger('start_consumer')),
+  stop_consumer: message(unknownP, (socket) => socket.trigger('stop_consumer')),
+  viewer_count: message(objectP({ viewer_count: numberP }), (socket, { viewer_count }) => {
+    socket.classroomStreamViewerCount = viewer_count;
+    socket.stream.streamer?.setConsumerCount?.(viewer_count);
   }),
 };

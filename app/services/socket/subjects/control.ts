@@ -1,4 +1,4 @@
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { amountP, fieldsP, listP, mapP, textP } from '../shapes.ts';
 import { field, message } from '../subject.ts';
 
@@ -16,10 +16,10 @@ export const state = {
     key: 'control_id',
     shape: textP,
     empty: null,
-    changed: (room: Room, before: string | null) => {
-      if (room.inControl) room.requestingControl = false;
-      else if (before === room.id) room.trigger('lost_control');
-      room.trigger('control_id_changed', room.controlId);
+    changed: (socket: SocketService, before: string | null) => {
+      if (socket.inControl) socket.requestingControl = false;
+      else if (before === socket.id) socket.trigger('lost_control');
+      socket.trigger('control_id_changed', socket.controlId);
     },
   },
   /** The screens that each device controls. */
@@ -27,7 +27,7 @@ export const state = {
     key: 'control_list',
     shape: mapP(listP(amountP)),
     empty: null,
-    changed: (room: Room) => room.trigger('control_list_changed', room.controlList),
+    changed: (socket: SocketService) => socket.trigger('control_list_changed', socket.controlList),
   },
   /** How many devices ask for control. */
   controlRequests: { key: 'control_requests', shape: amountP, empty: 0 },
@@ -36,61 +36,62 @@ export const state = {
 };
 
 export const getters = {
-  inControl: (room: Room) => room.controlId === room.id,
-  inPresenterControl: (room: Room) => room.currentUser.isPresenter || room.isOpen,
-  currentlyInControl: (room: Room) => room.inPresenterControl || room.inControl,
-  notInControl: (room: Room) => !room.currentlyInControl,
+  inControl: (socket: SocketService) => socket.controlId === socket.id,
+  inPresenterControl: (socket: SocketService) => socket.currentUser.isPresenter || socket.isOpen,
+  currentlyInControl: (socket: SocketService) => socket.inPresenterControl || socket.inControl,
+  notInControl: (socket: SocketService) => !socket.currentlyInControl,
 
   /** The screens that this client controls. */
-  myControls: (room: Room) => room.controlList?.[room.currentUser.sessionId] ?? [],
-  noControls: (room: Room) => (room.controlList ? Object.keys(room.controlList).length === 0 : room.controlId === null),
+  myControls: (socket: SocketService) => socket.controlList?.[socket.currentUser.sessionId] ?? [],
+  noControls: (socket: SocketService) =>
+    socket.controlList ? Object.keys(socket.controlList).length === 0 : socket.controlId === null,
 
-  giveControlEnabled: (room: Room) =>
-    room.session.read('organisation')?.market === 'education' && !room.isOpen && !room.studentLock,
+  giveControlEnabled: (socket: SocketService) =>
+    socket.session.read('organisation')?.market === 'education' && !socket.isOpen && !socket.studentLock,
 };
 
-const mayGiveControl = (room: Room) => room.currentUser.isPresenter && room.hasControlFeature;
-const version = (room: Room) => (room.hasQuadrantsFeature ? 2 : 1);
+const mayGiveControl = (socket: SocketService) => socket.currentUser.isPresenter && socket.hasControlFeature;
+const version = (socket: SocketService) => (socket.hasQuadrantsFeature ? 2 : 1);
 
 /** Requests that the user's role or the box rules out aren't sent, and count as done: nobody has to ask before. */
 export const methods = {
-  requestControl: async (room: Room) => {
-    if (!room.platform.hasPermissionsToShare) {
-      room.showShareScreenPermissionsModal = true;
+  requestControl: async (socket: SocketService) => {
+    if (!socket.platform.hasPermissionsToShare) {
+      socket.showShareScreenPermissionsModal = true;
       throw new Error('the screen may not be shared');
     }
-    if (room.currentUser.isPresenter || !room.hasControlFeature) return;
-    await room.request('control_request');
-    room.requestingControl = true;
+    if (socket.currentUser.isPresenter || !socket.hasControlFeature) return;
+    await socket.request('control_request');
+    socket.requestingControl = true;
   },
 
   /** A presenter turns a device's request down; a student withdraws theirs, or gives control up. */
-  cancelControl: async (room: Room, id?: string) => {
-    if (!room.hasControlFeature) return;
-    if (!room.currentUser.isPresenter) await room.stopMyDisplays();
-    await room.request('control_cancel', { id });
-    room.requestingControl = false;
+  cancelControl: async (socket: SocketService, id?: string) => {
+    if (!socket.hasControlFeature) return;
+    if (!socket.currentUser.isPresenter) await socket.stopMyDisplays();
+    await socket.request('control_cancel', { id });
+    socket.requestingControl = false;
   },
 
-  grantControl: async (room: Room, id: string, screens?: number[]) =>
-    mayGiveControl(room) ? room.request('control_grant', { id, screens, version: version(room) }) : undefined,
+  grantControl: async (socket: SocketService, id: string, screens?: number[]) =>
+    mayGiveControl(socket) ? socket.request('control_grant', { id, screens, version: version(socket) }) : undefined,
 
-  grantControlAndShare: async (room: Room, id: string, screens?: number[]) => {
-    await room.shareOtherScreen(id, screens);
-    await room.grantControl(id, screens);
+  grantControlAndShare: async (socket: SocketService, id: string, screens?: number[]) => {
+    await socket.shareOtherScreen(id, screens);
+    await socket.grantControl(id, screens);
   },
 
   /** Comes before everything that takes a display: its controller loses it. */
-  revokeControl: async (room: Room, screens?: number[]) =>
-    mayGiveControl(room) ? room.request('control_revoke', { screens, version: version(room) }) : undefined,
+  revokeControl: async (socket: SocketService, screens?: number[]) =>
+    mayGiveControl(socket) ? socket.request('control_revoke', { screens, version: version(socket) }) : undefined,
 };
 
 const deviceP = fieldsP({ id: textP });
 
 export const messages = {
-  device_cancelled_control: message(deviceP, (room, { id }) => {
-    if (id === room.id) room.requestingControl = false;
-    room.trigger('device_cancelled_control', id);
+  device_cancelled_control: message(deviceP, (socket, { id }) => {
+    if (id === socket.id) socket.requestingControl = false;
+    socket.trigger('device_cancelled_control', id);
   }),
-  device_requested_control: message(deviceP, (room, { id }) => room.trigger('device_requested_control', id)),
+  device_requested_control: message(deviceP, (socket, { id }) => socket.trigger('device_requested_control', id)),
 };

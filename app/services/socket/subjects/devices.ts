@@ -1,5 +1,5 @@
 import { booleanP, stringP, type Validated } from '../../../lib/validation/index.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { amountP, fieldsP, listP, maybeP, textP } from '../shapes.ts';
 import { message } from '../subject.ts';
 
@@ -25,13 +25,13 @@ export interface Events {
 
 /** Who else is in the room. */
 export const methods = {
-  getDevices: (room: Room) => room.request('get_list'),
+  getDevices: (socket: SocketService) => socket.request('get_list'),
   /** Without an id every student has to leave. */
-  kick: (room: Room, id?: string) => room.request('kick', { id }),
+  kick: (socket: SocketService, id?: string) => socket.request('kick', { id }),
 };
 
 export const messages = {
-  device_joined: message(fieldsP({ device: deviceP }), (room, { device }) => room.trigger('device_joined', device)),
-  device_left: message(fieldsP({ id: textP }), (room, { id }) => room.trigger('device_left', id)),
-  kicked: message(kickedP, (room, record) => room.trigger('kicked', record)),
+  device_joined: message(fieldsP({ device: deviceP }), (socket, { device }) => socket.trigger('device_joined', device)),
+  device_left: message(fieldsP({ id: textP }), (socket, { id }) => socket.trigger('device_left', id)),
+  kicked: message(kickedP, (socket, record) => socket.trigger('kicked', record)),
 };

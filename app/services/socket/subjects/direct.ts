@@ -2,13 +2,13 @@ import type Logger from '../../../lib/logger/index.ts';
 import { arrayP, objectP, stringP, unknownP, validate } from '../../../lib/validation/index.ts';
 import { loadPart } from '../../../lib/util/loadPart.ts';
 import type { BoxAnnouncementHandle, DestinationBox } from '../../broadcast/boxes.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import type { Announcement } from '../video-announcement.ts';
 
 /** What boxes are asked without a link to their room. */
 
-const EMERGENCY_PATIENCE = 5000;
-const REFLECTION_PATIENCE = 3000;
+const EMERGENCY_TIMEOUT = 5000;
+const REFLECTION_TIMEOUT = 3000;
 
 export interface EmergencyBox {
   id: string;
@@ -49,19 +49,19 @@ function summary(boxes: EmergencyBox[]) {
  * Brings an emergency, or its end, to each box that doesn't show it yet, one after the other. Settles with the first
  * answer, and goes on with the other boxes. Rejects when none has answered.
  */
-function flood(room: Room, boxes: EmergencyBox[], delivery: Delivery) {
-  const { logger } = room;
+function flood(socket: SocketService, boxes: EmergencyBox[], delivery: Delivery) {
+  const { logger } = socket;
   const { promise, reject, resolve } = Promise.withResolvers<void>();
   const waiting = boxes.filter(({ result }) => result !== 'active');
 
   async function deliver(box: EmergencyBox) {
     let text: string | undefined;
     try {
-      const response = await fetch(`${room.getSocketAddress(box)}/emergency`, {
+      const response = await fetch(`${socket.getSocketAddress(box)}/emergency`, {
         method: 'POST',
         headers: { 'Content-Type': 'application/json' },
         body: JSON.stringify({ box_list: boxes, ...delivery }),
-        signal: AbortSignal.timeout(EMERGENCY_PATIENCE),
+        signal: AbortSignal.timeout(EMERGENCY_TIMEOUT),
       });
       text = await response.text();
       const { box_list } = validate(JSON.parse(text), deliveryReply);
@@ -86,7 +86,7 @@ function flood(room: Room, boxes: EmergencyBox[], delivery: Delivery) {
 }
 
 async function reflect(address: string, logger: Logger) {
-  const response = await fetch(`http://${address}:12800/reflect`, { signal: AbortSignal.timeout(REFLECTION_PATIENCE) });
+  const response = await fetch(`http://${address}:12800/reflect`, { signal: AbortSignal.timeout(REFLECTION_TIMEOUT) });
   if (!response.ok) throw new Error(`reflect ${address} returned ${response.status}`);
   const reply: unknown = await response.json();
   logger.info('reflectClientIp', { reply });
@@ -94,7 +94,7 @@ async function reflect(address: string, logger: Logger) {
 }
 
 /** This device's address, as a box sees it. The first box mostly answers; the others are asked only without it. */
-async function reflectClientIp({ logger }: Room, [first, ...others]: string[]) {
+async function reflectClientIp({ logger }: SocketService, [first, ...others]: string[]) {
   try {
     if (!first) throw new Error('there is no box to ask');
     return await reflect(first, logger).catch(() => Promise.any(others.map((address) => reflect(address, logger))));
@@ -105,7 +105,7 @@ async function reflectClientIp({ logger }: Room, [first, ...others]: string[]) {
 
 /** Has a box behind the relay play a live announcement. Nothing is sent before `connect`. */
 function announcementsVideo(
-  room: Room,
+  socket: SocketService,
   box: DestinationBox,
   liveBroadcastId: string,
   groupId: string,
@@ -118,7 +118,7 @@ function announcementsVideo(
   const ids = { groupId, liveBroadcastId, sessionId };
   const handle = loadPart(() => import('../video-announcement.ts')).then(
     ({ default: VideoAnnouncement }) =>
-      new VideoAnnouncement(room, box, { ...ids, connectConsumers, createConsumers, onEnd, rtpCapabilities }),
+      new VideoAnnouncement(socket, box, { ...ids, connectConsumers, createConsumers, onEnd, rtpCapabilities }),
   );
   return {
     connect: async () => (await handle).connect(),
@@ -133,12 +133,12 @@ function announcementsVideo(
 
 export const methods = {
   floodEmergency: (
-    room: Room,
+    socket: SocketService,
     emergency_id: string,
     emergency_token: string,
     boxes: EmergencyBox[],
     is_cancelled: boolean,
-  ) => flood(room, boxes, { emergency_id, emergency_token, is_cancelled }),
+  ) => flood(socket, boxes, { emergency_id, emergency_token, is_cancelled }),
   reflectClientIp,
   announcementsVideo,
 };

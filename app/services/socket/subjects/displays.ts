@@ -1,6 +1,6 @@
 import { DisplayType } from '../../../lib/enums/index.ts';
 import { booleanP, objectP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { amountP, fallbackP, fieldsP, listP, mapP, maybeP, textP } from '../shapes.ts';
 import { keptField, message } from '../subject.ts';
 import { dropVideoFiles } from './content.ts';
@@ -101,151 +101,155 @@ export const state = {
     key: 'transferring',
     shape: booleanP,
     empty: false,
-    changed: (room: Room) => room.trigger('transferring'),
+    changed: (socket: SocketService) => socket.trigger('transferring'),
   },
   displayList: { key: 'display_list', shape: listP<DisplayRecord>(displayP), empty: null, take: takeDisplays },
   displayListLastReceivedAt: keptField(performance.now()),
   thumbnailUrls: { key: 'thumbnail_urls', shape: mapP(mapP(stringP)), empty: null },
 };
 
-function takeDisplays(room: Room, list: DisplayRecord[] | null) {
+function takeDisplays(socket: SocketService, list: DisplayRecord[] | null) {
   // Null would mean that the box has said nothing yet.
   const displays = list ?? [];
   const [first] = displays;
-  if (first && room.displayBelongsToMe(first) && isStream(first) && first.data.source !== 'camera') {
-    if (!room.platform.hasPermissionsToShare) {
-      room.showShareScreenPermissionsModal = true;
+  if (first && socket.displayBelongsToMe(first) && isStream(first) && first.data.source !== 'camera') {
+    if (!socket.platform.hasPermissionsToShare) {
+      socket.showShareScreenPermissionsModal = true;
       return;
     }
   }
-  if (!room.displayTransferring) dropVideoFiles(room, displays);
-  const before = room.myDisplay;
-  const wasHidden = room.hidden;
-  room.displayList = displays;
-  room.checkMyWidgetsActive();
-  room.displayListLastReceivedAt = performance.now();
-  if (wasHidden && room.myDisplay && !room.hidden) room.trigger('my_display_unhidden');
-  if (before && !room.myDisplay) room.trigger('my_display_stopped');
-  room.trigger('display_list');
+  if (!socket.displayTransferring) dropVideoFiles(socket, displays);
+  const before = socket.myDisplay;
+  const wasHidden = socket.hidden;
+  socket.displayList = displays;
+  socket.checkMyWidgetsActive();
+  socket.displayListLastReceivedAt = performance.now();
+  if (wasHidden && socket.myDisplay && !socket.hidden) socket.trigger('my_display_unhidden');
+  if (before && !socket.myDisplay) socket.trigger('my_display_stopped');
+  socket.trigger('display_list');
 }
 
 const isStream = ({ type }: DisplayRecord) => type === DisplayType.STREAM;
 
-const ofType = (type: DisplayType) => (room: Room) => room.displays.filter((display) => display.type === type);
+const ofType = (type: DisplayType) => (socket: SocketService) =>
+  socket.displays.filter((display) => display.type === type);
 
 /** A hidden stream is a presenter's preview of a student. */
-export const maySee = (room: Room, display: DisplayRecord) =>
-  !room.displayHidden(display) || room.currentUser.isPresenter;
+export const maySee = (socket: SocketService, display: DisplayRecord) =>
+  !socket.displayHidden(display) || socket.currentUser.isPresenter;
 
 export const getters = {
-  displays: (room: Room) => room.displayList ?? [],
+  displays: (socket: SocketService) => socket.displayList ?? [],
   streamDisplays: ofType(DisplayType.STREAM),
   videoDisplays: ofType(DisplayType.VIDEO),
   widgetDisplays: ofType(DisplayType.WIDGET),
-  visibleDisplays: (room: Room) =>
-    room.streamDisplays.filter((display) => !room.displayHidden(display) || room.displayBelongsToMe(display)),
+  visibleDisplays: (socket: SocketService) =>
+    socket.streamDisplays.filter((display) => !socket.displayHidden(display) || socket.displayBelongsToMe(display)),
 
-  displayCount: (room: Room) => room.displays.length,
-  noDisplays: (room: Room) => room.displayCount === 0,
-  receivedDisplays: (room: Room) => room.displayList !== null,
-  notReceivedDisplays: (room: Room) => !room.receivedDisplays,
+  displayCount: (socket: SocketService) => socket.displays.length,
+  noDisplays: (socket: SocketService) => socket.displayCount === 0,
+  receivedDisplays: (socket: SocketService) => socket.displayList !== null,
+  notReceivedDisplays: (socket: SocketService) => !socket.receivedDisplays,
 
   /** With those that hibernate while another one is shown. */
-  myDisplays: (room: Room) => room.getDeviceDisplays(room.id),
-  myDisplay: (room: Room) => room.getDeviceDisplay(room.id),
-  myWidgetDisplay: (room: Room) => room.getDeviceDisplayWidget(room.id),
+  myDisplays: (socket: SocketService) => socket.getDeviceDisplays(socket.id),
+  myDisplay: (socket: SocketService) => socket.getDeviceDisplay(socket.id),
+  myWidgetDisplay: (socket: SocketService) => socket.getDeviceDisplayWidget(socket.id),
 
-  hasStoppableDisplays: (room: Room) => room.displays.some((display) => room.canStopDisplay(display)),
+  hasStoppableDisplays: (socket: SocketService) => socket.displays.some((display) => socket.canStopDisplay(display)),
   /** Others fill the room, and this user may not stop them. */
-  noStartableScreens: (room: Room) => {
-    const covered = room.displays.flatMap(({ screens }) => screens).length;
-    return !room.noDisplays && !room.hasStoppableDisplays && covered === room.screenCount;
+  noStartableScreens: (socket: SocketService) => {
+    const covered = socket.displays.flatMap(({ screens }) => screens).length;
+    return !socket.noDisplays && !socket.hasStoppableDisplays && covered === socket.screenCount;
   },
-  notStartable: (room: Room) => room.notInControl || room.noStartableScreens || room.signageLock,
+  notStartable: (socket: SocketService) => socket.notInControl || socket.noStartableScreens || socket.signageLock,
   /** Videos and widgets take the whole screen. */
-  notVideoableOrWidgetable: (room: Room) =>
-    room.notStartable || (room.isQuadrants && !room.inPresenterControl && room.myControls.length < 4),
+  notVideoableOrWidgetable: (socket: SocketService) =>
+    socket.notStartable || (socket.isQuadrants && !socket.inPresenterControl && socket.myControls.length < 4),
 
-  stoppable: (room: Room) => {
-    if (room.noDisplays && room.noControls && !room.activeApplet) return false;
-    if (room.currentUser.isPresenter && !room.presenterLock) return true;
-    return room.hasStoppableDisplays || room.activeApplet !== null;
+  stoppable: (socket: SocketService) => {
+    if (socket.noDisplays && socket.noControls && !socket.activeApplet) return false;
+    if (socket.currentUser.isPresenter && !socket.presenterLock) return true;
+    return socket.hasStoppableDisplays || socket.activeApplet !== null;
   },
-  notStoppable: (room: Room) => !room.stoppable,
+  notStoppable: (socket: SocketService) => !socket.stoppable,
 };
 
 const find = (displays: DisplayRecord[], test: (display: DisplayRecord) => boolean) => displays.find(test) ?? null;
 
 export const methods = {
-  getStreamDisplay: (room: Room, id: MaybeId) => find(room.streamDisplays, (display) => display.id === id),
-  getVideoDisplay: (room: Room, id: MaybeId) => find(room.videoDisplays, (display) => display.id === id),
-  getWidgetDisplay: (room: Room, id: MaybeId) => find(room.widgetDisplays, (display) => display.id === id),
-  screenDisplay: (room: Room, roomPosition: number) =>
-    find(room.displays, ({ screens }) => screens.includes(roomPosition)),
+  getStreamDisplay: (socket: SocketService, id: MaybeId) => find(socket.streamDisplays, (display) => display.id === id),
+  getVideoDisplay: (socket: SocketService, id: MaybeId) => find(socket.videoDisplays, (display) => display.id === id),
+  getWidgetDisplay: (socket: SocketService, id: MaybeId) => find(socket.widgetDisplays, (display) => display.id === id),
+  screenDisplay: (socket: SocketService, roomPosition: number) =>
+    find(socket.displays, ({ screens }) => screens.includes(roomPosition)),
 
   // Whose display it is
 
   /** A stream belongs to the device whose screen it shows, even when a presenter has started it. */
-  displayBelongsToDevice: (_: Room, id: MaybeId, { client, data, type }: DisplayRecord) => {
+  displayBelongsToDevice: (_: SocketService, id: MaybeId, { client, data, type }: DisplayRecord) => {
     if (!id || type === DisplayType.VIDEO) return false;
     const owner = type === DisplayType.STREAM ? (data.streamer?.id ?? client.id) : client.id;
     return owner === id;
   },
-  displayBelongsToMe: (room: Room, display: DisplayRecord) => room.displayBelongsToDevice(room.id, display),
-  displayStartedByMe: (room: Room, { client }: DisplayRecord) => room.id !== null && client.id === room.id,
-  displayStartedByUser: (room: Room, { client }: DisplayRecord) => {
-    const { boxUserId, userType } = room.currentUser;
+  displayBelongsToMe: (socket: SocketService, display: DisplayRecord) =>
+    socket.displayBelongsToDevice(socket.id, display),
+  displayStartedByMe: (socket: SocketService, { client }: DisplayRecord) =>
+    socket.id !== null && client.id === socket.id,
+  displayStartedByUser: (socket: SocketService, { client }: DisplayRecord) => {
+    const { boxUserId, userType } = socket.currentUser;
     return client.user_type === userType && client.user_id === boxUserId;
   },
 
-  displayHibernating: (_: Room, display: DisplayRecord) => isStream(display) && display.data.hibernating === true,
-  displayFrozen: (_: Room, display: DisplayRecord) => isStream(display) && display.data.frozen === true,
-  displayHidden: (_: Room, display: DisplayRecord) => isStream(display) && display.data.hidden === true,
-  displayReady: (_: Room, { data }: DisplayRecord) => data.ready === true,
-  displayIsDeviceActive: (room: Room, id: MaybeId, display: DisplayRecord) =>
-    room.displayBelongsToDevice(id, display) && !room.displayHibernating(display),
-  displayIsMyActiveStream: (room: Room, display: DisplayRecord) =>
-    isStream(display) && room.displayIsDeviceActive(room.id, display),
+  displayHibernating: (_: SocketService, display: DisplayRecord) =>
+    isStream(display) && display.data.hibernating === true,
+  displayFrozen: (_: SocketService, display: DisplayRecord) => isStream(display) && display.data.frozen === true,
+  displayHidden: (_: SocketService, display: DisplayRecord) => isStream(display) && display.data.hidden === true,
+  displayReady: (_: SocketService, { data }: DisplayRecord) => data.ready === true,
+  displayIsDeviceActive: (socket: SocketService, id: MaybeId, display: DisplayRecord) =>
+    socket.displayBelongsToDevice(id, display) && !socket.displayHibernating(display),
+  displayIsMyActiveStream: (socket: SocketService, display: DisplayRecord) =>
+    isStream(display) && socket.displayIsDeviceActive(socket.id, display),
 
-  getDeviceDisplay: (room: Room, id: MaybeId) =>
-    find(room.streamDisplays, (display) => room.displayIsDeviceActive(id, display)),
-  getDeviceDisplayWidget: (room: Room, id: MaybeId) =>
-    find(room.widgetDisplays, (display) => room.displayIsDeviceActive(id, display)),
-  getDeviceDisplays: (room: Room, id: MaybeId) =>
-    room.streamDisplays.filter((display) => room.displayBelongsToDevice(id, display)),
+  getDeviceDisplay: (socket: SocketService, id: MaybeId) =>
+    find(socket.streamDisplays, (display) => socket.displayIsDeviceActive(id, display)),
+  getDeviceDisplayWidget: (socket: SocketService, id: MaybeId) =>
+    find(socket.widgetDisplays, (display) => socket.displayIsDeviceActive(id, display)),
+  getDeviceDisplays: (socket: SocketService, id: MaybeId) =>
+    socket.streamDisplays.filter((display) => socket.displayBelongsToDevice(id, display)),
 
   // What this user may do with it
 
   /** People stop what they started. Presenters stop the rest too, unless the lock protects a colleague. */
-  canStopDisplay: (room: Room, display: DisplayRecord) => {
-    if (room.displayStartedByUser(display) || room.displayBelongsToMe(display)) return true;
-    return room.currentUser.isPresenter && (!room.presenterLock || display.client.presenter === false);
+  canStopDisplay: (socket: SocketService, display: DisplayRecord) => {
+    if (socket.displayStartedByUser(display) || socket.displayBelongsToMe(display)) return true;
+    return socket.currentUser.isPresenter && (!socket.presenterLock || display.client.presenter === false);
   },
-  canControlDisplay: (room: Room, display: DisplayRecord) =>
-    !room.displayHibernating(display) && maySee(room, display) && room.canStopDisplay(display),
+  canControlDisplay: (socket: SocketService, display: DisplayRecord) =>
+    !socket.displayHibernating(display) && maySee(socket, display) && socket.canStopDisplay(display),
   /** Nothing is shown there, or nothing that this user may not stop. */
-  mayTakeScreen: (room: Room, roomPosition: number) => {
-    const display = room.screenDisplay(roomPosition);
-    return !display || room.canStopDisplay(display);
+  mayTakeScreen: (socket: SocketService, roomPosition: number) => {
+    const display = socket.screenDisplay(roomPosition);
+    return !display || socket.canStopDisplay(display);
   },
 
   // Clearing displays
 
   /** Without screens the whole room goes dark. */
-  displayNone: async (room: Room, screens?: Screens) => {
-    await room.revokeControl(screens);
-    await room.displayNoneWithoutRevoking(screens);
+  displayNone: async (socket: SocketService, screens?: Screens) => {
+    await socket.revokeControl(screens);
+    await socket.displayNoneWithoutRevoking(screens);
   },
-  displayNoneWithoutRevoking: async (room: Room, screens?: Screens) => {
-    await room.readyToDisplay();
-    await room.request('display_none', { screens, version: room.hasQuadrantsFeature ? 2 : 1 });
+  displayNoneWithoutRevoking: async (socket: SocketService, screens?: Screens) => {
+    await socket.readyToDisplay();
+    await socket.request('display_none', { screens, version: socket.hasQuadrantsFeature ? 2 : 1 });
   },
-  stopMyDisplay: async (room: Room) => {
-    if (room.myDisplay) await room.displayNone(room.myDisplay.screens);
+  stopMyDisplay: async (socket: SocketService) => {
+    if (socket.myDisplay) await socket.displayNone(socket.myDisplay.screens);
   },
-  stopMyDisplays: async (room: Room) => {
-    const screens = room.myDisplays.flatMap((display) => display.screens);
-    if (room.myDisplays.length > 0) await room.displayNone(screens);
+  stopMyDisplays: async (socket: SocketService) => {
+    const screens = socket.myDisplays.flatMap((display) => display.screens);
+    if (socket.myDisplays.length > 0) await socket.displayNone(screens);
   },
 };
 

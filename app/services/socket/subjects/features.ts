@@ -1,9 +1,9 @@
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 
 const has =
-  (endpoint: string, version?: number): ((room: Room) => boolean) =>
-  (room) =>
-    room._hasFeature(endpoint, version);
+  (endpoint: string, version?: number): ((socket: SocketService) => boolean) =>
+  (socket) =>
+    socket._hasFeature(endpoint, version);
 
 /** Which requests the box understands, and so what this client may offer. */
 export const getters = {
@@ -55,9 +55,9 @@ export const getters = {
 
 export const methods = {
   /** Boxes list versions as texts; a number in their list doesn't count. */
-  _hasFeature: (room: Room, endpoint: string, version?: number): boolean =>
-    room.storage.fakeRoomConnection ||
-    (room.features ?? []).some(
+  _hasFeature: (socket: SocketService, endpoint: string, version?: number): boolean =>
+    socket.storage.fakeRoomConnection ||
+    (socket.features ?? []).some(
       (feature) =>
         feature.endpoint === endpoint && (version === undefined || feature.versions.includes(String(version))),
     ),

@@ -1,6 +1,6 @@
 import type { TextKey } from '../../../lib/texts.ts';
 import { stringP } from '../../../lib/validation/index.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { anyRecordP, fieldsP } from '../shapes.ts';
 import { message } from '../subject.ts';
 
@@ -14,7 +14,7 @@ export const state = {
     key: 'emergency',
     shape: anyRecordP,
     empty: null,
-    changed: (room: Room) => room.trigger('emergency', room.emergency),
+    changed: (socket: SocketService) => socket.trigger('emergency', socket.emergency),
   },
 };
 

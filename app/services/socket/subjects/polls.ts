@@ -1,6 +1,6 @@
 import { QuestionTypes } from '../../../lib/enums/index.ts';
 import { arrayP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { amountP, anyRecordP, fieldsP, listP, mapP, maybeP, numberOrTextP, textP } from '../shapes.ts';
 import { field, keptField } from '../subject.ts';
 
@@ -58,9 +58,9 @@ export const state = {
     key: 'question',
     shape: questionP,
     empty: null,
-    changed: (room: Room) => {
-      room.questionReceivedAt = room.question && Date.now();
-      if (!room.question) room.typedAnswer = '';
+    changed: (socket: SocketService) => {
+      socket.questionReceivedAt = socket.question && Date.now();
+      if (!socket.question) socket.typedAnswer = '';
     },
   },
   questionReceivedAt: field<number | null>(null),
@@ -79,37 +79,37 @@ export const state = {
     key: 'poll_emojis',
     shape: pollEmojisP,
     empty: null,
-    changed: (room: Room) => {
-      for (const [id, emoji] of Object.entries(room.pollEmojis ?? {})) prefetch(room, 'poll_emoji', emoji, id);
+    changed: (socket: SocketService) => {
+      for (const [id, emoji] of Object.entries(socket.pollEmojis ?? {})) prefetch(socket, 'poll_emoji', emoji, id);
     },
   },
 };
 
-export const roomLeft = (room: Room) => void (room.typedAnswer = '');
+export const roomLeft = (socket: SocketService) => void (socket.typedAnswer = '');
 
-function takeInstantPoll(room: Room, poll: InstantPoll | null) {
-  const isMine = poll !== null && room.pollIsMine(poll);
-  const isUpdate = isMine && room.instantPoll !== null;
-  const hasStopped = room.instantPollIsMine && poll === null;
-  if (isMine) room.instantPollReceivedAt = Date.now();
+function takeInstantPoll(socket: SocketService, poll: InstantPoll | null) {
+  const isMine = poll !== null && socket.pollIsMine(poll);
+  const isUpdate = isMine && socket.instantPoll !== null;
+  const hasStopped = socket.instantPollIsMine && poll === null;
+  if (isMine) socket.instantPollReceivedAt = Date.now();
   const { started_at, template_id, user_id, user_type } = poll ?? {};
-  room.instantPoll = poll && { started_at, template_id, user_id, user_type };
-  room.ownInstantPoll = isMine ? poll : null;
+  socket.instantPoll = poll && { started_at, template_id, user_id, user_type };
+  socket.ownInstantPoll = isMine ? poll : null;
 
-  if (isUpdate) room.trigger('my_poll_updated');
+  if (isUpdate) socket.trigger('my_poll_updated');
   else if (isMine) {
-    room.trigger('my_poll_started');
-    for (const screenshot of poll.screenshots ?? []) prefetch(room, 'poll_screenshot', screenshot);
+    socket.trigger('my_poll_started');
+    for (const screenshot of poll.screenshots ?? []) prefetch(socket, 'poll_screenshot', screenshot);
   }
   if (hasStopped) {
-    room.trigger('my_poll_stopped');
-    room.instantPollReceivedAt = null;
+    socket.trigger('my_poll_stopped');
+    socket.instantPollReceivedAt = null;
   }
 }
 
 /** Fetches a picture ahead of its use. */
 function prefetch(
-  { currentUser, logger, platform }: Room,
+  { currentUser, logger, platform }: SocketService,
   type: 'poll_emoji' | 'poll_screenshot',
   { secure_url, url }: Validated<typeof pictureP>,
   id?: string,
@@ -122,8 +122,8 @@ function prefetch(
 }
 
 export const getters = {
-  instantPollIsMine: (room: Room) => room.instantPoll !== null && room.pollIsMine(room.instantPoll),
-  instantPollIsNotMine: (room: Room) => room.instantPoll !== null && !room.instantPollIsMine,
+  instantPollIsMine: (socket: SocketService) => socket.instantPoll !== null && socket.pollIsMine(socket.instantPoll),
+  instantPollIsNotMine: (socket: SocketService) => socket.instantPoll !== null && !socket.instantPollIsMine,
 };
 
 export interface AnswerLabel {
@@ -137,22 +137,24 @@ const NUMBERS = [...'12345678'];
 const labels = (texts: string[]): AnswerLabel[] => texts.map((label) => ({ label }));
 
 export const methods = {
-  pollIsMine: (room: Room, poll: { user_id?: string | null; user_type?: string | null }) =>
-    poll.user_type === room.currentUser.userType && poll.user_id === room.currentUser.boxUserId,
+  pollIsMine: (socket: SocketService, poll: { user_id?: string | null; user_type?: string | null }) =>
+    poll.user_type === socket.currentUser.userType && poll.user_id === socket.currentUser.boxUserId,
 
-  startDefaultPoll: (room: Room, type: PollType, questions: object[], delay: number) =>
-    room.request('poll_start', { delay, questions, type, version: 2 }),
-  startTemplatePoll: (room: Room, type: PollType, template_id: string, overrides: object[], delay: number) =>
-    room.request('poll_start', { delay, overrides, template_id, type, version: 2 }),
-  stopPoll: (room: Room, type: PollType) => room.request('poll_stop', { type }),
-  markPollActive: (room: Room, type: PollType, active: boolean) => room.request('poll_active', { active, type }),
+  startDefaultPoll: (socket: SocketService, type: PollType, questions: object[], delay: number) =>
+    socket.request('poll_start', { delay, questions, type, version: 2 }),
+  startTemplatePoll: (socket: SocketService, type: PollType, template_id: string, overrides: object[], delay: number) =>
+    socket.request('poll_start', { delay, overrides, template_id, type, version: 2 }),
+  stopPoll: (socket: SocketService, type: PollType) => socket.request('poll_stop', { type }),
+  markPollActive: (socket: SocketService, type: PollType, active: boolean) =>
+    socket.request('poll_active', { active, type }),
 
-  respondToQuestion: (room: Room, answer: number) => room.request('poll_respond', { answer }),
-  respondToFreeFormQuestion: (room: Room, label: string) => room.request('poll_respond', { label, version: 2 }),
+  respondToQuestion: (socket: SocketService, answer: number) => socket.request('poll_respond', { answer }),
+  respondToFreeFormQuestion: (socket: SocketService, label: string) =>
+    socket.request('poll_respond', { label, version: 2 }),
 
   /** What a student may choose from; the index into this list is the answer. */
-  formatAnswers: (room: Room, question?: Question | null): AnswerLabel[] => {
-    const { platform, pollEmojis } = room;
+  formatAnswers: (socket: SocketService, question?: Question | null): AnswerLabel[] => {
+    const { platform, pollEmojis } = socket;
     const answers = question?.answers ?? [];
     switch (question?.type) {
       case QuestionTypes.MULTI_LETTER:

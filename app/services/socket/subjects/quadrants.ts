@@ -1,6 +1,6 @@
 import type { Screen } from '../../../models/room.ts';
 import { booleanP } from '../../../lib/validation/index.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 
 const QUADRANTS = ['Top Left', 'Top Right', 'Bottom Left', 'Bottom Right'];
 
@@ -14,37 +14,40 @@ export const state = {
 };
 
 export const getters = {
-  isMultiDisplay: (room: Room) => room.room?.multipleBoxes ?? false,
-  isRoomCombination: (room: Room) => room.room?.isRoomCombination ?? false,
+  isMultiDisplay: (socket: SocketService) => socket.room?.multipleBoxes ?? false,
+  isRoomCombination: (socket: SocketService) => socket.room?.isRoomCombination ?? false,
 
-  enableQuadrants: (room: Room) => room.enableQuadrantsBox ?? room.currentUser.enableQuadrants,
-  isQuadrants: (room: Room) =>
-    !room.isMultiDisplay && (room.quadrants || (room.hasFlexibleQuadrantsFeature && room.enableQuadrants)),
+  enableQuadrants: (socket: SocketService) => socket.enableQuadrantsBox ?? socket.currentUser.enableQuadrants,
+  isQuadrants: (socket: SocketService) =>
+    !socket.isMultiDisplay && (socket.quadrants || (socket.hasFlexibleQuadrantsFeature && socket.enableQuadrants)),
   /** Whether the room's settings offer to split the screen; newer boxes split it by themselves. */
-  hasQuadrants: (room: Room) =>
-    !room.isMultiDisplay && room.enableQuadrants && room.hasQuadrantsFeature && !room.hasFlexibleQuadrantsFeature,
-  anyQuadrants: (room: Room) => {
-    const controls = Object.values(room.controlList ?? {});
-    return room.isQuadrants && [...room.displays.map(({ screens }) => screens), ...controls].some(coversOne);
+  hasQuadrants: (socket: SocketService) =>
+    !socket.isMultiDisplay &&
+    socket.enableQuadrants &&
+    socket.hasQuadrantsFeature &&
+    !socket.hasFlexibleQuadrantsFeature,
+  anyQuadrants: (socket: SocketService) => {
+    const controls = Object.values(socket.controlList ?? {});
+    return socket.isQuadrants && [...socket.displays.map(({ screens }) => screens), ...controls].some(coversOne);
   },
 
   /** In a room whose screen is split, its quarters. */
-  screens: (room: Room): Screen[] => {
-    const screens = room.room?.screens ?? [];
-    if (!room.isQuadrants) return screens;
+  screens: (socket: SocketService): Screen[] => {
+    const screens = socket.room?.screens ?? [];
+    if (!socket.isQuadrants) return screens;
     const supports_vp9 = screens[0]?.supports_vp9 ?? false;
     return QUADRANTS.map((screen_name, index) => ({ room_position: index + 1, screen_name, supports_vp9 }));
   },
-  screenCount: (room: Room) => room.screens.length,
-  firstFreePreviewScreen: (room: Room) =>
-    (room.isQuadrants && room.screens.find(({ room_position }) => !room.screenDisplay(room_position))) || null,
+  screenCount: (socket: SocketService) => socket.screens.length,
+  firstFreePreviewScreen: (socket: SocketService) =>
+    (socket.isQuadrants && socket.screens.find(({ room_position }) => !socket.screenDisplay(room_position))) || null,
 };
 
 export const methods = {
-  isDisplayQuadrant: (room: Room, id: string | null | undefined) => {
-    const display = room.getStreamDisplay(id);
-    return room.isQuadrants && display !== null && coversOne(display.screens);
+  isDisplayQuadrant: (socket: SocketService, id: string | null | undefined) => {
+    const display = socket.getStreamDisplay(id);
+    return socket.isQuadrants && display !== null && coversOne(display.screens);
   },
-  setQuadrants: (room: Room, quadrants: boolean, timeout: number) =>
-    room.request('set_quadrants', { quadrants, timeout }),
+  setQuadrants: (socket: SocketService, quadrants: boolean, timeout: number) =>
+    socket.request('set_quadrants', { quadrants, timeout }),
 };

@@ -1,5 +1,5 @@
 import { booleanP } from '../../../lib/validation/index.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { maySee, type DisplayRecord } from './displays.ts';
 
 /** Whose picture may be taken. */
@@ -9,51 +9,54 @@ export const state = {
 };
 
 export const getters = {
-  hasRoomPrivacyMode: (room: Room) => !room.hasDisplayPrivacyModeFeature && room.currentUser.enablePrivacyMode,
+  hasRoomPrivacyMode: (socket: SocketService) =>
+    !socket.hasDisplayPrivacyModeFeature && socket.currentUser.enablePrivacyMode,
   /** Something is shown whose picture may not be taken. */
-  hasPrivateScreens: (room: Room) => room.displays.some((display) => !room.displayScreenshotAvailable(display)),
+  hasPrivateScreens: (socket: SocketService) =>
+    socket.displays.some((display) => !socket.displayScreenshotAvailable(display)),
 
-  activeAppletScreenshotAvailable: (room: Room) => {
-    const { activeApplet } = room;
-    if (!room.canScreenshotApplet || !activeApplet || activeApplet.hidden) return false;
-    const secret = room.privacyMode || room.displays.some(({ data }) => data.privacy_mode);
+  activeAppletScreenshotAvailable: (socket: SocketService) => {
+    const { activeApplet } = socket;
+    if (!socket.canScreenshotApplet || !activeApplet || activeApplet.hidden) return false;
+    const secret = socket.privacyMode || socket.displays.some(({ data }) => data.privacy_mode);
     return activeApplet.applet_config?.enable_screenshot === true && !secret;
   },
-  screenshotAvailable: (room: Room) =>
-    room.activeAppletScreenshotAvailable
+  screenshotAvailable: (socket: SocketService) =>
+    socket.activeAppletScreenshotAvailable
       ? 1
-      : room.displays.filter((display) => room.displayScreenshotAvailable(display)).length,
-  firstScreenshotAvailable: (room: Room) =>
-    room.activeAppletScreenshotAvailable
+      : socket.displays.filter((display) => socket.displayScreenshotAvailable(display)).length,
+  firstScreenshotAvailable: (socket: SocketService) =>
+    socket.activeAppletScreenshotAvailable
       ? null
-      : (room.displays.find((display) => room.displayScreenshotAvailable(display)) ?? null),
+      : (socket.displays.find((display) => socket.displayScreenshotAvailable(display)) ?? null),
 };
 
 export const methods = {
-  displayScreenshotAvailable: (room: Room, display: DisplayRecord) => {
-    if (room.displayHidden(display) || !room.displayReady(display)) return false;
-    if (room.displayBelongsToMe(display) && room.hasScreenshotSelfFeature) return true;
-    return !(room.hasDisplayPrivacyModeFeature ? display.data.privacy_mode : room.privacyMode);
+  displayScreenshotAvailable: (socket: SocketService, display: DisplayRecord) => {
+    if (socket.displayHidden(display) || !socket.displayReady(display)) return false;
+    if (socket.displayBelongsToMe(display) && socket.hasScreenshotSelfFeature) return true;
+    return !(socket.hasDisplayPrivacyModeFeature ? display.data.privacy_mode : socket.privacyMode);
   },
-  mayCaptureScreen: (room: Room, roomPosition: number) => {
-    const display = room.screenDisplay(roomPosition);
-    return display !== null && room.displayScreenshotAvailable(display);
+  mayCaptureScreen: (socket: SocketService, roomPosition: number) => {
+    const display = socket.screenDisplay(roomPosition);
+    return display !== null && socket.displayScreenshotAvailable(display);
   },
 
-  canSetPrivacyMode: (room: Room, display: DisplayRecord) => {
-    if (!room.hasDisplayPrivacyModeFeature || !room.currentUser.enablePrivacyMode) return false;
-    const own = room.hasSameUserPrivacyModeFeature
-      ? room.displayStartedByUser(display)
-      : room.displayBelongsToMe(display);
-    return own && maySee(room, display) && room.canStopDisplay(display);
+  canSetPrivacyMode: (socket: SocketService, display: DisplayRecord) => {
+    if (!socket.hasDisplayPrivacyModeFeature || !socket.currentUser.enablePrivacyMode) return false;
+    const own = socket.hasSameUserPrivacyModeFeature
+      ? socket.displayStartedByUser(display)
+      : socket.displayBelongsToMe(display);
+    return own && maySee(socket, display) && socket.canStopDisplay(display);
   },
-  togglePrivacyMode: (room: Room, { data, id }: DisplayRecord) => room.setDisplayPrivacyMode(!data.privacy_mode, id),
-  setDisplayPrivacyMode: (room: Room, privacy_mode: boolean, display_id: string) =>
-    room.request('set_privacy_mode', { display_id, privacy_mode, version: 2 }),
+  togglePrivacyMode: (socket: SocketService, { data, id }: DisplayRecord) =>
+    socket.setDisplayPrivacyMode(!data.privacy_mode, id),
+  setDisplayPrivacyMode: (socket: SocketService, privacy_mode: boolean, display_id: string) =>
+    socket.request('set_privacy_mode', { display_id, privacy_mode, version: 2 }),
 
-  getScreenshot: (room: Room, delay: number, display_id: string | undefined, screen: number | undefined) => {
-    const olderVersion = room.hasQuadrantsFeature ? 3 : 1;
-    const version = room.canScreenshotApplet ? 4 : olderVersion;
-    return room.request('get_screenshot', { delay, display_id, screen, version });
+  getScreenshot: (socket: SocketService, delay: number, display_id: string | undefined, screen: number | undefined) => {
+    const olderVersion = socket.hasQuadrantsFeature ? 3 : 1;
+    const version = socket.canScreenshotApplet ? 4 : olderVersion;
+    return socket.request('get_screenshot', { delay, display_id, screen, version });
   },
 };

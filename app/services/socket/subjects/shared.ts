@@ -1,5 +1,5 @@
 import { stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { changedP, fieldsP, maybeP, textP } from '../shapes.ts';
 import { field, keptField, message } from '../subject.ts';
 
@@ -25,11 +25,11 @@ export const state = {
     key: 'link_v2',
     shape: sharedLinkP,
     empty: null,
-    changed: (room: Room, before: SharedLink | null) => {
-      const { sharedLinkv2: link } = room;
-      room.linkNotifyCount += 1;
-      if (link && link.link !== before?.link && room.linkNotifyCount > 1) {
-        room.trigger('content_shared', 'link', link.name, link.id);
+    changed: (socket: SocketService, before: SharedLink | null) => {
+      const { sharedLinkv2: link } = socket;
+      socket.linkNotifyCount += 1;
+      if (link && link.link !== before?.link && socket.linkNotifyCount > 1) {
+        socket.trigger('content_shared', 'link', link.name, link.id);
       }
     },
   },
@@ -38,11 +38,11 @@ export const state = {
     key: 'message',
     shape: sharedMessageP,
     empty: null,
-    changed: (room: Room, before: SharedMessage | null) => {
-      const { isOriginalMessage, sharedMessage } = room;
-      room.isOriginalMessage = false;
+    changed: (socket: SocketService, before: SharedMessage | null) => {
+      const { isOriginalMessage, sharedMessage } = socket;
+      socket.isOriginalMessage = false;
       if (sharedMessage && sharedMessage.message !== before?.message && !isOriginalMessage) {
-        room.trigger('content_shared', 'message', sharedMessage.name, sharedMessage.id);
+        socket.trigger('content_shared', 'message', sharedMessage.name, sharedMessage.id);
       }
     },
   },
@@ -51,16 +51,16 @@ export const state = {
   typedMessage: keptField(''),
 };
 
-export const roomLeft = (room: Room) => void (room.typedMessage = '');
+export const roomLeft = (socket: SocketService) => void (socket.typedMessage = '');
 
 export const getters = {
-  sharedLink: (room: Room) => room.sharedLinkv2 ?? room.sharedLinkv1,
+  sharedLink: (socket: SocketService) => socket.sharedLinkv2 ?? socket.sharedLinkv1,
 };
 
 /** An empty text takes back what was shared. */
 export const methods = {
-  sendLink: (room: Room, link: string) => room.request('set_link', { link }),
-  sendMessage: (room: Room, text: string) => room.request('set_message', { message: text }),
+  sendLink: (socket: SocketService, link: string) => socket.request('set_link', { link }),
+  sendMessage: (socket: SocketService, text: string) => socket.request('set_message', { message: text }),
 };
 
 export const messages = {

@@ -1,7 +1,7 @@
 import { StreamTypes } from '../../../lib/enums/index.ts';
 import { capResolution } from '../../../lib/util/capResolution.ts';
 import { booleanP, stringP, unknownP, type Validated, type Validator } from '../../../lib/validation/index.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { amountP, anyRecordP, fieldsP, listP, maybeP, readFields, textP, type FieldsOf } from '../shapes.ts';
 import { field, keptField, message } from '../subject.ts';
 import { maySee, type DisplayRecord } from './displays.ts';
@@ -82,129 +82,135 @@ export const state = {
   showShareInstructions: field(false),
 };
 
-function startStream(room: Room, record: unknown) {
-  if (room.streamSource === 'screen' && !room.platform.hasPermissionsToShare) {
-    room.showShareScreenPermissionsModal = true;
+function startStream(socket: SocketService, record: unknown) {
+  if (socket.streamSource === 'screen' && !socket.platform.hasPermissionsToShare) {
+    socket.showShareScreenPermissionsModal = true;
     return;
   }
   const order = readFields(record, startStreamShape);
-  if (order.spoofed_room) room.spoofedRoom = order.spoofed_room;
-  room.overriddenStream = order.overridden_stream ?? null;
-  room.resolution = order.resolution ?? null;
-  room.outputResolution = order.output_resolution ?? null;
-  room.frameRate = order.frame_rate ?? null;
-  room.quality = order.quality ?? null;
-  room.webrtcCodec = order.webrtc_codec ?? null;
-  room.videoPort = order.video_port ?? null;
-  room.audioPort = order.audio_port ?? null;
-  room.controlPort = order.control_port ?? null;
-  room.airplayPort = order.airplay_port ?? null;
-  room.airplayEventPort = order.airplay_event_port ?? null;
-  room.airplayTimingPort = order.airplay_timing_port ?? null;
-  room.videoProxyPort = order.video_proxy_port ?? null;
-  room.trigger('start_stream', order);
+  if (order.spoofed_room) socket.spoofedRoom = order.spoofed_room;
+  socket.overriddenStream = order.overridden_stream ?? null;
+  socket.resolution = order.resolution ?? null;
+  socket.outputResolution = order.output_resolution ?? null;
+  socket.frameRate = order.frame_rate ?? null;
+  socket.quality = order.quality ?? null;
+  socket.webrtcCodec = order.webrtc_codec ?? null;
+  socket.videoPort = order.video_port ?? null;
+  socket.audioPort = order.audio_port ?? null;
+  socket.controlPort = order.control_port ?? null;
+  socket.airplayPort = order.airplay_port ?? null;
+  socket.airplayEventPort = order.airplay_event_port ?? null;
+  socket.airplayTimingPort = order.airplay_timing_port ?? null;
+  socket.videoProxyPort = order.video_proxy_port ?? null;
+  socket.trigger('start_stream', order);
 }
 
 export const messages = {
-  input: message(anyRecordP, (room, record) => room.trigger('input', record)),
+  input: message(anyRecordP, (socket, record) => socket.trigger('input', record)),
   start_stream: message(unknownP, startStream),
-  stop_stream: message(unknownP, (room) => {
-    room.classroomStreamViewerCount = 0;
-    room.trigger('stop_stream');
+  stop_stream: message(unknownP, (socket) => {
+    socket.classroomStreamViewerCount = 0;
+    socket.trigger('stop_stream');
   }),
-  stream_stats: message(networkStatsP, (room, record) => room.trigger('stream_stats', record)),
-  webrtc_receive_message: message(signalP, (room, record) => room.trigger('webrtc_message', record)),
+  stream_stats: message(networkStatsP, (socket, record) => socket.trigger('stream_stats', record)),
+  webrtc_receive_message: message(signalP, (socket, record) => socket.trigger('webrtc_message', record)),
 };
 
 export const getters = {
-  frozen: (room: Room) => room.myDisplay?.data.frozen ?? false,
-  hidden: (room: Room) => room.myDisplay?.data.hidden ?? false,
-  smoothness: (room: Room) => room.myDisplay?.data.smoothness ?? 0,
-  streamSource: (room: Room) => (room.myDisplay?.data.source === 'camera' ? 'camera' : 'screen'),
+  frozen: (socket: SocketService) => socket.myDisplay?.data.frozen ?? false,
+  hidden: (socket: SocketService) => socket.myDisplay?.data.hidden ?? false,
+  smoothness: (socket: SocketService) => socket.myDisplay?.data.smoothness ?? 0,
+  streamSource: (socket: SocketService) => (socket.myDisplay?.data.source === 'camera' ? 'camera' : 'screen'),
 
-  isSharing: (room: Room) => room.myDisplay?.data.ready === true,
-  isSharingScreen: (room: Room) => room.isSharing && room.streamSource !== 'camera',
-  isSharingCamera: (room: Room) => room.isSharing && room.streamSource === 'camera',
+  isSharing: (socket: SocketService) => socket.myDisplay?.data.ready === true,
+  isSharingScreen: (socket: SocketService) => socket.isSharing && socket.streamSource !== 'camera',
+  isSharingCamera: (socket: SocketService) => socket.isSharing && socket.streamSource === 'camera',
 
-  canShare: (room: Room) => {
-    if (room.notStartable) return false;
-    if (!room.hasStreamHibernateFeature) return !room.isSharingScreen;
-    return room.myDisplays.every((display) => room.displayHibernating(display) || room.displayFrozen(display));
+  canShare: (socket: SocketService) => {
+    if (socket.notStartable) return false;
+    if (!socket.hasStreamHibernateFeature) return !socket.isSharingScreen;
+    return socket.myDisplays.every((display) => socket.displayHibernating(display) || socket.displayFrozen(display));
   },
 
   /** Where this client's stream goes. */
-  streamRoom: (link: Room) => {
-    const { room, spoofedRoom } = link;
+  streamRoom: (socket: SocketService) => {
+    const { room, spoofedRoom } = socket;
     if (spoofedRoom) return { type: 'spoofedRoom', spoofedRoom } as const;
     return room && ({ type: 'room', room } as const);
   },
 };
 
-export function mayCapture({ mediaDevices, platform }: Room, source: Source) {
+export function mayCapture({ mediaDevices, platform }: SocketService, source: Source) {
   if (source === 'screen') return platform.hasPermissionsToShare;
   return !platform.grantsRightsInSettings || mediaDevices.cameraAccessGranted;
 }
 
 /** Several people share a split screen, so a share on one quarter is silent. */
-function isMutedOn(room: Room, screens: Screens) {
-  if (!room.isQuadrants) return false;
-  return screens?.length === 1 || (!room.inPresenterControl && room.myControls.length === 1);
+function isMutedOn(socket: SocketService, screens: Screens) {
+  if (!socket.isQuadrants) return false;
+  return screens?.length === 1 || (!socket.inPresenterControl && socket.myControls.length === 1);
 }
 
 export const methods = {
   /** Tells the box how this client streams. */
-  setConfig: (room: Room, config: Record<string, unknown> = {}) => {
+  setConfig: (socket: SocketService, config: Record<string, unknown> = {}) => {
     const { proxy_password, proxy_username, ...requestData } = config;
-    if (room.currentUser.enableProxyPassthrough) Object.assign(requestData, { proxy_password, proxy_username });
+    if (socket.currentUser.enableProxyPassthrough) Object.assign(requestData, { proxy_password, proxy_username });
     const { resolution } = requestData;
-    if (!room.hasMultipleResolutionFeature) requestData.full_hd = resolution === '1080';
+    if (!socket.hasMultipleResolutionFeature) requestData.full_hd = resolution === '1080';
     if (typeof resolution === 'string') {
-      const limit = room.platform.getStreamResolutionLimit(room.stream.streamingMethod);
+      const limit = socket.platform.getStreamResolutionLimit(socket.stream.streamingMethod);
       requestData.resolution = capResolution(resolution, limit?.resolution);
     }
-    return room.request('set_config', requestData);
+    return socket.request('set_config', requestData);
   },
 
   // Starting a share
 
-  shareMyScreen: async (room: Room, screens?: Screens, source: Source = 'screen', hidden?: boolean) => {
-    if (!mayCapture(room, source)) {
-      room.showShareScreenPermissionsModal = true;
+  shareMyScreen: async (socket: SocketService, screens?: Screens, source: Source = 'screen', hidden?: boolean) => {
+    if (!mayCapture(socket, source)) {
+      socket.showShareScreenPermissionsModal = true;
       return;
     }
-    const { id } = room;
+    const { id } = socket;
     if (id === null) throw new Error('no id');
-    await room.shareOtherScreen(id, screens, source, hidden);
-    await room.waitForStreamReady(id).catch(() => null);
+    await socket.shareOtherScreen(id, screens, source, hidden);
+    await socket.waitForStreamReady(id).catch(() => null);
   },
 
   /** The box answers with the order to try its ports. */
-  portCheck: async (room: Room) => {
-    const { id } = room;
+  portCheck: async (socket: SocketService) => {
+    const { id } = socket;
     if (id === null) return;
-    await room.shareScreen(id, undefined, undefined, undefined, StreamTypes.PORT_CHECK);
-    await room.waitForStreamReady(id).catch(() => null);
+    await socket.shareScreen(id, undefined, undefined, undefined, StreamTypes.PORT_CHECK);
+    await socket.waitForStreamReady(id).catch(() => null);
   },
 
-  shareOtherScreen: async (room: Room, deviceId: string, screens?: Screens, source?: Source, hidden?: boolean) => {
-    await room.revokeControl(screens);
-    return room.shareOtherScreenWithoutRevoking(deviceId, screens, source, hidden);
+  shareOtherScreen: async (
+    socket: SocketService,
+    deviceId: string,
+    screens?: Screens,
+    source?: Source,
+    hidden?: boolean,
+  ) => {
+    await socket.revokeControl(screens);
+    return socket.shareOtherScreenWithoutRevoking(deviceId, screens, source, hidden);
   },
 
   /** The display on which the device appears; null when it never did. */
   shareOtherScreenWithoutRevoking: async (
-    room: Room,
+    socket: SocketService,
     deviceId: string,
     screens?: Screens,
     source: Source = 'screen',
     hidden?: boolean,
   ) => {
-    await room.shareScreenWithoutRevoking(deviceId, screens, isMutedOn(room, screens), source, undefined, hidden);
-    return room.waitForStream(deviceId).catch(() => null);
+    await socket.shareScreenWithoutRevoking(deviceId, screens, isMutedOn(socket, screens), source, undefined, hidden);
+    return socket.waitForStream(deviceId).catch(() => null);
   },
 
   shareScreen: async (
-    room: Room,
+    socket: SocketService,
     deviceId: string,
     screens: Screens,
     mute?: boolean,
@@ -212,12 +218,12 @@ export const methods = {
     streamType?: string,
     hidden?: boolean,
   ) => {
-    await room.revokeControl(screens);
-    await room.shareScreenWithoutRevoking(deviceId, screens, mute, source, streamType, hidden);
+    await socket.revokeControl(screens);
+    await socket.shareScreenWithoutRevoking(deviceId, screens, mute, source, streamType, hidden);
   },
 
   shareScreenWithoutRevoking: async (
-    room: Room,
+    socket: SocketService,
     id: string,
     screens: Screens,
     mute?: boolean,
@@ -225,57 +231,64 @@ export const methods = {
     streamType?: string,
     hidden?: boolean,
   ) => {
-    await room.readyToDisplay();
+    await socket.readyToDisplay();
     // Native streaming methods only capture the whole screen.
-    const stream = source === 'camera' || room.stream.sourceId ? room.stream.rtcMethod : streamType;
-    const version = room.hasQuadrantsFeature ? 3 : 1;
-    await room.request('display_stream', { hidden, id, mute, screens, source, stream, version });
+    const stream = source === 'camera' || socket.stream.sourceId ? socket.stream.rtcMethod : streamType;
+    const version = socket.hasQuadrantsFeature ? 3 : 1;
+    await socket.request('display_stream', { hidden, id, mute, screens, source, stream, version });
   },
 
   // Steering a stream
 
-  canPauseStream: (room: Room, display: DisplayRecord) =>
-    maySee(room, display) && room.hasFreezeFeature && room.canStopDisplay(display),
-  freezeStream: (room: Room, freeze: boolean, delay: number, display_id: string) =>
-    room.request('stream_freeze', { delay, display_id, freeze }),
+  canPauseStream: (socket: SocketService, display: DisplayRecord) =>
+    maySee(socket, display) && socket.hasFreezeFeature && socket.canStopDisplay(display),
+  freezeStream: (socket: SocketService, freeze: boolean, delay: number, display_id: string) =>
+    socket.request('stream_freeze', { delay, display_id, freeze }),
 
-  hideStream: (room: Room, display_id: string, hidden: boolean) => room.request('stream_hide', { display_id, hidden }),
-  hibernateStream: (room: Room, display_id: string) => room.request('stream_hibernate', { display_id }),
-  moveStream: (room: Room, display_id: string, destination_slot: number) =>
-    room.request('stream_move', { destination_slot, display_id }),
+  hideStream: (socket: SocketService, display_id: string, hidden: boolean) =>
+    socket.request('stream_hide', { display_id, hidden }),
+  hibernateStream: (socket: SocketService, display_id: string) => socket.request('stream_hibernate', { display_id }),
+  moveStream: (socket: SocketService, display_id: string, destination_slot: number) =>
+    socket.request('stream_move', { destination_slot, display_id }),
 
-  canSetMovieMode: (room: Room, display: DisplayRecord) => {
+  canSetMovieMode: (socket: SocketService, display: DisplayRecord) => {
     const smoothable = display.data.smoothable ?? false;
     return (
-      room.hasMovieModeFeature && room.currentUser.enableMovieMode && smoothable && room.canControlDisplay(display)
+      socket.hasMovieModeFeature &&
+      socket.currentUser.enableMovieMode &&
+      smoothable &&
+      socket.canControlDisplay(display)
     );
   },
   /** Movie mode delays the picture, so that it runs evenly. */
-  toggleMovieMode: (room: Room, { data, id }: DisplayRecord) =>
-    room.streamSmoothness(data.smoothness ? 0 : MOVIE_DELAY, id),
-  streamSmoothness: (room: Room, smoothness: number, display_id: string) =>
-    room.request('stream_smoothness', { display_id, smoothness }),
+  toggleMovieMode: (socket: SocketService, { data, id }: DisplayRecord) =>
+    socket.streamSmoothness(data.smoothness ? 0 : MOVIE_DELAY, id),
+  streamSmoothness: (socket: SocketService, smoothness: number, display_id: string) =>
+    socket.request('stream_smoothness', { display_id, smoothness }),
 
-  setStreamSource: async (room: Room, source: Source) => {
-    const { myDisplay } = room;
-    if (!myDisplay || !room.hasSetStreamSourceFeature) return undefined;
-    return room.request('set_stream_source', { display_id: myDisplay.id, source });
+  setStreamSource: async (socket: SocketService, source: Source) => {
+    const { myDisplay } = socket;
+    if (!myDisplay || !socket.hasSetStreamSourceFeature) return undefined;
+    return socket.request('set_stream_source', { display_id: myDisplay.id, source });
   },
 
-  canSetVolume: (room: Room, display: DisplayRecord) => {
+  canSetVolume: (socket: SocketService, display: DisplayRecord) => {
     const audible = display.data.has_audio ?? false;
-    return !room.roomMute && room.hasVolumeFeature && audible && room.canControlDisplay(display);
+    return !socket.roomMute && socket.hasVolumeFeature && audible && socket.canControlDisplay(display);
   },
-  setVolume: (room: Room, volume: number, display_id: string) => room.request('set_volume', { display_id, volume }),
-  setMute: (room: Room, mute: boolean, display_id: string) => room.request('set_mute', { display_id, mute }),
+  setVolume: (socket: SocketService, volume: number, display_id: string) =>
+    socket.request('set_volume', { display_id, volume }),
+  setMute: (socket: SocketService, mute: boolean, display_id: string) =>
+    socket.request('set_mute', { display_id, mute }),
 
   // Below the picture
 
-  sendWebRTCMessage: (room: Room, display_id: string, data: object) =>
-    room.request('webrtc_message', { data, display_id }),
-  sendStreamNetworkStats: (room: Room, display_id: string, stats: object) =>
-    room.request('stream_network_stats', { display_id, stats }, true),
-  subscribeToStreamStats: (room: Room, display_id: string) => room.request('stream_stats_subscribe', { display_id }),
-  unsubscribeFromStreamStats: (room: Room, display_id: string) =>
-    room.request('stream_stats_unsubscribe', { display_id }),
+  sendWebRTCMessage: (socket: SocketService, display_id: string, data: object) =>
+    socket.request('webrtc_message', { data, display_id }),
+  sendStreamNetworkStats: (socket: SocketService, display_id: string, stats: object) =>
+    socket.request('stream_network_stats', { display_id, stats }, true),
+  subscribeToStreamStats: (socket: SocketService, display_id: string) =>
+    socket.request('stream_stats_subscribe', { display_id }),
+  unsubscribeFromStreamStats: (socket: SocketService, display_id: string) =>
+    socket.request('stream_stats_unsubscribe', { display_id }),
 };

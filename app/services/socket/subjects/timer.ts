@@ -1,6 +1,6 @@
 import { TimerPhase, TimerPosition } from '../../../lib/enums/index.ts';
 import { booleanP, type Validated } from '../../../lib/validation/index.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { amountP, fieldsP, maybeP, oneOfP, textP } from '../shapes.ts';
 
 const timerP = fieldsP({
@@ -22,28 +22,29 @@ export const state = {
   timer: {
     key: 'timer',
     shape: timerP,
-    take: (room: Room, timer: TimerUpdate | null) => room.trigger('timer_update', timer),
+    take: (socket: SocketService, timer: TimerUpdate | null) => socket.trigger('timer_update', timer),
   },
 };
 
 /** Only this client forgets its timer. The room's goes on: the connection is closed, so no request gets through. */
-const forgetTimer = (room: Room) => void room.timer.fullReset().catch(() => {});
+const forgetTimer = (socket: SocketService) => void socket.timer.fullReset().catch(() => {});
 
-export function linkLost(room: Room) {
-  if (room.timer.showTimer) forgetTimer(room);
+export function linkLost(socket: SocketService) {
+  if (socket.timer.showTimer) forgetTimer(socket);
 }
 
-export function roomLeft(room: Room) {
-  if (room.timer.timing) forgetTimer(room);
+export function roomLeft(socket: SocketService) {
+  if (socket.timer.timing) forgetTimer(socket);
 }
 
 export const methods = {
-  showTimer: (room: Room) => room.request('timer_show'),
-  hideTimer: (room: Room) => room.request('timer_hide'),
-  startTimer: (room: Room) => room.request('timer_start'),
-  pauseTimer: (room: Room) => room.request('timer_pause'),
-  resetTimer: (room: Room, duration_ms: number, position: TimerPosition) =>
-    room.request('timer_reset', { duration_ms, position }),
-  adjustTimer: (room: Room, adjust_ms: number) => room.request('timer_adjust', { adjust_ms }),
-  adjustTimerPosition: (room: Room, position: TimerPosition) => room.request('timer_position', { position }),
+  showTimer: (socket: SocketService) => socket.request('timer_show'),
+  hideTimer: (socket: SocketService) => socket.request('timer_hide'),
+  startTimer: (socket: SocketService) => socket.request('timer_start'),
+  pauseTimer: (socket: SocketService) => socket.request('timer_pause'),
+  resetTimer: (socket: SocketService, duration_ms: number, position: TimerPosition) =>
+    socket.request('timer_reset', { duration_ms, position }),
+  adjustTimer: (socket: SocketService, adjust_ms: number) => socket.request('timer_adjust', { adjust_ms }),
+  adjustTimerPosition: (socket: SocketService, position: TimerPosition) =>
+    socket.request('timer_position', { position }),
 };

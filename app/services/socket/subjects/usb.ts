@@ -1,5 +1,5 @@
 import { booleanP } from '../../../lib/validation/index.ts';
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { changedP, fieldsP, textP } from '../shapes.ts';
 
 const usbAccessP = changedP(fieldsP({ session_id: textP }), ({ session_id }) => ({ sessionId: session_id }));
@@ -15,22 +15,24 @@ export const state = {
     shape: usbAccessP,
     empty: null,
     keeps: true,
-    take: (room: Room, access: { sessionId: string } | null) => {
-      const isOwn = (holder: typeof access) => holder !== null && holder.sessionId === room.id;
+    take: (socket: SocketService, access: { sessionId: string } | null) => {
+      const isOwn = (holder: typeof access) => holder !== null && holder.sessionId === socket.id;
       // Nobody has it now, or another presenter has taken it over.
-      if (isOwn(room.usbAccess) && !isOwn(access)) room.trigger('usb_access_lost');
-      room.usbAccess = access;
+      if (isOwn(socket.usbAccess) && !isOwn(access)) socket.trigger('usb_access_lost');
+      socket.usbAccess = access;
     },
   },
   enableUsbPassthrough: { key: 'enable_usb_passthrough', shape: booleanP, empty: null },
 };
 
 export const getters = {
-  hasUsbPassthrough: (room: Room) =>
-    (room.enableUsbPassthrough ?? false) && room.currentUser.enableUsbPassthrough && room.hasUsbPassthroughFeature,
+  hasUsbPassthrough: (socket: SocketService) =>
+    (socket.enableUsbPassthrough ?? false) &&
+    socket.currentUser.enableUsbPassthrough &&
+    socket.hasUsbPassthroughFeature,
 };
 
 export const methods = {
-  usbAccessAcquire: (room: Room) => room.request('usb_access_acquire'),
-  usbAccessRelease: (room: Room) => room.request('usb_access_release'),
+  usbAccessAcquire: (socket: SocketService) => socket.request('usb_access_acquire'),
+  usbAccessRelease: (socket: SocketService) => socket.request('usb_access_release'),
 };

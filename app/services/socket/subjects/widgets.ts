@@ -1,4 +1,4 @@
-import type Room from '../index.ts';
+import type SocketService from '../index.ts';
 import { keptField } from '../subject.ts';
 
 /** Clocks, stopwatches and timers on the displays. */
@@ -7,25 +7,25 @@ export const state = {
   myWidgetsActive: keptField(false),
 };
 
-export const roomLeft = (room: Room) => room.checkMyWidgetsActive();
+export const roomLeft = (socket: SocketService) => socket.checkMyWidgetsActive();
 
 export const methods = {
-  checkMyWidgetsActive: (room: Room) => {
-    const isActive = room.widgetDisplays.some((display) => room.displayBelongsToMe(display));
-    if (isActive === room.myWidgetsActive) return;
-    const { insomnia } = room.platform;
+  checkMyWidgetsActive: (socket: SocketService) => {
+    const isActive = socket.widgetDisplays.some((display) => socket.displayBelongsToMe(display));
+    if (isActive === socket.myWidgetsActive) return;
+    const { insomnia } = socket.platform;
     if (!insomnia) return;
-    room.myWidgetsActive = isActive;
+    socket.myWidgetsActive = isActive;
     if (isActive) insomnia.start();
     else insomnia.stop();
   },
 
-  displayWidget: async (room: Room, config: { type: string; data: object }, screens?: number[]) => {
-    await room.readyFor(screens);
-    return room.request('display_widget', { config, screens });
+  displayWidget: async (socket: SocketService, config: { type: string; data: object }, screens?: number[]) => {
+    await socket.readyFor(screens);
+    return socket.request('display_widget', { config, screens });
   },
-  lapWidget: (room: Room, display_id: string) => room.request('widget_lap', { display_id }),
-  pauseWidget: (room: Room, display_id: string) => room.request('widget_pause', { display_id }),
-  playWidget: (room: Room, display_id: string) => room.request('widget_play', { display_id }),
-  resetWidget: (room: Room, display_id: string) => room.request('widget_reset', { display_id }),
+  lapWidget: (socket: SocketService, display_id: string) => socket.request('widget_lap', { display_id }),
+  pauseWidget: (socket: SocketService, display_id: string) => socket.request('widget_pause', { display_id }),
+  playWidget: (socket: SocketService, display_id: string) => socket.request('widget_play', { display_id }),
+  resetWidget: (socket: SocketService, display_id: string) => socket.request('widget_reset', { display_id }),
 };

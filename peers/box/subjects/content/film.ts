@@ -12,11 +12,11 @@ export interface Part {
 export type Film = (range?: string) => Promise<Part>;
 
 /** Links that don't answer for so long are given up. In ms. */
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 
 export async function fetchLink(url: string, headers: Record<string, string> = {}, range?: string): Promise<Part> {
   const giveUp = new AbortController();
-  const timer = setTimeout(() => giveUp.abort(), PATIENCE);
+  const timer = setTimeout(() => giveUp.abort(), TIMEOUT);
   try {
     const wanted = range ? { ...headers, Range: range } : headers;
     const response = await fetch(url, { headers: wanted, signal: giveUp.signal });

@@ -10,7 +10,7 @@ import type { Film } from './film.ts';
 const SIGNATURE = { hash: 4, signature: 3 } as const;
 
 /** How long a client may take to connect. In ms. */
-const PATIENCE = 10_000;
+const TIMEOUT = 10_000;
 
 /**
  * Fetches a film from a client's disk. Clients can't be reached from outside, so they open all connections: first one on
@@ -83,7 +83,7 @@ export class Tunnel {
     const number = Buffer.alloc(4);
     number.writeUInt32BE((this.#requests += 1));
     return new Promise<Duplex>((resolve, reject) => {
-      const timer = setTimeout(() => reject(new Error('the client opened no connection')), PATIENCE);
+      const timer = setTimeout(() => reject(new Error('the client opened no connection')), TIMEOUT);
       this.#waiting.push((connection) => {
         clearTimeout(timer);
         resolve(connection);

@@ -11,7 +11,7 @@ import { firmwareAddresses, settingsFor } from './settings.ts';
 import Webconsole from './webconsole.ts';
 
 /** In ms. */
-const PATIENCE = { radio: 120_000, console: 15_000 };
+const TIMEOUT = { radio: 120_000, console: 15_000 };
 const PING_PAUSE = 1000;
 /** In ms. A box needs it to take its new network settings. */
 const NETWORK_CHANGE = 5000;
@@ -26,7 +26,7 @@ export interface ConfiguredBox {
 const ignore = () => {};
 
 /** On some computers a question of the system stands in the way, which nobody answers. */
-const withinPatience = <Result>(wish: Promise<Result>) => inTime(wish, PATIENCE.radio);
+const withinPatience = <Result>(wish: Promise<Result>) => inTime(wish, TIMEOUT.radio);
 
 /** Brings the settings of a profile to new boxes, each in its own network. */
 export default class Installation {
@@ -74,7 +74,7 @@ export default class Installation {
     const webconsole = new Webconsole(newBoxes, password);
     await this.leaveSetupNetwork();
     await withinPatience(this.platform.connectToWifiNetwork(ssid, password, this.adapter));
-    await waitUntil(webconsole.ping, PING_PAUSE, PATIENCE.console);
+    await waitUntil(webconsole.ping, PING_PAUSE, TIMEOUT.console);
 
     const { config: box, mac_address: mac, version, wlan_mac: wifiMac } = await webconsole.fetchIdentifiers();
     await webconsole.setNow();

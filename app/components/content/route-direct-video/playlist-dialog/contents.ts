@@ -1,5 +1,5 @@
 import { VideoTypes } from '../../../../lib/enums/index.ts';
-import type Video from '../../../../lib/video-direct/index.ts';
+import type Video from '../../../../lib/content-item/index.ts';
 
 const isLink = ({ content }: Video) => content.type === VideoTypes.URL;
 

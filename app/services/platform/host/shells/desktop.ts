@@ -1,0 +1,103 @@
+import type { DesktopApi } from '../../../../../shells/desktop/api.ts';
+import { isPrivateAddress } from '../../../network/address.ts';
+import { desktopFile } from '../../files.ts';
+import { listenToPage } from '../browser/device.ts';
+import { createBrowserHost } from '../browser/index.ts';
+import { createFilms } from '../films.ts';
+import type { CreateHost } from '../index.ts';
+import { createAlertWindow } from './desktop/alert-window.ts';
+import { createCapture } from './desktop/capture.ts';
+import { clickWindow } from './desktop/click.ts';
+import { createDisplays } from './desktop/displays.ts';
+import { createFileOperations } from './desktop/files.ts';
+import { createBeacons } from './desktop/beacons.ts';
+import { identify } from './desktop/identity.ts';
+import { keepAwake } from './desktop/insomnia.ts';
+import { followLife } from './desktop/life.ts';
+import { createLogFolder } from './desktop/logs.ts';
+import { createModules } from './desktop/modules.ts';
+import { createPictures } from './desktop/pictures.ts';
+import { createPrograms } from './desktop/programs.ts';
+import { createReceivers } from './desktop/receivers.ts';
+import { createRights } from './desktop/rights.ts';
+import { CredentialStore } from './desktop/secrets.ts';
+import { signInWindow } from './desktop/sign-in-window.ts';
+import { followVolume } from './desktop/volume.ts';
+import { createWifi } from './desktop/wifi.ts';
+import { createWindow } from './desktop/window.ts';
+
+export const createSecretStore = () => new CredentialStore(globalThis.duruHost as DesktopApi);
+
+/** The desktop application. Its program around the page is in `shells/desktop/`. */
+export const createHost: CreateHost = (platform) => {
+  const browser = createBrowserHost(platform);
+  const shell = globalThis.duruHost as DesktopApi;
+  const { info } = shell;
+  const programs = createPrograms(shell);
+  const modules = createModules(programs, platform.logger);
+  const rights = info.system === 'mac' ? createRights(programs) : null;
+  /** For wishes whose end nobody waits for. */
+  const wish = (name: string, wanted: Promise<unknown>) =>
+    void wanted.catch((error: unknown) => platform.logger.warn(`${name} failed`, { error }));
+  return {
+    ...browser,
+    wrapper: 'electron',
+    packaged: info.packaged,
+    computer: info,
+    programs,
+    capture: createCapture(shell),
+    displays: createDisplays(shell),
+    modules,
+    receivers: info.system === 'mac' ? createReceivers(modules) : null,
+    logs: createLogFolder(shell),
+    tray: {
+      set: (tray) => void shell.tray.set(tray).catch(() => platform.logger.info('there is no tray')),
+      onChosen: (handle) => void shell.on('tray', handle),
+    },
+    extensionServer: { ...shell.extension, listen: (handle) => shell.on('extension', handle) },
+    usb: { ...shell.usb, listen: (handle) => shell.on('usb', handle) },
+    ports: shell.ports,
+    films: createFilms(shell, desktopFile),
+    mediaServer: shell.mediaServer,
+    files: createFileOperations(shell, browser.files),
+    pictures: createPictures(shell, platform, browser.pictures),
+    window: createWindow(shell, platform, modules),
+    alertWindow: createAlertWindow(shell, platform),
+    getLocalAddress: async () => {
+      const addresses = await shell.system.addresses();
+      const own = addresses.find(isPrivateAddress);
+      if (!own) platform.logger.error('no private ip found', { addresses });
+      return own ?? null;
+    },
+    rights,
+    beacons: info.system === 'linux' ? null : createBeacons(modules, rights, info.packaged),
+    newBoxes: shell.newBoxes,
+    wifi: createWifi(info.system, programs, { closeList: () => clickWindow(shell, modules) }),
+    system: {
+      ...browser.system,
+      openAuthPage: signInWindow(shell, browser.system.openAuthPage),
+      open: (address) => wish('opening an address', shell.system.openOutside(address)),
+      setOpenAtLogin: (on) => wish('opening at login', shell.system.openAtLogin(on)),
+      markActive: (active) => wish('the mark of activity', shell.system.markActive(active)),
+      insomnia: keepAwake(modules, platform),
+      openDevTools: () => wish('opening the developer tools', shell.system.openDevTools()),
+      crash: () => wish('the crash', shell.system.crash()),
+      restart: () => wish('the restart', shell.system.restart()),
+      mayUseCameras: (areListed) =>
+        Promise.resolve({ windows: true, mac: platform.hasPermissionsToCamera, linux: areListed }[info.system]),
+    },
+    start: () => {
+      platform.logger.info('running as desktop application');
+      listenToPage(platform);
+      identify(shell, programs, platform);
+      // The last run may have ended in a room, without a word.
+      wish('the mark of activity', shell.system.markActive(false));
+      platform.systemInfo = shell.system.facts().catch((error: unknown) => {
+        platform.logger.warn('the system tells nothing', { error });
+        return {};
+      });
+      followLife(shell, platform);
+      if (info.system === 'windows') followVolume(modules, platform);
+    },
+  };
+};

@@ -1,0 +1,39 @@
+import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
+import { ANY_WINDOW, type Capture } from '../../../capture.ts';
+
+/** On a Mac, the sound passes through this device of the application, where a share can hear it. */
+const SOUND_DEVICE = 'Duru (Virtual)';
+
+async function openSound(quality: MediaTrackConstraints) {
+  const { mediaDevices } = navigator;
+  const devices = await mediaDevices.enumerateDevices();
+  const device = devices.find(({ kind, label }) => kind === 'audioinput' && label === SOUND_DEVICE);
+  if (!device) return null;
+  const sound = await mediaDevices.getUserMedia({ audio: { ...quality, deviceId: { exact: device.deviceId } } });
+  return sound.getAudioTracks()[0] ?? null;
+}
+
+/** Without any loudspeaker there is no sound to capture, and the whole capture would fail. */
+async function hasLoudspeaker() {
+  const devices = await navigator.mediaDevices.enumerateDevices();
+  return devices.some(({ kind }) => kind === 'audiooutput');
+}
+
+export function createCapture({ capture, info }: DesktopApi): Capture {
+  const own: Capture = {
+    ownWindowId: null,
+    listWindows: async () => {
+      const [windows, ownWindowId] = await Promise.all([capture.windows(), capture.own()]);
+      own.ownWindowId = ownWindowId;
+      return windows.map(({ id, icon, title }) => ({ id, name: title, thumbnailUrl: icon }));
+    },
+    prepare: async (windowId) => {
+      // On Linux the computer isn't silenced meanwhile, so people would hear everything twice. Macs have `openSound`.
+      const hasSound = windowId === null && info.system === 'windows' && (await hasLoudspeaker());
+      await capture.choose(windowId === ANY_WINDOW ? null : windowId);
+      return hasSound;
+    },
+    ...(info.system === 'mac' && { openSound }),
+  };
+  return own;
+}

@@ -1,0 +1,19 @@
+import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
+import type { NativeModules } from '../../../modules.ts';
+
+const LEFT_BUTTON = 272;
+/** The mouse's place is a part of the whole screen. */
+const WHOLE = 65_535;
+
+/** Clicks into the middle of the client's window, which closes whatever the system has opened over it. */
+export async function clickWindow({ window }: DesktopApi, modules: NativeModules) {
+  const robot = await modules
+    .use('robot_pen')
+    .catch(() => modules.use('robot_touch'))
+    .catch(() => modules.use('robot'));
+  const screen = await robot.getScreenSize(-1);
+  const { left, top, width, height } = await window.state();
+  const place = [((left + width / 2) / screen.width) * WHOLE, ((top + height / 2) / screen.height) * WHOLE];
+  await robot.mouseClick(...place, true, LEFT_BUTTON);
+  await robot.mouseClick(...place, false, LEFT_BUTTON);
+}

@@ -1,0 +1,55 @@
+import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
+import { browserFile, desktopFile, opaqueFile, type ContentCache, type ImageCache } from '../../../files.ts';
+import type { FileOperations } from '../../index.ts';
+import { createServedFiles } from '../../served-files.ts';
+
+const IMAGES = 'BackgroundImages';
+const CONTENT = 'PlayContentCache';
+
+/** On the desktop a file is its path. The host serves its bytes, piece by piece, so no film fills the memory. */
+export function createFileOperations({ files, info, pathOf }: DesktopApi, browser: FileOperations): FileOperations {
+  const isWindows = info.system === 'windows';
+  const separator = isWindows ? /[\\/]/ : /\//;
+  const { factsOf, read, write } = createServedFiles(files);
+
+  const imageCache: ImageCache = {
+    list: async () => (await files.list(IMAGES)).map(opaqueFile),
+    addFile: async (file) => opaqueFile(await files.copy(desktopFile(file), IMAGES)),
+    addBlob: async (blob) => opaqueFile(await write(IMAGES, blob)),
+    remove: (file) => files.remove(desktopFile(file)),
+  };
+  const contentCache: ContentCache = {
+    add: (bytes) => write(CONTENT, bytes as BodyInit),
+    has: async (path) => (await files.stat(path)) !== null,
+    read: (path) => read(path),
+    remove: async (path) => {
+      const isThere = (await files.stat(path)) !== null;
+      await files.remove(path);
+      return isThere;
+    },
+  };
+
+  return {
+    ...browser,
+    pick: async (kind, multiple) => {
+      const chosen = await browser.pick(kind, multiple);
+      return chosen && Promise.all(chosen.map(async (file) => opaqueFile(await pathOf(browserFile(file)))));
+    },
+    getSrc: (file) => files.address(desktopFile(file)),
+    getName: (file) => Promise.resolve(desktopFile(file).split(separator).at(-1) ?? ''),
+    getHash: (file) => files.hash(desktopFile(file)),
+    read: (file, byteCount) => read(desktopFile(file), byteCount),
+    getSize: async (file) => (await factsOf(desktopFile(file))).size,
+    getModifiedAt: async (file) => (await factsOf(desktopFile(file))).createdAt,
+    serialize: (file) => desktopFile(file),
+    deserialize: async (path) => ((await files.stat(path)) ? opaqueFile(path) : null),
+    paths: {
+      normalize: (path) => path,
+      isAbsolute: (path) => (isWindows ? /^(?:[a-z]:[\\/]|\\\\)/i : /^\//).test(path),
+    },
+    getPath: pathOf,
+    transfers: { download: files.download, upload: files.upload },
+    imageCache,
+    contentCache,
+  };
+}

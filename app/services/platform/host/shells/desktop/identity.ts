@@ -1,0 +1,96 @@
+import type { DesktopApi, HostInfo } from '../../../../../../shells/desktop/api.ts';
+import Logger from '../../../../../lib/logger/index.ts';
+import { getStoredHardwareId, hashHardwareId } from '../../../hardware-id.ts';
+import { parseVersion } from '../../../identity.ts';
+import type PlatformService from '../../../index.ts';
+import type { Programs } from '../../index.ts';
+
+/** What the system itself tells of this computer. */
+interface Identity {
+  /** Undefined where the system has no id. */
+  hardwareId: () => Promise<string | undefined>;
+  version: () => Promise<number[]>;
+  friendlyName: (version: number[]) => string;
+  locale: string | undefined;
+}
+
+/** The kernel of macOS counts versions in its own way. */
+export function macVersionOf(kernel: string) {
+  const major = Number.parseInt(kernel, 10) || 0;
+  return major >= 5 && major <= 19 ? [10, major - 4, 0, 0] : [major - 9, 0, 0, 0];
+}
+
+export function windowsName([major = 0, minor = 0, build = 0]: number[]) {
+  const name = () => {
+    if (major === 10) return build >= 22000 ? '11' : '10';
+    if (major > 6 || minor > 1) return major === 6 && minor === 3 ? '8.1' : '8';
+    return '7';
+  };
+  return `Windows ${name()} ${build || 'Unknown'}`;
+}
+
+/** `de_DE.UTF-8` is German. */
+const localeOf = ({ LC_ALL, LC_MESSAGES, LANG, LANGUAGE }: HostInfo['environment']) =>
+  [LC_ALL, LC_MESSAGES, LANG, LANGUAGE].find(Boolean)?.split(/[.:]/)[0]?.replace('_', '-');
+
+const identityOf = (info: HostInfo, { run }: Programs, logger: Logger): Identity =>
+  ({
+    windows: {
+      hardwareId: async () => {
+        const key = String.raw`HKEY_LOCAL_MACHINE\SOFTWARE\Microsoft\Cryptography`;
+        return (await run('reg', ['QUERY', key, '/v', 'MachineGuid'])).split('REG_SZ')[1]?.replace(/\s/g, '');
+      },
+      version: () => Promise.resolve(parseVersion(info.release, '.', [10, 0])),
+      friendlyName: windowsName,
+      locale: undefined,
+    },
+    mac: {
+      hardwareId: async () => {
+        const device = await run('ioreg', ['-rd1', '-c', 'IOPlatformExpertDevice']);
+        return /IOPlatformUUID(.*)/.exec(device)?.[1]?.replace(/[=\s"]/g, '');
+      },
+      version: async () => {
+        try {
+          return parseVersion((await run('sw_vers', ['-productVersion'])).trim(), '.', [10, 11, 0]);
+        } catch (error) {
+          logger.warn('scraping ver command failed', { error });
+          return macVersionOf(info.release);
+        }
+      },
+      friendlyName: ([major, minor]: number[]) => `macOS ${major}.${minor}`,
+      locale: undefined,
+    },
+    linux: {
+      hardwareId: () => Promise.resolve(info.machineId),
+      version: () => Promise.resolve([0, 0, 0, 0]),
+      friendlyName: () => info.distribution ?? 'Unknown Linux',
+      locale: localeOf(info.environment),
+    },
+  })[info.system];
+
+export function identify({ info }: DesktopApi, programs: Programs, platform: PlatformService) {
+  const { logger } = platform;
+  const identity = identityOf(info, programs, logger);
+
+  const readHardwareId = async () => {
+    const own = await identity.hardwareId().catch((error: unknown) => logger.warn('no hardware id', { error }));
+    return own || getStoredHardwareId(logger);
+  };
+  platform.hardwareId = hashHardwareId(readHardwareId());
+  platform.hardwareId.catch((error: unknown) => logger.warn('no hardware id', { error }));
+
+  Logger.addContext('startReason', info.startReason);
+  platform.platform = info.system;
+  platform.isPortable = info.portable;
+  if (info.portable) logger.info('running in portable mode');
+  const version = identity.version();
+  void version.then((numbers) => {
+    platform.osVersion = numbers;
+    Logger.addContext('osVersion', numbers);
+  });
+  platform.osVersionFriendly = version.then(identity.friendlyName);
+
+  platform.deviceLocales = [identity.locale || navigator.language];
+  // This service may be created during a render, and changing the language then would be an error.
+  queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
+}

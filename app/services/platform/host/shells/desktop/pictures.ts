@@ -1,0 +1,74 @@
+import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
+import { dataUrlToBlob } from '../../../../../lib/util/dataUrlToBlob.ts';
+import { fetchBlob } from '../../../../../lib/util/fetchBlob.ts';
+import { inTime } from '../../../../../lib/util/inTime.ts';
+import { sleep } from '../../../../../lib/util/sleep.ts';
+import { takeScreenshot } from '../../../../../lib/util/takeScreenshot.ts';
+import type PlatformService from '../../../index.ts';
+import type { PictureOperations } from '../../index.ts';
+import { putFile } from '../../served-files.ts';
+
+/** In ms. The window is hidden until the picture is there. */
+const TIMEOUT = 5000;
+
+interface SaveOptions {
+  startIn: 'pictures';
+  suggestedName: string;
+  types: { description: string; accept: Record<string, string[]> }[];
+}
+
+declare global {
+  /** Only some browsers have it. Rejects with an `AbortError` when the user cancels. */
+  function showSaveFilePicker(options: SaveOptions): Promise<FileSystemFileHandle>;
+}
+
+async function photographScreen() {
+  const capture = await navigator.mediaDevices.getDisplayMedia({ video: { displaySurface: 'monitor' } });
+  try {
+    return await takeScreenshot(capture);
+  } finally {
+    for (const track of capture.getTracks()) track.stop();
+  }
+}
+
+export const createPictures = (
+  { capture, displays, files }: DesktopApi,
+  platform: PlatformService,
+  browser: PictureOperations,
+): PictureOperations => ({
+  ...browser,
+  /** What the system's own streamer sends doesn't pass through the page, so the page looks for itself. */
+  captureSharedDisplay: async (delay) => {
+    // With several displays, the browser would ask which one.
+    if (platform.streamType === 'webrtc' || (await displays.list()).length !== 1) return null;
+    await sleep(delay);
+    platform.logger.info('taking local screenshot on electron');
+    await capture.choose(null);
+    const url = await inTime(photographScreen(), TIMEOUT).catch((error: unknown) => {
+      platform.logger.warn('no local screenshot', { error });
+      return null;
+    });
+    return url === null ? null : dataUrlToBlob(url);
+  },
+  saveScreenshot: async (name, url) => {
+    const picture = await fetchBlob(url);
+    await putFile(await files.savePicture(name), picture);
+    return true;
+  },
+  saveImage: async (suggestedName, dataUrl) => {
+    const picture = await dataUrlToBlob(dataUrl);
+    // The browser opens its dialog only after a click, and an applet's click doesn't count.
+    await capture.choose(null);
+    try {
+      const types = [{ description: 'JPEG Image', accept: { 'image/jpeg': ['.jpg'] } }];
+      const place = await showSaveFilePicker({ startIn: 'pictures', suggestedName, types });
+      const file = await place.createWritable();
+      await file.write(picture);
+      await file.close();
+      return true;
+    } catch (error) {
+      if (error instanceof DOMException && error.name === 'AbortError') return false;
+      throw error;
+    }
+  },
+});

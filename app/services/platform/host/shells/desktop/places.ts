@@ -1,0 +1,29 @@
+/** Where a window lies on the displays. */
+import type { Bounds, Display } from '../../../../../../shells/desktop/api.ts';
+
+/** The display that shows most of the window. */
+export function displayOf(window: Bounds, displays: Display[]): Display | undefined {
+  const overlap = (from: number, length: number, otherFrom: number, otherLength: number) =>
+    Math.max(0, Math.min(from + length, otherFrom + otherLength) - Math.max(from, otherFrom));
+  const share = ({ left, top, width, height }: Display) =>
+    overlap(window.left, window.width, left, width) * overlap(window.top, window.height, top, height);
+  return displays.toSorted((one, other) => share(other) - share(one))[0];
+}
+
+/** How far a point is from a display, for windows that stick out. */
+function distance(x: number, y: number, { left, top, width, height }: Display) {
+  return Math.hypot(Math.max(left - x, 0, x - left - width), Math.max(top - y, 0, y - top - height));
+}
+
+/** The display that has the window's top left corner. */
+export function cornerDisplay(displays: Display[]): Display | undefined {
+  const { screenX: x, screenY: y } = window;
+  return displays.toSorted((one, other) => distance(x, y, one) - distance(x, y, other))[0];
+}
+
+/** Moves a window back that would stick out of its display. */
+export function keepOn({ left, top, width, height }: Display, window: Bounds) {
+  const fit = (place: number, length: number, from: number, room: number) =>
+    Math.max(from, Math.min(place, from + room - length));
+  return { left: fit(window.left, window.width, left, width), top: fit(window.top, window.height, top, height) };
+}

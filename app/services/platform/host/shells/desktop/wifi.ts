@@ -1,0 +1,113 @@
+import type { HostInfo } from '../../../../../../shells/desktop/api.ts';
+import { inTime } from '../../../../../lib/util/inTime.ts';
+import { sleep } from '../../../../../lib/util/sleep.ts';
+import type { Wifi } from '../../../wifi.ts';
+import type { Programs } from '../../index.ts';
+
+/** Windows scans while it shows its own list, and needs this long, in ms. */
+const SCAN_TIME = 4000;
+const MAC_ADAPTER = 'en0';
+/** In ms. A command that hangs must not keep the set-up of boxes waiting. */
+const TIMEOUT = 100_000;
+
+const linesOf = (output: string) => output.split('\n').filter(Boolean);
+
+/**
+ * Runs a command that reads its secrets as lines, not as arguments, which every user of the computer can see.
+ * Rejects also when it complains, as some commands do without a code.
+ */
+async function runStrictly({ start }: Programs, name: string, args: string[], ...secrets: string[]) {
+  const complaints: string[] = [];
+  const { promise, resolve } = Promise.withResolvers<{ code: number | null; error?: string }>();
+  const program = await start(name, args, { error: (line) => complaints.push(line), ended: resolve });
+  for (const secret of secrets) await program.write(secret);
+  const { code, error } = await promise;
+  if (error || complaints.length > 0) throw new Error(error ?? complaints.join('\n'));
+  if (code !== 0) throw new Error('non-zero exit code');
+}
+
+const findName = (output: string) => {
+  const [, name] = /^\s*SSID\s*:\s*(.+?)\s*$/m.exec(output) ?? [];
+  if (!name) throw new Error('no SSID found');
+  return name;
+};
+
+/** `wifi` comes with the application: these systems have no command that joins a network. */
+const withOwnProgram = (programs: Programs) => ({
+  scan: async (adapter: string | null) => linesOf(await programs.run('wifi', ['scan', ...(adapter ? [adapter] : [])])),
+  connect: (network: string, password: string, adapter: string | null) =>
+    runStrictly(programs, 'wifi', ['connect', network, ...(adapter ? [adapter] : [])], password),
+});
+
+function forWindows(programs: Programs, closeList: () => Promise<unknown>): Wifi {
+  const own = withOwnProgram(programs);
+  return {
+    ...own,
+    scan: async (adapter) => {
+      void programs.run('explorer', ['ms-availablenetworks:']).catch(() => {}); // it ends with a code of its own
+      await sleep(SCAN_TIME);
+      await closeList().catch(() => {}); // then its user has to
+      return own.scan(adapter);
+    },
+    current: async () => findName(await programs.run('netsh', ['wlan', 'show', 'interfaces'])),
+    forget: async (network, _password, adapter) => {
+      await runStrictly(programs, 'wifi', ['disconnect', ...(adapter ? [adapter] : [])]);
+      await runStrictly(programs, 'netsh', ['wlan', 'delete', 'profile', `name=${network}`]);
+    },
+  };
+}
+
+function forMac(programs: Programs): Wifi {
+  const power = (on: boolean) =>
+    runStrictly(programs, 'networksetup', ['-setairportpower', MAC_ADAPTER, on ? 'on' : 'off']);
+  return {
+    ...withOwnProgram(programs),
+    current: async () => findName(await programs.run('ipconfig', ['getsummary', MAC_ADAPTER])),
+    forget: async (network) => {
+      await power(false);
+      // Whatever comes of it, the computer must not stay without a network.
+      await runStrictly(programs, 'networksetup', ['-removepreferredwirelessnetwork', MAC_ADAPTER, network]).finally(
+        () => power(true),
+      );
+    },
+  };
+}
+
+function forLinux(programs: Programs): Wifi {
+  const onAdapter = (adapter: string | null) => (adapter ? ['ifname', adapter] : []);
+  return {
+    scan: async (adapter) => {
+      const list = ['--escape', 'no', '--get-values', 'SSID', 'device', 'wifi', 'list', '--rescan', 'yes'];
+      return linesOf(await programs.run('nmcli', [...list, ...onAdapter(adapter)]));
+    },
+    connect: (network, password, adapter) =>
+      runStrictly(programs, 'nmcli', ['--ask', 'device', 'wifi', 'connect', network, ...onAdapter(adapter)], password),
+    // Several connections can be up, and their names are the user's own.
+    current: () => Promise.reject(new Error('no SSID found')),
+    forget: (network) => runStrictly(programs, 'nmcli', ['connection', 'delete', 'id', network]),
+  };
+}
+
+interface Options {
+  /** Windows leaves its own list of networks open over the client. */
+  closeList?: () => Promise<unknown>;
+  patience?: number;
+}
+
+export function createWifi(
+  system: HostInfo['system'],
+  programs: Programs,
+  { closeList = () => Promise.resolve(), patience = TIMEOUT }: Options = {},
+): Wifi {
+  const limited =
+    <Args extends unknown[], Result>(command: (...args: Args) => Promise<Result>) =>
+    (...args: Args) =>
+      inTime(command(...args), patience);
+  const wifi = { windows: forWindows, mac: forMac, linux: forLinux }[system](programs, closeList);
+  return {
+    scan: limited(wifi.scan),
+    connect: limited(wifi.connect),
+    current: limited(wifi.current),
+    forget: limited(wifi.forget),
+  };
+}

@@ -1,0 +1,159 @@
+import type { DesktopApi, Display } from '../../../../../../shells/desktop/api.ts';
+import { ToolbarPosition } from '../../../../../lib/enums/index.ts';
+import { sleep } from '../../../../../lib/util/sleep.ts';
+import type PlatformService from '../../../index.ts';
+import { pageWindow } from '../../browser/window.ts';
+import type { NativeModules } from '../../../modules.ts';
+import type { ToolbarShape, WindowOperations } from '../../index.ts';
+import { dragWindow } from './drag.ts';
+import { cornerDisplay, displayOf, keepOn } from './places.ts';
+
+const NORMAL = { width: 960, height: 600 };
+const SHRUNK = { width: 480, height: 270 };
+/** Between the shrunk window and the edges of its display. */
+const MARGIN = 50;
+/** In ms. How long the system may take until the window has left a display. */
+const MOVING = 1000;
+
+const FULLSCREEN = matchMedia('(display-mode: fullscreen)');
+
+/** The browser's menu offers cut, copy and paste in texts. Elsewhere it has what only fits a browser, such as Back. */
+function keepMenuForTexts(event: Event) {
+  const isText = event.target instanceof Element && event.target.closest('input, textarea, [contenteditable]');
+  if (!isText) event.preventDefault();
+}
+
+export function createWindow(shell: DesktopApi, platform: PlatformService, modules: NativeModules): WindowOperations {
+  const { window: host } = shell;
+  /** The size that the window gets back after it was small. */
+  let normal = NORMAL;
+  /** A change has several steps, and the next one must not begin among them. */
+  let last: Promise<unknown> = Promise.resolve();
+
+  function change(steps: () => Promise<unknown>) {
+    last = last.then(steps).catch((error: unknown) => platform.logger.warn('the window did not change', { error }));
+    return last;
+  }
+
+  async function restore() {
+    await host.restore();
+    const bounds = await host.state();
+    return { bounds, display: displayOf(bounds, await shell.displays.list()) };
+  }
+
+  /** The place of the window's corner, for a window of this size. */
+  function cornerOn(display: Display, position: ToolbarPosition, size: { width: number; height: number }) {
+    const { x, y } = platform.getToolbarCoords(
+      position,
+      size.width,
+      size.height,
+      display.width,
+      display.height,
+      display.left,
+      display.top,
+    );
+    return { left: x, top: y };
+  }
+
+  /** Back to its size, in the middle of the display that it is on. */
+  async function returnToNormal() {
+    const { display } = await restore();
+    if (display) await host.place({ ...normal, ...cornerOn(display, ToolbarPosition.CENTER_CENTER, normal) });
+  }
+
+  async function toolbar({ width, height, resizeOnly, position }: ToolbarShape) {
+    const { state } = await host.state();
+    const { bounds, display } = await restore();
+    // A window that has just filled the screen may not have its own size back yet.
+    if (!resizeOnly && state !== 'fullscreen') normal = { width: bounds.width, height: bounds.height };
+    await host.frameless(true);
+    const size = { width: Math.floor(width), height: Math.floor(height) };
+    if (resizeOnly || !position || !display) {
+      await host.place(size);
+      // Its user may have moved it to an edge, where it has no room to grow.
+      const corner = display && keepOn(display, { ...bounds, ...size });
+      if (corner && (corner.left !== bounds.left || corner.top !== bounds.top)) await host.place(corner);
+    } else await host.place({ ...size, ...cornerOn(display, position, { width, height }) });
+    await host.keepOnTop(true);
+  }
+
+  /** What freezes must not show the client's window in front of the lesson. */
+  async function leaveSharedDisplay() {
+    if (!(await platform.stream.appIsOnVirtualDisplay())) return false;
+    await change(async () => {
+      const bounds = await host.state();
+      if (bounds.state === 'fullscreen') {
+        await host.fullscreen(false);
+        await sleep(MOVING);
+      }
+      const displays = await shell.displays.list();
+      const here = cornerDisplay(displays);
+      const target = displays.findLast(({ id }) => id !== here?.id) ?? displays.find(({ primary }) => primary);
+      if (!target) return;
+      const { left, top, width, height } = target;
+      const isToolbar = platform.router.currentRouteName === 'home.rooms.room.stream-toolbar';
+      if (isToolbar) await host.place(cornerOn(target, ToolbarPosition.TOP_CENTER, bounds));
+      else await host.place(platform.platform === 'windows' ? { left, top, width, height } : { left, top });
+      await sleep(MOVING);
+    });
+    return true;
+  }
+
+  /** Windows lets a program come in front of others only with the help of a module. */
+  async function comeForward() {
+    const util = await modules.use('util').catch(() => null);
+    const handle = util && (await host.handle());
+    if (handle) await util.forceFocus(handle);
+  }
+  const stopFollowing = shell.on('window.shown', () => {
+    if (shell.info.system !== 'windows') return;
+    comeForward().catch((error: unknown) => platform.logger.warn('the window may be behind others', { error }));
+  });
+
+  const { signal } = platform;
+  signal.addEventListener('abort', stopFollowing);
+  FULLSCREEN.addEventListener('change', platform.fullscreenChanged, { signal });
+  document.addEventListener('contextmenu', keepMenuForTexts, { signal });
+
+  return {
+    ...pageWindow,
+    show: () => void change(host.show),
+    hide: () => void change(host.hide),
+    minimize: () => {
+      platform.logger.info('minimising electron window');
+      void change(host.minimise);
+    },
+    unminimize: () => {
+      platform.logger.info('unminimising electron window');
+      void change(host.show);
+    },
+    setAlwaysOnTop: (on) => void change(() => host.keepOnTop(on)),
+    drag: () => dragWindow((place) => change(() => host.move(place))),
+    shrink: () =>
+      void change(async () => {
+        const { bounds, display } = await restore();
+        normal = { width: bounds.width, height: bounds.height };
+        const { left = 0, top = 0, width = 0 } = display ?? {};
+        await host.place({ ...SHRUNK, left: left + width - SHRUNK.width - MARGIN, top: top + MARGIN });
+      }),
+    unshrink: () => void change(returnToNormal),
+    resizeToolbar: (shape) => void change(() => toolbar(shape)),
+    unToolbar: () =>
+      void change(async () => {
+        await host.keepOnTop(false);
+        await host.frameless(false);
+        const { state } = await host.state();
+        await returnToNormal();
+        // The whiteboard fills the screen before the toolbar has gone.
+        if (state === 'fullscreen') await host.fullscreen(true);
+      }),
+    isFullscreen: () => FULLSCREEN.matches,
+    setFullscreen: async (on) => void (await change(() => host.fullscreen(on))),
+    getHandle: host.handle,
+    getDisplayId: async () => {
+      const display = cornerDisplay(await shell.displays.list().catch(() => []));
+      return display ? Number(display.id) : null;
+    },
+    leaveSharedDisplay,
+  };
+}

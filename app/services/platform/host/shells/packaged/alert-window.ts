@@ -1,0 +1,71 @@
+import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
+import type { EmergencySyncPayload } from '../../../../sync/messages.ts';
+import type PlatformService from '../../../index.ts';
+import type { AlertWindow } from '../../index.ts';
+
+/** Under these keys the page of the alert finds what to show, and leaves the answer of its user. */
+const PAYLOAD = 'emergency_payload';
+const ANSWER = 'emergency_ack';
+/** In ms. How often the window is brought back to the front. */
+const REFOCUS = 500;
+
+export function createAlertWindow({ alert, on, texts }: PackagedAppApi, platform: PlatformService): AlertWindow {
+  const { logger } = platform;
+  const report = (error: unknown) => logger.error('the alert window failed', { error });
+  /** What its user has yet to acknowledge. */
+  let shown: EmergencySyncPayload | null = null;
+  let view: 'none' | 'opening' | 'open' = 'none';
+  let timer: number | undefined;
+
+  const cover = () => void alert.cover().catch(report);
+
+  async function open() {
+    view = 'opening';
+    try {
+      await alert.open();
+    } catch (error) {
+      view = 'none';
+      return report(error);
+    }
+    view = 'open';
+    // The alert may have ended before the window was there.
+    if (!shown) return alert.close().catch(report);
+    clearInterval(timer);
+    timer = window.setInterval(cover, REFOCUS);
+    cover();
+  }
+
+  function hide() {
+    shown = null;
+    clearInterval(timer);
+    for (const key of [PAYLOAD, ANSWER]) texts.remove(key).catch(report);
+    if (view === 'open') alert.close().catch(report);
+  }
+
+  on('alert.changed', cover);
+  on('alert.closed', () => {
+    view = 'none';
+    clearInterval(timer);
+    if (!shown) return;
+    logger.info('the alert was closed without an answer, and opens again');
+    void open();
+  });
+
+  return {
+    show: (payload) => {
+      shown = payload;
+      logger.info('showing an alert', { id: payload.id });
+      texts.write(PAYLOAD, JSON.stringify(payload)).catch(report);
+      if (view === 'none') void open();
+      if (view === 'open') cover();
+    },
+    hide,
+    onAcknowledged: (handle) => {
+      on('stored', ({ key, text }) => {
+        if (key !== ANSWER || text === null) return;
+        handle();
+        hide();
+      });
+    },
+  };
+}

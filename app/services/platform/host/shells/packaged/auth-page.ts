@@ -1,0 +1,30 @@
+import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
+import type PlatformService from '../../../index.ts';
+import type { OpenAuthPage } from '../../index.ts';
+import { createGuestView } from './guest-view.ts';
+
+/** Shows the page inside the client's. */
+export const embeddedPage =
+  (shell: PackagedAppApi, { backend, logger }: PlatformService): OpenAuthPage =>
+  ({ address, area, onMessage, onNavigate }) => {
+    const { close, element } = createGuestView(shell, {
+      begins: ({ address: at }) => {
+        if (!onNavigate(at)) end();
+      },
+      // The page can't know the client's window before it has heard from it.
+      loaded: () => element.contentWindow?.postMessage({ message: 'saml-init' }, new URL(backend).origin),
+    });
+    const listen = ({ data, origin, source }: MessageEvent) => {
+      if (source === element.contentWindow) onMessage(data, origin);
+    };
+    const end = () => {
+      window.removeEventListener('message', listen);
+      close();
+    };
+    window.addEventListener('message', listen);
+    element.title = 'Log In';
+    element.src = address;
+    area.append(element);
+    logger.info('showing a page to sign in on');
+    return { isEmbedded: true, clear: () => shell.views.forgetUsers(), close: end };
+  };

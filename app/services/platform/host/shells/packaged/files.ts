@@ -1,0 +1,39 @@
+import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
+import { browserFile, opaqueFile, packagedAppFile, type OpaqueFile } from '../../../files.ts';
+import type { FileOperations } from '../../index.ts';
+import { readServedFiles } from '../../served-files.ts';
+
+type Reading = Pick<FileOperations, 'getSrc' | 'getName' | 'getHash' | 'read' | 'getSize' | 'getModifiedAt'>;
+
+const pathIn = (file: OpaqueFile) => packagedAppFile(file) as string;
+
+/** A file is the path that the user has chosen. The host serves its bytes, so no film has to fit into the page. */
+export function createFileOperations({ files, pathOf }: PackagedAppApi, browser: FileOperations): FileOperations {
+  const { factsOf, read } = readServedFiles(files);
+  const chosen: Reading = {
+    getSrc: (file) => files.address(pathIn(file)),
+    getName: (file) => Promise.resolve(pathIn(file).split('/').at(-1) ?? ''),
+    getHash: (file) => files.hash(pathIn(file)),
+    read: (file, byteCount) => read(pathIn(file), byteCount),
+    getSize: async (file) => (await factsOf(pathIn(file))).size,
+    getModifiedAt: async (file) => (await factsOf(pathIn(file))).createdAt,
+  };
+  /** Pictures that were made in the page are no files yet. */
+  const of = (file: OpaqueFile) => (packagedAppFile(file) instanceof Blob ? browser : chosen);
+
+  return {
+    ...browser,
+    pick: async (_kind, multiple) => {
+      const picked = await browser.pick('any', multiple);
+      return picked && Promise.all(picked.map(async (file) => opaqueFile(await pathOf(browserFile(file)))));
+    },
+    getSrc: (file) => of(file).getSrc(file),
+    getName: (file) => of(file).getName(file),
+    getHash: (file) => of(file).getHash(file),
+    read: (file, byteCount) => of(file).read(file, byteCount),
+    getSize: (file) => of(file).getSize(file),
+    getModifiedAt: (file) => of(file).getModifiedAt(file),
+    serialize: (file) => (packagedAppFile(file) instanceof Blob ? null : pathIn(file)),
+    deserialize: async (path) => ((await files.stat(path)) ? opaqueFile(path) : null),
+  };
+}

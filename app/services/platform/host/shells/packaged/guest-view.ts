@@ -1,0 +1,33 @@
+import type { PackagedAppEvents, PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
+import { uuid } from '../../../../../lib/util/uuid.ts';
+
+type Told<Name extends keyof PackagedAppEvents> = Omit<PackagedAppEvents[Name], 'view'>;
+
+interface Handlers {
+  /** The page leads to another address. */
+  begins?: (event: Told<'view.begins'>) => void;
+  loaded: () => void;
+  failed?: (event: Told<'view.failed'>) => void;
+  logged?: (event: Told<'view.logged'>) => void;
+}
+
+/** A page of others inside the client's. It gets nothing of the host, which tells where it goes. */
+export function createGuestView({ on }: PackagedAppApi, { begins, failed, loaded, logged }: Handlers) {
+  const element = document.createElement('iframe');
+  // By this name the host knows it.
+  element.name = uuid();
+  const isMine = ({ view }: { view: string }) => view === element.name;
+  const stops = [
+    on('view.begins', (event) => isMine(event) && begins?.(event)),
+    on('view.loaded', (event) => isMine(event) && loaded()),
+    on('view.failed', (event) => isMine(event) && failed?.(event)),
+    on('view.logged', (event) => isMine(event) && logged?.(event)),
+  ];
+  return {
+    element,
+    close: () => {
+      for (const stop of stops) stop();
+      element.remove();
+    },
+  };
+}

@@ -1,0 +1,48 @@
+import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
+import config from '../../../../../config/index.ts';
+import { getStoredHardwareId, hashHardwareId } from '../../../hardware-id.ts';
+import { parseVersion } from '../../../identity.ts';
+import type PlatformService from '../../../index.ts';
+import { patientTexts } from '../../patient-texts.ts';
+
+const SYSTEMS = [
+  ['OS X', 'mac'],
+  ['Windows NT', 'windows'],
+  ['Linux', 'linux'],
+] as const;
+
+export function identify({ system, texts }: PackagedAppApi, platform: PlatformService) {
+  const { logger, userAgent } = platform;
+  platform.platform = 'chrome';
+  platform.hardwareId = hashHardwareId(readHardwareId(texts, platform));
+  platform.hardwareId.catch((error: unknown) => logger.warn('no hardware id', { error }));
+  platform.osVersion = parseVersion(/Chrome\/([\d.]+)/.exec(userAgent), '.', [65, 0, 3325, 0]);
+  platform.osVersionFriendly = Promise.resolve(`Chrome OS ${platform.osVersion[0]}`);
+  if (userAgent.includes('CrOS')) platform.chromebookArch = /CrOS (\w+) /.exec(userAgent)?.[1] ?? '';
+  else sendElsewhere(platform);
+
+  system.languages().then(
+    (languages) => platform.storeDeviceLocales(languages),
+    (error: unknown) => logger.warn('the browser does not tell its languages', { error }),
+  );
+}
+
+/** Without an id the backend doesn't know this device, so the page's own storage stands in for that of the host. */
+function readHardwareId(texts: PackagedAppApi['texts'], { logger }: PlatformService) {
+  return getStoredHardwareId(logger, patientTexts({ name: 'chrome', ...texts })).catch((error: unknown) => {
+    logger.warn('the hardware id lies in the page', { error });
+    return getStoredHardwareId(logger);
+  });
+}
+
+/** Other systems have an application of their own. */
+function sendElsewhere(platform: PlatformService) {
+  const { logger, userAgent } = platform;
+  if (config.environment === 'development') {
+    logger.warn('not on ChromeOS, but ignoring due to development environment');
+  } else {
+    logger.warn('not on ChromeOS, prompting to get native app');
+    platform.chromeGetNative = true;
+  }
+  for (const [mark, name] of SYSTEMS) if (userAgent.includes(mark)) platform.chromeNativePlatform = name;
+}

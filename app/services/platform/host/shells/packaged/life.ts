@@ -1,0 +1,36 @@
+import { next } from '@ember/runloop';
+import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
+import type PlatformService from '../../../index.ts';
+import { followLink } from '../../follow-link.ts';
+
+/** Follows the application from its start: other starts, links, and a device that was left alone. */
+export function followLife({ background, on }: PackagedAppApi, platform: PlatformService) {
+  const { logger, signal } = platform;
+  const report = (error: unknown) => logger.error('a link was not followed', { error });
+
+  const stopped = [
+    on('launch', (launch) => {
+      if (launch.message === 'foregrounded') return joinDefaultRoom(platform);
+      platform.show();
+      followLink(platform, launch.url).catch(report);
+    }),
+    on('idle', (state) => {
+      logger.info(`chrome ${state}`);
+      if (state !== 'active') return;
+      next(() => {
+        platform.trigger('resume');
+        platform.trigger('window_focus');
+      });
+    }),
+  ];
+  for (const stop of stopped) signal.addEventListener('abort', stop);
+  background.connect().catch((error: unknown) => logger.error('links do not reach this window', { error }));
+}
+
+/** Whoever starts the application again wants to be where they work. */
+function joinDefaultRoom({ currentUser, logger, router, socket }: PlatformService) {
+  const { defaultRoom } = currentUser;
+  if (socket.isConnected || !defaultRoom) return;
+  logger.info('foregrounded, joining default room');
+  router.transitionTo('home.rooms.room', defaultRoom.id);
+}

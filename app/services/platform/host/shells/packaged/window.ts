@@ -1,0 +1,90 @@
+import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
+import { inTime } from '../../../../../lib/util/inTime.ts';
+import type PlatformService from '../../../index.ts';
+import { pageWindow } from '../../browser/window.ts';
+import type { ToolbarShape, WindowControls, WindowOperations } from '../../index.ts';
+
+const NORMAL = { width: 960, height: 600 };
+/** With the window's own buttons above the page. Only a toolbar is smaller. */
+const SMALLEST = { width: 960, height: 645 };
+const SHRUNK = { width: 480, height: 270 };
+/** In ms. A change that hangs must not keep the window from all later ones. */
+const TIMEOUT = 5000;
+
+/** The application's window has no frame: the client draws its buttons, too. */
+export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
+  const { window: host } = shell;
+  /** The size that the window gets back after it was a toolbar. */
+  let normal = NORMAL;
+  let state = 'normal';
+  /** A change has several steps, and the next one must not begin among them. */
+  let last: Promise<unknown> = Promise.resolve();
+
+  function change(steps: () => Promise<unknown>) {
+    last = last
+      .then(() => inTime(steps(), TIMEOUT))
+      .catch((error: unknown) => platform.logger.warn('the window did not change', { error }));
+    return last;
+  }
+
+  async function restoreWithin(largest: typeof NORMAL) {
+    await host.restore();
+    await host.limit({ largest });
+  }
+
+  const cornerFor = (position: NonNullable<ToolbarShape['position']>, { width, height }: typeof NORMAL) => {
+    const { x: left, y: top } = platform.getToolbarCoords(position, width, height, screen.width, screen.height);
+    return { left, top };
+  };
+
+  async function toolbar({ width, height, resizeOnly, position }: ToolbarShape) {
+    await host.restore();
+    if (!resizeOnly) {
+      const before = await host.state();
+      normal = { width: before.width, height: before.height };
+    }
+    const size = { width: Math.floor(width), height: Math.floor(height) };
+    await host.limit({ smallest: size, largest: size });
+    await host.place(resizeOnly || !position ? size : { ...size, ...cornerFor(position, { width, height }) });
+    await host.keepOnTop(true);
+  }
+
+  async function unToolbar() {
+    await host.keepOnTop(false);
+    await host.limit({ smallest: SMALLEST, largest: null });
+    await host.place({ ...normal, ...cornerFor('center_center', normal) });
+  }
+
+  const window: WindowOperations = {
+    ...pageWindow,
+    show: () => void change(host.show),
+    hide: () => void change(host.hide),
+    minimize: () => void change(host.minimise),
+    unminimize: () => void change(host.show),
+    maximize: () =>
+      void change(async () => {
+        await host.limit({ largest: null });
+        await host.maximise();
+      }),
+    unmaximize: () => void change(() => restoreWithin(NORMAL)),
+    shrink: () => void change(() => restoreWithin(SHRUNK)),
+    unshrink: () => void change(() => restoreWithin(NORMAL)),
+    resizeToolbar: (shape) => void change(() => toolbar(shape)),
+    unToolbar: () => void change(unToolbar),
+    isFullscreen: () => state === 'fullscreen',
+    setFullscreen: async (on) => void (await change(() => (on ? host.fullscreen(true) : host.restore()))),
+  };
+
+  const controls: WindowControls = {
+    isMaximised: () => state === 'maximized',
+    onChanged: (handle) => shell.on('window.changed', handle),
+    close: () => void change(host.close),
+  };
+
+  shell.on('window.changed', (now) => {
+    const wasFullscreen = window.isFullscreen();
+    state = now;
+    if (window.isFullscreen() !== wasFullscreen) platform.fullscreenChanged();
+  });
+  return { controls, window };
+}

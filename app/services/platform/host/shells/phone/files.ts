@@ -1,0 +1,78 @@
+import { lookup } from 'mrmime';
+import type { PhoneApi } from '../../../../../../shells/phone/api.ts';
+import { blobToDataUrl } from '../../../../../lib/util/blobToDataUrl.ts';
+import { opaqueFile, phoneFile, type ImageCache, type PhoneFile } from '../../../files.ts';
+import type Logger from '../../../../../lib/logger/index.ts';
+import type { FileOperations } from '../../index.ts';
+import { createServedFiles } from '../../served-files.ts';
+
+const IMAGES = 'BackgroundImages';
+/** Copies of what the user has picked. */
+const PICKED = 'Picked';
+
+const nameIn = (path: string) => path.split('/').at(-1) ?? '';
+
+function fileAt(path: string, mime?: string): PhoneFile {
+  const name = nameIn(path);
+  return { mime: mime || (lookup(name) ?? 'application/octet-stream'), name, path };
+}
+
+/** On phones a file is a record. The host serves its bytes, so no film has to fit into the page. */
+export function createFileOperations(
+  { files, info }: PhoneApi,
+  logger: Logger,
+  browser: FileOperations,
+): FileOperations {
+  const { factsOf, read, write } = createServedFiles(files);
+  const readTyped = async ({ mime, path }: PhoneFile, byteCount?: number) =>
+    new Blob([await read(path, byteCount)], { type: mime });
+
+  const imageCache: ImageCache = {
+    list: async () => (await files.list(IMAGES)).map((path) => opaqueFile(fileAt(path))),
+    addFile: async (file) => {
+      const { mime, path } = phoneFile(file);
+      return opaqueFile(fileAt(await files.copy(path, IMAGES), mime));
+    },
+    addBlob: async (blob) => opaqueFile(fileAt(await write(IMAGES, blob))),
+    remove: (file) => files.remove(phoneFile(file).path),
+  };
+
+  return {
+    ...browser,
+    pick: async (kind, multiple) => (await files.pick(kind, multiple))?.map(opaqueFile) ?? null,
+    // A film is too long for a data URL, and phones don't know the type of every film. Its address lets the page read it
+    // piece by piece.
+    getSrc: async (file) => {
+      const { mime, path } = phoneFile(file);
+      return mime.startsWith('image/') ? blobToDataUrl(await readTyped(phoneFile(file))) : files.address(path);
+    },
+    getName: (file) => Promise.resolve(phoneFile(file).name),
+    getHash: (file) => files.hash(phoneFile(file).path),
+    read: (file, byteCount) => readTyped(phoneFile(file), byteCount),
+    getSize: async (file) => (await factsOf(phoneFile(file).path)).size,
+    getModifiedAt: async (file) => (await factsOf(phoneFile(file).path)).createdAt,
+    serialize: (file) => {
+      const { mime, path } = phoneFile(file);
+      return `${path},${mime}`;
+    },
+    deserialize: async (text) => {
+      // A path may hold commas, a type doesn't.
+      const end = text.lastIndexOf(',');
+      const path = end < 0 ? text : text.slice(0, end);
+      return (await files.stat(path)) ? opaqueFile(fileAt(path, end < 0 ? '' : text.slice(end + 1))) : null;
+    },
+    cleanLocalVideos: async () => {
+      // Android clears its copies by itself.
+      if (info.system !== 'ios') return;
+      try {
+        const copies = await files.list(PICKED);
+        for (const path of copies) await files.remove(path);
+        logger.info('cleaned up local video files', { numFiles: copies.length });
+      } catch (error) {
+        logger.error('error while cleaning up local video files', { error });
+      }
+    },
+    transfers: { download: files.download, upload: files.upload },
+    imageCache,
+  };
+}

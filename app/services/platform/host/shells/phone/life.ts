@@ -1,0 +1,59 @@
+import { next } from '@ember/runloop';
+import type { PhoneEvents, PhoneApi } from '../../../../../../shells/phone/api.ts';
+import { firstScreen } from '../../../../../lib/util/firstScreen.ts';
+import type PlatformService from '../../../index.ts';
+import { followLink } from '../../follow-link.ts';
+
+/** In ms. A start that hangs must not hide behind the splash screen. */
+const SPLASH_TIMEOUT = 2000;
+
+/** Follows the application from its start: it is put aside, brought back, and opened by links and shortcuts. */
+export function followLife(shell: PhoneApi, platform: PlatformService) {
+  const { logger, signal } = platform;
+  const listen = <Name extends keyof PhoneEvents>(name: Name, handler: (data: PhoneEvents[Name]) => void) =>
+    signal.addEventListener('abort', shell.on(name, handler));
+
+  setTimeout(() => platform.hidePhoneSplash(), SPLASH_TIMEOUT);
+  if (shell.info.system === 'ios') queueMicrotask(() => void platform.cleanLocalVideoFiles());
+  // This service isn't complete yet.
+  queueMicrotask(() => {
+    if (platform.isPhone) platform.lockOrientation();
+  });
+
+  listen('pause', () => {
+    logger.info('capacitor pause');
+    next(() => platform.trigger('suspend'));
+  });
+  listen('resume', () => {
+    logger.info('capacitor resume');
+    next(() => {
+      platform.trigger('resume');
+      platform.trigger('window_focus');
+    });
+  });
+  listen('back', () => document.dispatchEvent(new Event('backButton')));
+  platform.on('orientation_change', () => {
+    shell.screen.darkenStatusBar().catch((error: unknown) => logger.warn('the phone refused', { error }));
+  });
+
+  const report = (error: unknown) => logger.error('a link was not followed', { error });
+  const follow = (text: string) => void followLink(platform, text).catch(report);
+  listen('link', follow);
+  listen('shortcut', (id) => {
+    joinRoom(platform, id).catch((error: unknown) => logger.info('the room was not joined', { error }));
+  });
+  shell.app.launch().then((text) => {
+    if (text !== null) follow(text);
+  }, report);
+
+  listen('transfer', ({ loaded, total }) => {
+    if (total) platform.logFileTransferProgress(loaded / total);
+  });
+}
+
+/** The room of a shortcut needs no announcement. */
+async function joinRoom(platform: PlatformService, short: string) {
+  await firstScreen;
+  const { rooms } = await platform.links;
+  await rooms.joinRoom.perform(short, false);
+}
