@@ -11,7 +11,7 @@ const isObject = (input: unknown): input is Record<string, unknown> => typeof in
 function validateEntries(entries: Iterable<[name: string, value: unknown, validator: Validator<unknown>]>) {
   const values: [string, unknown][] = [];
   for (const [name, value, validator] of entries) {
-    const result = validator(value);
+    const result = validator(value, name);
     if (!result.success) return refuse(result.error.prefix(name));
     values.push([name, result.value]);
   }

@@ -14,7 +14,7 @@ import {
   type Validated,
   type Validator,
 } from '../../lib/validation/index.ts';
-import { fieldsP } from '../socket/shapes.ts';
+import { fieldsP } from '../../lib/validation/tolerant.ts';
 import { baseAppletMessageP, sourceP, type AppletMessage } from './envelope.ts';
 import {
   accessModeP,

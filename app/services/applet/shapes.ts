@@ -11,7 +11,7 @@ import {
   strLiteralP,
 } from '../../lib/validation/index.ts';
 import { TimerPhase, TimerPosition } from '../../lib/enums/index.ts';
-import { fieldsP, oneOfP } from '../socket/shapes.ts';
+import { fieldsP, oneOfP } from '../../lib/validation/tolerant.ts';
 
 /** What applet messages are made of. The names stand in the log when a message has another shape. */
 

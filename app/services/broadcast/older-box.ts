@@ -1,7 +1,7 @@
 import { numberP, objectP, stringP, validate, type Validated } from '../../lib/validation/index.ts';
 import type { BoxSocket } from '../socket/framing.ts';
 import { openSocket } from '../socket/open-socket.ts';
-import { maybeP } from '../socket/shapes.ts';
+import { maybeP } from '../../lib/validation/tolerant.ts';
 import type { BoxAnnouncementHandle, DestinationBox, EndReason } from './boxes.ts';
 import { BOX_CONNECTION_TIMEOUT_MS, BOX_START_TIMEOUT_MS, type BroadcastOptions } from './index.ts';
 import type MediaLink from './media-link.ts';

@@ -50,7 +50,13 @@ export default class CloudClient extends DuruService {
       await Promise.allSettled([answer]);
       if (this.currentUser.partyKey !== partyKey) await new Promise(() => {});
     }
-    return (await answer) as Reply;
+    const reply = await answer;
+    if (!request.reply) return reply as Reply;
+    const result = request.reply(reply);
+    if (result.success) return result.value;
+    // The whole text quotes the reply.
+    const place = ['data', ...result.error.path].join('.');
+    throw new Error(request.redact ? `${place} is invalid.` : result.error.display());
   }
 
   /** The reply's JSON, or nothing when it has none. Rejects with a `RequestFailure`. */

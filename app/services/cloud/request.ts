@@ -1,3 +1,4 @@
+import type { Validator } from '../../lib/validation/index.ts';
 import { serializeQueryParams } from '../../lib/util/serializeQueryParams.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH';
@@ -13,9 +14,11 @@ export type Kind = 'json' | 'query';
 
 export type Data = Record<string, unknown>;
 
-export interface ApiRequest<_Reply = unknown> {
+export interface ApiRequest<Reply = unknown> {
   method: Method;
   path: string;
+  /** What the client needs of the reply. Without it, the reply is unknown. */
+  reply?: Validator<Reply>;
   kind?: Kind;
   data?: Data;
   /** The data and the reply hold secrets that no log may show. */

@@ -6,7 +6,7 @@ import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type NotificationsService from '../notifications/index.ts';
 import type SocketService from '../socket/index.ts';
-import { listP } from '../socket/shapes.ts';
+import { listP } from '../../lib/validation/tolerant.ts';
 import { deviceP, type DeviceRecord } from '../socket/subjects/devices.ts';
 import DeviceInfo from './device-info.ts';
 

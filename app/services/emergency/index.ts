@@ -4,7 +4,6 @@ import { service } from '@ember/service';
 import { cached } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
-import { validate } from '../../lib/validation/index.ts';
 import type AppletService from '../applet/index.ts';
 import type CacheService from '../cache/index.ts';
 import type CloudService from '../cloud/index.ts';
@@ -21,7 +20,7 @@ import type StorageService from '../storage/index.ts';
 import type StreamService from '../stream/index.ts';
 import type SyncService from '../sync/index.ts';
 import { concernsRoom } from './places.ts';
-import { emergenciesReply, readEmergencies, readEmergency, readTypes } from './records.ts';
+import { readEmergencies, readEmergency, readTypes } from './records.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 import { refusalOf } from './refusal.ts';
 
@@ -144,7 +143,7 @@ export default class EmergencyService extends DuruService {
     const { partyKey } = this.currentUser;
     const { seen } = this.deviceAlerts;
     try {
-      const { emergencies } = validate(await this.cloud.getEmergencies(), emergenciesReply);
+      const { emergencies } = await this.cloud.getEmergencies();
       // Two lists can come in the wrong order.
       if (question < this.#answered || partyKey !== this.currentUser.partyKey) return;
       this.#answered = question;

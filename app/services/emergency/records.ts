@@ -1,5 +1,4 @@
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
-import { arrayP, objectP, recordP, unknownP } from '../../lib/validation/index.ts';
 import type { SeenAlerts } from '../device-alerts/seen.ts';
 
 /** What kind of emergency somebody can raise. */
@@ -46,9 +45,6 @@ export type EmergencyLocation =
   | { type: 'organisation' }
   | { type: 'location'; id: string; name: string }
   | { type: 'room'; id: string; hasLocation: boolean };
-
-/** Anything else than a list would look as if every emergency had ended. */
-export const emergenciesReply = objectP({ emergencies: arrayP(recordP(unknownP)) });
 
 /** A text that fills a page says no more, and freezes it. */
 export const LONGEST_TEXT = 1000;

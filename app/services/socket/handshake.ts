@@ -3,7 +3,7 @@ import { sleep } from '../../lib/util/sleep.ts';
 import { defaultP, objectP, stringP, type Validated } from '../../lib/validation/index.ts';
 import type { Reply } from './framing.ts';
 import type Link from './link.ts';
-import { anyListP, listP } from './shapes.ts';
+import { anyListP, listP } from '../../lib/validation/tolerant.ts';
 
 const boxFeaturesP = listP(objectP({ endpoint: stringP, versions: defaultP<unknown[], unknown[]>([], anyListP) }));
 /** A request that the box understands, and in which versions. */

@@ -1,5 +1,5 @@
 import type SocketService from './index.ts';
-import { anyRecordP, readFields } from './shapes.ts';
+import { anyRecordP, readFields } from '../../lib/validation/tolerant.ts';
 import { message, type Row, type Subject } from './subject.ts';
 import { subjects } from './subjects/index.ts';
 

@@ -48,7 +48,8 @@ class School {
     const report = (kind: string) => (id: string) => Promise.resolve(void this.reports.push(`${kind} ${id}`));
     Object.assign(cloud, {
       acknowledgeEmergency: report('acknowledged'),
-      getEmergencies: () => {
+      // Below the operations, which check what the backend answers.
+      doRequest: () => {
         const list = Promise.withResolvers<unknown>();
         this.lists.push(list);
         return list.promise;

@@ -1,54 +1,67 @@
-import type CloudClient from '../client.ts';
-import type { EmergencyBox } from '../../socket/subjects/direct.ts';
-import { path, type ApiRequest } from '../request.ts';
+import { arrayP, booleanP, defaultP, objectP, stringP, type Validated } from '../../../lib/validation/index.ts';
+import { anyRecordP, fieldsP, listP, textP } from '../../../lib/validation/tolerant.ts';
+import { path } from '../request.ts';
+import type { Row } from './index.ts';
 
-type Entry = Record<string, unknown> & { id: string };
 export type Destinations = { broadcast_group_id: string } | { room_group_ids: string[]; room_ids: string[] };
 
-/** The backend's answer to whoever raises or ends an emergency. With the token, boxes take the news from anybody. */
-export interface RaisedEmergency {
-  id: string;
-  authentication_token: string;
-  box_list: EmergencyBox[];
-  is_display_alert: boolean;
-}
+const boxP = fieldsP({
+  id: textP,
+  ip_address: defaultP(null, stringP),
+  wildcard_hostname: defaultP(null, stringP),
+});
 
-const alertReport =
-  (report: string) =>
-  ({ currentUser, storage }: CloudClient, emergency_id: string, time: string): ApiRequest => ({
+/**
+ * The backend's answer to whoever raises or ends an emergency. By then it has happened, so no field may fail the
+ * request. With the token, boxes take the news from anybody.
+ */
+const raisedEmergencyP = fieldsP({
+  id: defaultP('', textP),
+  authentication_token: defaultP('', stringP),
+  box_list: defaultP([], listP(boxP)),
+  is_display_alert: defaultP(true, booleanP),
+});
+export type RaisedEmergency = Validated<typeof raisedEmergencyP>;
+
+const alertReport = (report: string) =>
+  (({ currentUser, storage }, emergency_id: string, time: string) => ({
     method: 'POST',
     path: `device_alerts/${report}`,
     kind: 'json',
     // After a reload an alert can be acknowledged before this client has registered again.
     data: { client_id: currentUser.clientId ?? storage.get('cached_client_id'), emergency_id, time },
-  });
+  })) satisfies Row;
 
 /** Emergencies, device alerts and announcements. */
 export const alerts = {
-  getEmergencyTypes: (): ApiRequest<{ emergency_types: Entry[] }> => ({
+  getEmergencyTypes: () => ({
     method: 'GET',
     path: 'emergency_types',
     kind: 'json',
+    reply: objectP({ emergency_types: listP(fieldsP({ id: textP })) }),
   }),
-  getEmergencies: (): ApiRequest<{ emergencies: Entry[] }> => ({ method: 'GET', path: 'emergencies', kind: 'json' }),
-  createEmergency: (
-    _cloud: CloudClient,
-    emergency_type_id: string,
-    room_group_id?: string,
-    room_id?: string,
-  ): ApiRequest<{ emergency: RaisedEmergency }> => ({
+  /** A list without one of its records would look as if that emergency had ended, so it counts whole or not at all. */
+  getEmergencies: () => ({
+    method: 'GET',
+    path: 'emergencies',
+    kind: 'json',
+    reply: objectP({ emergencies: arrayP(anyRecordP) }),
+  }),
+  createEmergency: (_cloud, emergency_type_id: string, room_group_id?: string, room_id?: string) => ({
     method: 'POST',
     path: 'emergencies',
     kind: 'json',
     data: { emergency_type_id, room_group_id, room_id },
+    reply: objectP({ emergency: raisedEmergencyP }),
   }),
-  cancelEmergency: (_cloud: CloudClient, id: string): ApiRequest<{ emergency: RaisedEmergency }> => ({
+  cancelEmergency: (_cloud, id: string) => ({
     method: 'POST',
     path: path`emergencies/${id}/cancel`,
     kind: 'json',
     data: { emergency_id: id },
+    reply: objectP({ emergency: raisedEmergencyP }),
   }),
-  cancelEmergencyNotifications: (_cloud: CloudClient, id: string): ApiRequest => ({
+  cancelEmergencyNotifications: (_cloud, id: string) => ({
     method: 'POST',
     path: path`emergencies/${id}/cancel_notifications`,
     kind: 'json',
@@ -56,37 +69,31 @@ export const alerts = {
   sendAcknowledgement: alertReport('acknowledge'),
   sendReceipt: alertReport('received'),
   createTextNotification: (
-    _cloud: CloudClient,
+    _cloud,
     destinations: Destinations,
     duration: number,
     emergency_id: string | null,
     message: string,
-  ): ApiRequest<{ notification_group_id: string }> => ({
+  ) => ({
     method: 'POST',
     path: 'notification_groups',
     kind: 'json',
     data: { destinations, duration, emergency_id, message },
+    reply: objectP({ notification_group_id: textP }),
   }),
-  cancelTextNotification: (_cloud: CloudClient, id: string): ApiRequest => ({
-    method: 'POST',
-    path: path`notification_groups/${id}/stop`,
-  }),
-  createLiveBroadcast: (
-    _cloud: CloudClient,
-    live_broadcast_group_id: string,
-    session_id: string,
-    timeout = 15_000,
-  ): ApiRequest<{ live_broadcast: { id: string } }> => ({
+  cancelTextNotification: (_cloud, id: string) => ({ method: 'POST', path: path`notification_groups/${id}/stop` }),
+  createLiveBroadcast: (_cloud, live_broadcast_group_id: string, session_id: string, timeout = 15_000) => ({
     method: 'POST',
     path: 'live_broadcasts',
     kind: 'json',
     data: { live_broadcast_group_id, session_id },
+    reply: objectP({ live_broadcast: objectP({ id: textP }) }),
     timeout,
   }),
-  stopLiveBroadcast: (_cloud: CloudClient, id: string): ApiRequest => ({
+  stopLiveBroadcast: (_cloud, id: string) => ({
     method: 'POST',
     path: path`live_broadcasts/${id}/stop`,
     kind: 'json',
     data: {},
   }),
-};
+} satisfies Record<string, Row>;

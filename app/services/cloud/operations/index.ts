@@ -10,7 +10,7 @@ import { rooms } from './rooms.ts';
 /** Every request that the API answers. A row says what goes out; how it goes is the client's matter. */
 const OPERATIONS = { ...accounts, ...alerts, ...boxSetup, ...content, ...rooms };
 
-type Row = (cloud: CloudClient, ...args: never[]) => ApiRequest | Promise<ApiRequest>;
+export type Row = (cloud: CloudClient, ...args: never[]) => ApiRequest | Promise<ApiRequest>;
 
 type ReplyOf<Request> = Awaited<Request> extends ApiRequest<infer Reply> ? Reply : never;
 

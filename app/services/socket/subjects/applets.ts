@@ -2,7 +2,7 @@ import { booleanP, objectP, stringP, type Validated } from '../../../lib/validat
 import { baseAppletMessageP, type AppletMessage } from '../../applet/envelope.ts';
 import type SocketService from '../index.ts';
 import { logCopy } from '../log-copy.ts';
-import { fieldsP, listP, maybeP, textP } from '../shapes.ts';
+import { fieldsP, listP, maybeP, textP } from '../../../lib/validation/tolerant.ts';
 import { message } from '../subject.ts';
 
 /** Each opens something to the applet's page. Off when it is missing. */

@@ -1,5 +1,5 @@
 import type SocketService from '../index.ts';
-import { amountP, fieldsP, listP, mapP, textP } from '../shapes.ts';
+import { amountP, fieldsP, listP, mapP, textP } from '../../../lib/validation/tolerant.ts';
 import { field, message } from '../subject.ts';
 
 export interface Events {

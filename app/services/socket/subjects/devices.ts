@@ -1,6 +1,6 @@
 import { booleanP, stringP, type Validated } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { amountP, fieldsP, listP, maybeP, textP } from '../shapes.ts';
+import { amountP, fieldsP, listP, maybeP, textP } from '../../../lib/validation/tolerant.ts';
 import { message } from '../subject.ts';
 
 export const deviceP = fieldsP({

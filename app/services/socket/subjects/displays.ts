@@ -1,7 +1,7 @@
 import { DisplayType } from '../../../lib/enums/index.ts';
 import { booleanP, objectP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { amountP, fallbackP, fieldsP, listP, mapP, maybeP, textP } from '../shapes.ts';
+import { amountP, fallbackP, fieldsP, listP, mapP, maybeP, textP } from '../../../lib/validation/tolerant.ts';
 import { keptField, message } from '../subject.ts';
 import { dropVideoFiles } from './content.ts';
 

@@ -1,7 +1,16 @@
 import { QuestionTypes } from '../../../lib/enums/index.ts';
 import { arrayP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { amountP, anyRecordP, fieldsP, listP, mapP, maybeP, numberOrTextP, textP } from '../shapes.ts';
+import {
+  amountP,
+  anyRecordP,
+  fieldsP,
+  listP,
+  mapP,
+  maybeP,
+  numberOrTextP,
+  textP,
+} from '../../../lib/validation/tolerant.ts';
 import { field, keptField } from '../subject.ts';
 
 type PollType = 'instant';

@@ -1,6 +1,6 @@
 import { booleanP } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { amountP } from '../shapes.ts';
+import { amountP } from '../../../lib/validation/tolerant.ts';
 import { keptField } from '../subject.ts';
 
 /** Settings that the box returns to their default when their time, in seconds, is up. */

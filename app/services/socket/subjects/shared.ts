@@ -1,6 +1,6 @@
 import { stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { changedP, fieldsP, maybeP, textP } from '../shapes.ts';
+import { changedP, fieldsP, maybeP, textP } from '../../../lib/validation/tolerant.ts';
 import { field, keptField, message } from '../subject.ts';
 
 const sharedLinkP = fieldsP({ id: maybeP(textP), link: maybeP(stringP), name: maybeP(textP) });

@@ -2,7 +2,16 @@ import { StreamTypes } from '../../../lib/enums/index.ts';
 import { capResolution } from '../../../lib/util/capResolution.ts';
 import { booleanP, stringP, unknownP, type Validated, type Validator } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { amountP, anyRecordP, fieldsP, listP, maybeP, readFields, textP, type FieldsOf } from '../shapes.ts';
+import {
+  amountP,
+  anyRecordP,
+  fieldsP,
+  listP,
+  maybeP,
+  readFields,
+  textP,
+  type FieldsOf,
+} from '../../../lib/validation/tolerant.ts';
 import { field, keptField, message } from '../subject.ts';
 import { maySee, type DisplayRecord } from './displays.ts';
 

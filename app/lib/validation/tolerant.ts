@@ -1,5 +1,5 @@
-import Logger from '../../lib/logger/index.ts';
-import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
+import Logger from '../logger/index.ts';
+import { isPlainRecord } from '../util/isPlainRecord.ts';
 import {
   arrayP,
   numberP,
@@ -11,8 +11,8 @@ import {
   unknownP,
   type Validated,
   type Validator,
-} from '../../lib/validation/index.ts';
-import { accept } from '../../lib/validation/validator.ts';
+} from './index.ts';
+import { accept } from './validator.ts';
 
 /** A record with these fields. Newer boxes send more, which pass untouched. */
 export function fieldsP<Shape extends Record<string, Validator<unknown>>>(shape: Shape) {
@@ -37,8 +37,8 @@ function read<Value>(validator: Validator<Value>, input: unknown, place?: string
 /** Boxes leave a value out or send null where there is none. One of the wrong shape must not cost the whole record. */
 export const maybeP =
   <Value>(validator: Validator<Value>): Validator<Value | null | undefined> =>
-  (input) =>
-    accept(input === undefined || input === null ? input : read(validator, input)[0]);
+  (input, key) =>
+    accept(input === undefined || input === null ? input : read(validator, input, key)[0]);
 
 /** What holds where a box leaves the value out. */
 export const fallbackP =
