@@ -1,3 +1,4 @@
+import { registerDestructor } from '@ember/destroyable';
 import DuruService from './duru-service.ts';
 
 type EventTable<Events> = { [Name in keyof Events]: unknown[] };
@@ -23,6 +24,15 @@ export function createTypedEvented<Events extends EventTable<Events>>() {
 
     off<Name extends keyof Events>(name: Name, handler: Handler<Name>) {
       this.#handlers.get(name)?.delete(handler);
+    }
+
+    /** Calls the handlers until the listener is destroyed: `socket.listen(this, { display_list: this.follow })`. */
+    listen(listener: object, handlers: { [Name in keyof Events]?: Handler<Name> }) {
+      const entries = Object.entries(handlers) as [keyof Events, Handler<keyof Events>][];
+      for (const [name, handler] of entries) this.on(name, handler);
+      registerDestructor(listener, () => {
+        for (const [name, handler] of entries) this.off(name, handler);
+      });
     }
 
     trigger<Name extends keyof Events>(name: Name, ...args: Events[Name]) {
