@@ -2,7 +2,7 @@
  * `npm test`: types, lint, unit and rendering tests, then the flows through the production build.
  * `npm run check` leaves the flows out. `npm test unit NAME` and `npm test flow NAME` run only what has this name.
  */
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { checkNode, hasDisplayServer, installPackages, needChromium } from './setup.mjs';
@@ -74,12 +74,19 @@ const checks = () => [
   step('types of the Node programs', ['tsc', '--noEmit', '--project', 'tests/flows']),
 ];
 
+/** The gallery runs in the test build, all other flows in the production build. */
+function needGallery(name) {
+  const list = ['test', '--config', 'tests/flows', '--grep', name, '--list'];
+  const { stdout } = spawnSync(join('node_modules', '.bin', 'playwright'), list, { encoding: 'utf8' });
+  return stdout.includes('gallery-flow');
+}
+
 const [, , part, name] = process.argv;
 if (part === 'check') await sideBySide(...checks());
 else if (part === 'unit') await sideBySide(browserTests(name));
 else {
-  // The gallery's flows run in the test build.
-  await sideBySide(...(part === 'flow' ? [testBuild()] : checks()), productionBuild());
+  const before = part !== 'flow' ? checks() : needGallery(name ?? '') ? [testBuild()] : [];
+  await sideBySide(...before, productionBuild());
   if (!hasDisplayServer())
     console.log(
       '\nThe flows through the desktop application are left out: there is no display server for them.' +
