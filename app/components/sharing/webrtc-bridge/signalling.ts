@@ -1,0 +1,164 @@
+import config from '../../../config/index.ts';
+import type { WebrtcCodec } from '../../../lib/enums/index.ts';
+import type Logger from '../../../lib/logger/index.ts';
+import type SocketService from '../../../services/socket/index.ts';
+import { readCandidate, type IceMessage } from './candidates.ts';
+import type WebrtcBridge from './index.gts';
+import { rewriteAnswer, rewriteOffer } from './sdp.ts';
+
+export interface BoxMessage {
+  ice?: IceMessage | null;
+  sdp?: string | null;
+}
+
+export interface Connection {
+  peer: RTCPeerConnection;
+  /** The box's candidates that came before its answer. Null once the answer is set. */
+  stashed: IceMessage[] | null;
+  /** The number of the room link on which the offer went out. Null when there was no link. */
+  offeredOn?: number | null;
+  /** Where a film of this computer plays. A share has this client's own display. */
+  displayId?: string;
+}
+
+/** Sets up the connections to the room's box, for shares and for films. The client always makes the offer. */
+export class Signalling {
+  /** The one that made the latest offer. The box doesn't say to which connection an answer belongs. */
+  #answered: Connection | null = null;
+
+  private logger: Logger;
+  private socket: SocketService;
+
+  constructor(private bridge: WebrtcBridge) {
+    this.logger = bridge.logger;
+    this.socket = bridge.socket;
+  }
+
+  createConnection(iceServers: RTCIceServer[], displayId?: string): Connection {
+    this.logger.info('creating RTCPeerConnection');
+    const peer = new RTCPeerConnection({ bundlePolicy: 'max-bundle', iceServers, rtcpMuxPolicy: 'require' });
+    const connection = { displayId, peer, stashed: [] };
+    peer.addEventListener('icecandidate', ({ candidate }) => {
+      if (candidate) this.logger.info('sending ice candidate', { candidate });
+      else this.logger.info('no more ice candidates');
+      const ice = { candidate: candidate?.candidate ?? '', sdpMLineIndex: candidate?.sdpMLineIndex ?? 0 };
+      this.#send(connection, { type: 'ice', ice }).catch((error: unknown) => {
+        this.logger.warn('failed to send an ice candidate', { error });
+      });
+    });
+    return connection;
+  }
+
+  async getIceServers() {
+    const servers: RTCIceServer[] = config.stunServer ? [{ urls: `stun:${config.stunServer}` }] : [];
+    if (!this.socket.room?.containerised) return servers;
+    try {
+      const { ice_servers } = await this.bridge.cloud.getIceServers();
+      if (ice_servers.length === 0) this.logger.warn('received no ice servers');
+      return [...servers, ...ice_servers];
+    } catch (error) {
+      this.logger.error('failed to fetch ice servers', { error });
+      return servers;
+    }
+  }
+
+  async makeOffer(connection: Connection, codec: WebrtcCodec | null, isCurrent: () => boolean) {
+    const { peer } = connection;
+    const offer = await peer.createOffer({ offerToReceiveAudio: true, offerToReceiveVideo: true });
+    await peer.setLocalDescription({ sdp: rewriteOffer(offer.sdp ?? ''), type: 'offer' });
+    if (!isCurrent()) return;
+    if (codec) this.#preferCodec(peer, codec);
+    await this.#sendOffer(connection);
+  }
+
+  async #sendOffer(connection: Connection) {
+    const { socket } = this;
+    const sdp = connection.peer.localDescription?.sdp;
+    if (!sdp) throw new Error('localDescription not set');
+    this.logger.info('sending offer', { sdp });
+    connection.offeredOn = this.#displayOf(connection) && socket.linkCount;
+    this.#answered = connection;
+    try {
+      await this.#send(connection, { type: 'sdp', sdp });
+    } catch (error) {
+      // If the link has dropped, `repeatOffer` sends the offer again. Otherwise the box has refused it.
+      if (connection.offeredOn === socket.linkCount) throw error;
+    }
+  }
+
+  /** Sends the offer again on a new link: the offer or its answer was lost with the old one. */
+  repeatOffer() {
+    const { socket } = this;
+    const connection = this.#answered;
+    if (connection?.offeredOn === undefined || connection.offeredOn === socket.linkCount) return;
+    if (!this.#displayOf(connection) || connection.peer.signalingState !== 'have-local-offer') return;
+    this.#sendOffer(connection).catch((error: unknown) => this.logger.warn('failed to repeat the offer', { error }));
+  }
+
+  #preferCodec(peer: RTCPeerConnection, codec: WebrtcCodec) {
+    this.logger.info('using specified codec', { specifiedCodec: codec });
+    const transceiver = peer.getTransceivers().find(({ sender }) => sender.track?.kind === 'video');
+    if (!transceiver) throw new Error('missing videoTransceiver');
+    const capabilities = RTCRtpReceiver.getCapabilities('video');
+    if (!capabilities) throw new Error('missing capabilities');
+    const mimeType = `video/${codec.toUpperCase()}`;
+    const preferredCodecs = capabilities.codecs.filter((candidate) => candidate.mimeType === mimeType);
+    if (preferredCodecs.length === 0) throw new Error(`unable to use specified ${codec} codec, not available`);
+    this.logger.info('preferred codecs', { preferredCodecs });
+    transceiver.setCodecPreferences(preferredCodecs);
+  }
+
+  /** Null as long as the box doesn't list it. */
+  #displayOf({ displayId }: Connection) {
+    return displayId === undefined ? this.socket.myDisplay : this.socket.getVideoDisplay(displayId);
+  }
+
+  async #send(connection: Connection, data: object) {
+    const display = this.#displayOf(connection);
+    if (!display) throw new Error('display id missing');
+    await this.socket.sendWebRTCMessage(display.id, data);
+  }
+
+  receive({ ice, sdp }: BoxMessage) {
+    const connection = this.#answered;
+    if (!connection || connection.peer.signalingState === 'closed') {
+      return this.logger.warn('peer connection undefined');
+    }
+    if (ice && connection.stashed) {
+      this.logger.info('remote description not set; stashing ice candidate');
+      connection.stashed.push(ice);
+    } else if (ice) void this.#addCandidate(connection, ice);
+    if (sdp) void this.#applyAnswer(connection, sdp);
+  }
+
+  async #applyAnswer(connection: Connection, answer: string) {
+    this.logger.info('pre-edit offer', { sdp: answer });
+    const { localStreamResolution, stream } = this.bridge;
+    const startBitrate = stream.getTargetQualityStartingAdaptiveBitrate(localStreamResolution ?? stream.resolution);
+    const sdp = rewriteAnswer(answer, stream.targetVP8MaxQuantizationParameter, startBitrate);
+    this.logger.info('post edit sdp', { postEditSdp: sdp });
+    try {
+      await connection.peer.setRemoteDescription({ sdp, type: 'answer' });
+    } catch (error) {
+      // The answer may belong to an earlier connection.
+      this.logger.error('error setting remote description', { error });
+      return;
+    }
+    const stashed = connection.stashed ?? [];
+    connection.stashed = null;
+    if (stashed.length === 0) return this.logger.info('no stashed ice candidates');
+    this.logger.info('unstashing ice candidates', { numIceCandidates: stashed.length });
+    for (const ice of stashed) await this.#addCandidate(connection, ice);
+  }
+
+  async #addCandidate({ peer }: Connection, ice: IceMessage) {
+    try {
+      const candidate = readCandidate(ice);
+      if (!candidate) return this.logger.info('ignoring candidate not using ipv4', { ice });
+      this.logger.info('adding ice candidate', { candidate });
+      await peer.addIceCandidate(candidate);
+    } catch (error) {
+      this.logger.warn('error processing ice candidate', { error, ice });
+    }
+  }
+}
