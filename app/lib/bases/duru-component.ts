@@ -6,6 +6,7 @@ import type AnnouncementsService from '../../services/announcements/index.ts';
 import type AppletService from '../../services/applet/index.ts';
 import type BackButtonService from '../../services/back-button/index.ts';
 import type BluetoothService from '../../services/bluetooth/index.ts';
+import type BusyService from '../../services/busy/index.ts';
 import type CacheService from '../../services/cache/index.ts';
 import type ClickService from '../../services/click/index.ts';
 import type CloudService from '../../services/cloud/index.ts';
@@ -51,6 +52,7 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   @service declare applet: AppletService;
   @service declare backButton: BackButtonService;
   @service declare bluetooth: BluetoothService;
+  @service declare busy: BusyService;
   @service declare cache: CacheService;
   @service declare click: ClickService;
   @service declare cloud: CloudService;

@@ -73,6 +73,12 @@ export default class PlayContentService extends DuruService {
     return [...this.videoQueue, ...this.currentQueue].some(({ content }) => content.type === 'local');
   }
 
+  /** What the user has gathered lives only as long as the page, but for playlists. */
+  get hasUnsaved() {
+    const queue = this.selectedPlaylist ? this.currentQueue : this.videoQueue;
+    return queue.length > 0 || this.playlistDirty;
+  }
+
   get maxFileSize() {
     return (this.platform.isDesktopShell ? 2000 : 100) * MEGABYTE;
   }

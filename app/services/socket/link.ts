@@ -62,6 +62,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   @tracked _chainBroken = false;
   /** Goes up with every new or lost connection. Compare it after an `await` to see whether it is still the same one. */
   linkCount = 0;
+  /** The link has been up during this stay in the room. */
+  wasConnected = false;
 
   _forceHttp = false;
   _httpErrCount = 0;
@@ -142,6 +144,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   disconnect() {
     this.#attempt += 1;
+    this.wasConnected = false;
     cancel(this.#retry);
     this.cancelTimeout();
     this.#retry = undefined;
@@ -209,6 +212,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   setStatus(status: Link['status']) {
     this.logStatus(status);
     this.status = status;
+    if (status === 'connected') this.wasConnected = true;
     this.trigger('status_changed');
   }
 

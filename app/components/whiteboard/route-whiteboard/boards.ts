@@ -29,7 +29,7 @@ export default class Boards {
   }
 
   get isAnyDrawnOn() {
-    return this.isDrawnOn || this.data.boards.some(({ objects }) => objects);
+    return this.isDrawnOn || this.data.boards.some(({ objects }) => objects?.length);
   }
 
   get background(): Background {

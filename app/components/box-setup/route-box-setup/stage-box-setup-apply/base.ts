@@ -68,6 +68,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
   constructor(owner: Owner, args: Signature['Args']) {
     super(owner, args);
     const { onHideHeader } = args;
+    this.busy.hold(this, 'form', () => this.state !== 'none');
     registerDestructor(this, () => {
       queueMicrotask(() => onHideHeader(false));
       void this.reportLeftBoxes();
