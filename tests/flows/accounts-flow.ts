@@ -6,6 +6,7 @@ import {
   enterRoom,
   expect,
   logIn,
+  logInAsGuest,
   openRoom,
   PASSWORD,
   shareButton,
@@ -14,12 +15,6 @@ import {
 } from './client.ts';
 
 const rooms = (page: Page) => page.getByRole('heading', { name: 'Rooms', exact: true });
-
-async function logInAsGuest(page: Page, code: string, name: string) {
-  await page.getByLabel('Guest Code').fill(code);
-  await page.getByLabel('Guest Name').fill(name);
-  await page.getByLabel('Guest Name').press('Enter');
-}
 
 test('a guest with a code comes to its school, and the room sees their name', async ({ page, box }) => {
   await page.goto('/');

@@ -145,6 +145,16 @@ test('the screen takes the place of the camera after a countdown, and no picture
   box,
   newerBox,
 }) => {
+  await page.evaluate(() => {
+    const { addTransceiver } = RTCPeerConnection.prototype;
+    const senders: RTCRtpSender[] = [];
+    Object.assign(window, { senders });
+    RTCPeerConnection.prototype.addTransceiver = function (...args) {
+      const transceiver = addTransceiver.apply(this, args);
+      senders.push(transceiver.sender);
+      return transceiver;
+    };
+  });
   await startButton(page).click();
   await expect(page.getByText('You are live on 2 displays.')).toBeVisible();
   const toggle = page.getByRole('button', { name: 'Toggle Share Screen' });
@@ -153,14 +163,13 @@ test('the screen takes the place of the camera after a countdown, and no picture
   for (const display of [box, newerBox]) await seesColour(display, 'edge', SCREEN);
   await expect(startButton(page)).toHaveCount(0);
 
-  // What moves on it would need many times as much.
-  const bytes = () => playerOf(box)?.bytes ?? 0;
-  const [before, begin] = [bytes(), performance.now()];
-  await page.waitForTimeout(5000);
-  const bitrate = ((bytes() - before) * 8000) / (performance.now() - begin);
-  expect(bitrate).toBeGreaterThan(100_000);
-  // The limit is that of the picture alone, without what each packet needs on its way, or packets that come late.
-  expect(bitrate).toBeLessThan(VideoAnnouncementQualityBitrates.medium * 1.5);
+  // The browser keeps to this, whatever moves on the screen.
+  const limits = await page.evaluate(() =>
+    (window as unknown as { senders: RTCRtpSender[] }).senders
+      .filter(({ track }) => track?.kind === 'video')
+      .map((sender) => sender.getParameters().encodings[0]?.maxBitrate),
+  );
+  expect(limits).toEqual([VideoAnnouncementQualityBitrates.medium]);
 
   await toggle.click();
   for (const display of [box, newerBox]) await seesColour(display, 'edge', CAMERA);

@@ -60,8 +60,11 @@ test('the toolbar floats in a window of its own, and its buttons follow the box'
   await button(toolbar, 'Volume').click();
   await expect(toolbar.getByRole('slider', { name: 'Volume' })).toBeVisible();
   await expect.poll(async () => (await size())[1]).toBeGreaterThan(67);
-  await button(toolbar, 'Privacy Mode').click();
-  expect(display?.data.privacy_mode).toBe(false);
+  const privacyMode = button(toolbar, 'Privacy Mode');
+  await privacyMode.click();
+  await expect.poll(() => box.requests).toContain('set_privacy_mode');
+  await expect(privacyMode).toBeEnabled();
+  await expect(privacyMode, 'the box has refused').toHaveAttribute('aria-pressed', 'false');
   await button(toolbar, 'Pause').click();
   await expect(button(toolbar, 'Resume')).toBeVisible();
   expect(display?.data.frozen).toBe(true);

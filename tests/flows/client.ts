@@ -123,6 +123,13 @@ export async function logIn(page: Page, email: string, password = PASSWORD) {
   await page.getByLabel('Password').press('Enter');
 }
 
+/** On the page that asks for the code. */
+export async function logInAsGuest(page: Page, code: string, name: string) {
+  await page.getByLabel('Guest Code').fill(code);
+  await page.getByLabel('Guest Name').fill(name);
+  await page.getByLabel('Guest Name').press('Enter');
+}
+
 export async function logOut(page: Page) {
   await page.getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('button', { name: 'Log Out' }).click();

@@ -164,6 +164,7 @@ test('whatever goes wrong is said, and the same press works once it is mended', 
     await press(page, 'Save Google Drive');
     await whileSaving?.();
     await expect(notice, what).toBeVisible();
+    await press(page, 'Close');
     await expect(notice).toHaveCount(0);
   }
   faults.set();

@@ -2,7 +2,18 @@ import type { Page } from '@playwright/test';
 import { colourOf } from '../../peers/box/index.ts';
 import { livestreamOf } from '../../peers/box/subjects/classroom-stream.ts';
 import { freeze } from '../../peers/box/subjects/streams/streams.ts';
-import { anotherPage, BEN, enterRoom, expect, ROOM, shareButton, test } from './client.ts';
+import {
+  anotherPage,
+  BEN,
+  enterRoom,
+  expect,
+  logInAsGuest,
+  logOut,
+  openRoom,
+  ROOM,
+  shareButton,
+  test,
+} from './client.ts';
 
 /** A screen of one colour in place of the browser's picker. */
 const pickScreen = (page: Page, colour: string) =>
@@ -58,6 +69,17 @@ test('a room behind the relay is entered, shared to and entered again after a lo
   expect(box.room.displays).toEqual([]);
   expect(asked.some((url) => url.includes('/relay/v1'))).toBe(true);
   expect(asked.filter((url) => url.startsWith(`${box.url}/socket.io`))).toEqual([]);
+
+  const [device] = box.room.devices.values();
+  let hasArrived = false;
+  device?.socket.emit('state', { message: {} }, () => (hasArrived = true));
+  await expect.poll(() => hasArrived).toBe(true);
+
+  await logOut(page);
+  await page.getByRole('button', { name: 'Log In As Guest' }).click();
+  await logInAsGuest(page, 'GUEST1', 'Ms. Okafor');
+  await openRoom(page);
+  await expect(shareButton(page)).toBeVisible();
 });
 
 test('a student watches the lesson on the own device', async ({ page, box, browser, baseURL }) => {

@@ -30,15 +30,19 @@ test('a phone shares its screen, is put aside and brought back, follows links an
   await phone.raise('resume', null);
   await expect.poll(answers).toBeGreaterThan(before);
 
-  await phone.raise('back', null);
-  await expect(page.getByText('All Rooms', { exact: true })).toBeVisible();
+  // The room's screen still shows for a moment.
+  const goBack = async () => {
+    await phone.raise('back', null);
+    await expect(page.getByText('All Rooms', { exact: true })).toBeVisible();
+  };
+  await goBack();
   await phone.raise('shortcut', shortOf('Chemistry Lab') ?? '');
   await expect(shareButton(page)).toBeVisible();
-  await phone.raise('back', null);
+  await goBack();
   await phone.order({ launch: [`${link}?notify=false`] });
   await expect(shareButton(page)).toBeVisible();
 
-  await phone.raise('back', null);
+  await goBack();
   await logOut(page);
   await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
   await expect.poll(async () => (await phone.calls('app.setShortcuts')).at(-1)).toEqual([[]]);

@@ -25,10 +25,13 @@ async function drag(page: Page, slider: Locator, from: number, to: number) {
 const stored = (page: Page) =>
   page.evaluate(() => JSON.parse(localStorage.getItem('duru:storage') ?? '{}') as Record<string, unknown>);
 
-/** The gesture that opens the hidden panel. */
-async function openPanel(page: Page, target: Locator, clicks = SECRET_CLICKS) {
-  await button(page, /^Duru Version/).click();
-  for (let click = 0; click < clicks; click++) await target.click();
+/** The gesture that opens the hidden panel, again where a busy machine was too slow for it. `opened` is in the panel. */
+async function openPanel(page: Page, target: Locator, opened: Locator, clicks = SECRET_CLICKS) {
+  await expect(async () => {
+    await button(page, /^Duru Version/).click();
+    for (let click = 0; click < clicks; click++) await target.click();
+    await expect(opened).toBeVisible({ timeout: 1000 });
+  }).toPass();
 }
 
 const choose = (page: Page, heading: string, option: string) =>
@@ -164,9 +167,8 @@ test('the hidden panel changes what others read', async ({ page, backend, box })
   await expect(shareButton(page)).toBeEnabled();
   await page.getByRole('button', { name: 'Settings' }).click();
   const avatar = page.getByText('AS', { exact: true });
-  await openPanel(page, avatar, SECRET_CLICKS + 1);
-  await expect(page.getByText("It's a secret to everybody.")).toBeVisible();
-  await openPanel(page, avatar);
+  await openPanel(page, avatar, page.getByText("It's a secret to everybody."), SECRET_CLICKS + 1);
+  await openPanel(page, avatar, page.getByRole('radiogroup', { name: 'Keep Secret Settings Visible' }));
   await choose(page, 'Keep Secret Settings Visible', 'Enabled');
   await choose(page, 'Debug Logging', 'Duru');
   await expect.poll(async () => (await stored(page)).debug_logging).toBe('duru');
@@ -209,11 +211,9 @@ test('staff add a backend, use it and come back', async ({ page, backend }) => {
   const other = await startBackend();
   await other.change('organisations', '1', { name: 'Another School' });
   await page.goto('/');
-  // On a busy machine the presses may be too slow.
-  await expect(async () => {
-    await openPanel(page, page.getByAltText('Logo'));
-    await button(page, 'Show Backend Manager').click({ timeout: 1000 });
-  }).toPass();
+  const manager = button(page, 'Show Backend Manager');
+  await openPanel(page, page.getByAltText('Logo'), manager);
+  await manager.click();
   await button(page, 'Add Backend').click();
   const address = page.getByPlaceholder('URL');
   await address.fill(backend.url);
@@ -226,8 +226,8 @@ test('staff add a backend, use it and come back', async ({ page, backend }) => {
   await button(page, 'Another School').click();
 
   // The school's own page has the panel, too.
-  await openPanel(page, page.getByAltText('Logo'));
-  await button(page, 'Show Backend Manager').click();
+  await openPanel(page, page.getByAltText('Logo'), manager);
+  await manager.click();
   await button(page, 'Remove Backend').click();
   await button(page, 'Save').click();
   await button(page, 'Close Dialog').click();

@@ -311,8 +311,16 @@ test('the strip steers either of two shares, and shows what the box says', async
     await expect(page.getByRole('button', { name: 'Resume' })).toBeVisible();
     expect([own.data.frozen, second.data.frozen]).toEqual([false, true]);
     box.faults = { stream_smoothness: { refuse: 'later' } };
-    await page.getByRole('button', { name: 'Movie Mode' }).click();
-    expect(second.data.smoothness).toBeUndefined();
+    const movieMode = page.getByRole('button', { name: 'Movie Mode' });
+    await movieMode.click();
+    await expect.poll(() => box.requests).toContain('stream_smoothness');
+    await expect(movieMode).toBeEnabled();
+    await expect(movieMode, 'the box has refused').toHaveAttribute('aria-pressed', 'false');
+
+    box.room.set({ presenter_lock: true });
+    await expect(stopButton(page), 'the lock protects a colleague').toBeDisabled();
+    box.room.set({ presenter_lock: false });
+    await expect(stopButton(page)).toBeEnabled();
 
     box.log = [];
     const volume = page.getByRole('slider', { name: 'Volume' });

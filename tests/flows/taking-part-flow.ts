@@ -51,6 +51,7 @@ test('the class answers each kind of question, and the teacher sees it live', as
   const cora = await anotherPage(browser, baseURL);
   await enterRoom(cora, CORA);
   await expect(answer(cora, 3), 'who comes late is asked, too').toHaveText('D');
+  await expect(page.getByText('1 of 2 (50%) participants')).toBeVisible();
   await answer(cora, 3).click();
 
   const table = page.getByRole('table');
