@@ -57,6 +57,6 @@ module('What runs', function (hooks) {
     await settled();
     assert.false(busy.with('drawing'));
     busy.currentUser.boardData.setBoard(0, { objects: [{ type: 'path' }] });
-    assert.deepEqual(busy.running, ['drawing']);
+    assert.true(busy.with('drawing'));
   });
 });
