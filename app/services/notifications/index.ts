@@ -15,6 +15,8 @@ export interface ShowOptions {
   duration?: number | null;
   persistAfterTransition?: boolean;
   showClose?: boolean;
+  /** In the page until somebody closes it, wherever the user looks now. */
+  stays?: boolean;
 }
 
 const DURATION = 5000;
@@ -39,9 +41,10 @@ export default class NotificationsService extends createTypedEvented<{ show: [] 
     this.trigger('show');
     const text = cut(fullText);
     const toast = () => this.showToast(icon, text, actions, options);
-    if (this.platform.getNoticeKind(options.appOnly) !== 'toast')
-      void this.serviceWorker.showNotification(text, actions).then((shown) => shown || toast());
-    else toast();
+    const isElsewhere = this.platform.getNoticeKind(options.appOnly) !== 'toast';
+    if (!isElsewhere || options.stays) toast();
+    if (isElsewhere)
+      void this.serviceWorker.showNotification(text, actions).then((shown) => shown || options.stays || toast());
   }
 
   aliasToShow(icon: string) {
@@ -57,13 +60,14 @@ export default class NotificationsService extends createTypedEvented<{ show: [] 
   }
 
   private showToast(icon: string, text: string, actions: NotificationAction[], options: ShowOptions) {
-    if (options.desktopOnly) return;
+    const { desktopOnly, duration, stays = false } = options;
+    if (desktopOnly) return;
     this.toasts.add({
       text,
       icon,
       actions,
-      closeAfter: options.duration === undefined ? DURATION : options.duration,
-      persistAfterTransition: options.persistAfterTransition ?? false,
+      closeAfter: stays ? null : duration === undefined ? DURATION : duration,
+      persistAfterTransition: stays || (options.persistAfterTransition ?? false),
       showClose: options.showClose ?? true,
     });
   }

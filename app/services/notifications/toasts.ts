@@ -24,7 +24,11 @@ export class ListedToast {
   @tracked closed = false;
   @tracked toast: Toast;
 
-  constructor(toast: Toast) {
+  constructor(
+    toast: Toast,
+    /** It came while another screen was on its way, so it belongs to that screen. */
+    public isAhead: boolean,
+  ) {
     this.toast = toast;
   }
 }
@@ -33,14 +37,33 @@ export class ListedToast {
 export class ToastList {
   @tracked entries: ListedToast[] = [];
 
+  #isMoving = false;
+
   /** The same notice again takes the place of the first one, and its time starts anew. */
   add(toast: Toast) {
     const same = this.entries.find(
       ({ closed, toast: { icon, text } }) => !closed && icon === toast.icon && text === toast.text,
     );
-    if (same) same.toast = toast;
-    else this.entries = [...this.entries, new ListedToast(toast)];
+    if (same) {
+      same.toast = toast;
+      same.isAhead = this.#isMoving;
+    } else {
+      this.entries = [...this.entries, new ListedToast(toast, this.#isMoving)];
+    }
   }
+
+  handleMove = () => {
+    this.#isMoving = true;
+  };
+
+  /** The next screen takes the toasts of the last one away. After a stopped move they may say why it was stopped. */
+  handleMoveEnd = ({ isAborted }: { isAborted: boolean }) => {
+    this.#isMoving = false;
+    for (const entry of this.entries) {
+      if (!isAborted && !entry.isAhead && !entry.toast.persistAfterTransition) this.close(entry);
+      entry.isAhead = false;
+    }
+  };
 
   close = (entry: ListedToast) => {
     if (entry.closed) return;

@@ -33,11 +33,13 @@ export function setUpBrowser(platform: PlatformService) {
   // This service may be created during a render, and changing the language then would be an error.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 
-  if ('Notification' in window && Notification.permission === 'default') {
-    Notification.requestPermission().catch((error: unknown) =>
-      platform.logger.warn('could not ask for notifications', { error }),
-    );
-  }
+  // Some browsers refuse it for good when a page asks before anybody has pressed anything.
+  document.addEventListener('click', () => askForNotices(platform), { once: true, signal: platform.signal });
+}
+
+function askForNotices({ logger }: PlatformService) {
+  if (!('Notification' in window) || Notification.permission !== 'default') return;
+  Notification.requestPermission().catch((error: unknown) => logger.warn('could not ask for notifications', { error }));
 }
 
 function startLinkFailed(platform: PlatformService) {

@@ -1,0 +1,21 @@
+/** Runs after so many ms in which the page was visible. Whoever looks elsewhere misses nothing. Returns how to cancel it. */
+export function afterVisibleTime(delay: number, run: () => void) {
+  let left = delay;
+  let begin = 0;
+  let timer: number | undefined;
+  const follow = () => {
+    window.clearTimeout(timer);
+    if (document.visibilityState === 'visible') {
+      begin = performance.now();
+      timer = window.setTimeout(run, left);
+    } else if (begin > 0) {
+      left -= performance.now() - begin;
+    }
+  };
+  follow();
+  document.addEventListener('visibilitychange', follow);
+  return () => {
+    window.clearTimeout(timer);
+    document.removeEventListener('visibilitychange', follow);
+  };
+}
