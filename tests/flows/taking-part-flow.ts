@@ -107,6 +107,36 @@ test('a long answer outlives a lost link, but not its question', async ({ page, 
   await expect(text).toHaveValue('');
 });
 
+test('the teacher keeps the answers of an assessment that has ended, until the next one', async ({ page, box }) => {
+  await enterRoom(page);
+  await button(page, 'Assessment').click();
+  await button(page, 'Assessment Type').nth(4).click();
+  await button(page, 'Start Assessment').click();
+  await expect(button(page, 'Stop Feedback')).toBeVisible();
+  // Longer than any client lets a student write.
+  await box.act(box.enter({ name: 'Ben', presenter: false }), 'poll_respond', {
+    label: 'long'.repeat(500_000),
+    version: 2,
+  });
+  const answer = page.getByLabel('Poll Response');
+  await expect(answer).toHaveText(/^(long){2500}$/);
+
+  // It ends while nobody looks.
+  await button(page, 'Back').last().click();
+  await expect(page).toHaveURL(/room\/1$/);
+  await box.act(box.enter({ name: 'Dana', presenter: true }), 'poll_stop', { type: 'instant' });
+  await button(page, 'Polls').click();
+  await expect(page.getByText('Select a Poll Question:')).toBeVisible();
+  await button(page, 'Assessment').last().click();
+  await expect(answer).toBeVisible();
+  const links = box.room.devices.size;
+  box.dropLinks();
+  await expect.poll(() => box.room.devices.size).toBe(links);
+  await expect(answer).toBeVisible();
+  await button(page, 'Start Feedback').click();
+  await expect(button(page, 'Assessment Type').first()).toBeVisible();
+});
+
 test('a poll pauses an own share, which goes on afterwards', async ({ page, box }) => {
   await enterRoom(page);
   await shareButton(page).click();

@@ -2,7 +2,7 @@ import { booleanP, objectP, stringP, type Validated } from '../../../lib/validat
 import { baseAppletMessageP, type AppletMessage } from '../../applet/envelope.ts';
 import type SocketService from '../index.ts';
 import { logCopy } from '../log-copy.ts';
-import { fieldsP, listP, maybeP, textP } from '../../../lib/validation/tolerant.ts';
+import { fieldsP, listP, maybeP, textP, wordsP } from '../../../lib/validation/tolerant.ts';
 import { message } from '../subject.ts';
 
 /** Each opens something to the applet's page. Off when it is missing. */
@@ -35,7 +35,7 @@ export type AppletSwitch = keyof typeof switches;
 
 const appletP = fieldsP({
   client_url: maybeP(stringP),
-  display_name: maybeP(textP),
+  display_name: maybeP(wordsP()),
   id: textP,
   name: stringP,
   ...switches,

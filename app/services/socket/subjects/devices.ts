@@ -1,13 +1,13 @@
 import { booleanP, stringP, type Validated } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { amountP, fieldsP, listP, maybeP, textP } from '../../../lib/validation/tolerant.ts';
+import { amountP, fieldsP, listP, maybeP, textP, wordsP } from '../../../lib/validation/tolerant.ts';
 import { message } from '../subject.ts';
 
 export const deviceP = fieldsP({
   control_requested_ago: maybeP(amountP),
   features: maybeP(listP(stringP)),
   id: maybeP(textP),
-  name: maybeP(textP),
+  name: maybeP(wordsP()),
   platform: maybeP(stringP),
   presenter: maybeP(booleanP),
   remote: maybeP(booleanP),

@@ -1,20 +1,20 @@
 import { DisplayType } from '../../../lib/enums/index.ts';
 import { booleanP, objectP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { amountP, fallbackP, fieldsP, listP, mapP, maybeP, textP } from '../../../lib/validation/tolerant.ts';
+import { amountP, fallbackP, fieldsP, listP, mapP, maybeP, textP, wordsP } from '../../../lib/validation/tolerant.ts';
 import { keptField, message } from '../subject.ts';
 import { dropVideoFiles } from './content.ts';
 
 type MaybeId = string | null | undefined;
 type Screens = number[] | undefined;
 
-const personP = fieldsP({ id: maybeP(textP), name: maybeP(textP), presenter: maybeP(booleanP) });
+const personP = fieldsP({ id: maybeP(textP), name: maybeP(wordsP()), presenter: maybeP(booleanP) });
 
 /** An item of the queue that a display plays. */
 const playedItemP = fieldsP({
   id: maybeP(textP),
   original_mime: maybeP(stringP),
-  title: maybeP(textP),
+  title: maybeP(wordsP()),
   type: maybeP(stringP),
 });
 export type PlayedItem = Validated<typeof playedItemP>;
@@ -34,7 +34,7 @@ const playedP = {
   seekable: maybeP(booleanP),
   session_id: maybeP(textP),
   subtitles: maybeP(booleanP),
-  title: maybeP(textP),
+  title: maybeP(wordsP()),
   video: maybeP(playedItemP),
   video_id: maybeP(textP),
 };
@@ -48,7 +48,7 @@ const displayP = fieldsP({
     {},
     fieldsP({
       id: maybeP(textP),
-      name: maybeP(textP),
+      name: maybeP(wordsP()),
       presenter: maybeP(booleanP),
       user_id: maybeP(textP),
       user_type: maybeP(stringP),
@@ -78,7 +78,7 @@ const displayP = fieldsP({
       stream: maybeP(stringP),
       streamer: maybeP(personP),
       volume: maybeP(amountP),
-      widget_config: maybeP(fieldsP({ type: maybeP(stringP), data: maybeP(fieldsP({ title: maybeP(textP) })) })),
+      widget_config: maybeP(fieldsP({ type: maybeP(stringP), data: maybeP(fieldsP({ title: maybeP(wordsP()) })) })),
     }),
   ),
 });

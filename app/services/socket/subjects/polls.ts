@@ -10,16 +10,20 @@ import {
   maybeP,
   numberOrTextP,
   textP,
+  wordsP,
 } from '../../../lib/validation/tolerant.ts';
 import { field, keptField } from '../subject.ts';
 
 type PollType = 'instant';
 
-const answerP = fieldsP({ emoji_id: maybeP(numberOrTextP), label: maybeP(textP) });
+/** No student can type more. */
+const LONGEST_ANSWER = 10_000;
+
+const answerP = fieldsP({ emoji_id: maybeP(numberOrTextP), label: maybeP(wordsP()) });
 const questionP = fieldsP({
   type: stringP,
   answers: maybeP(arrayP(answerP)),
-  label: maybeP(textP),
+  label: maybeP(wordsP()),
   time_limit: maybeP(amountP),
   time_remaining: maybeP(amountP),
 });
@@ -29,17 +33,21 @@ const pictureP = fieldsP({ secure_url: maybeP(stringP), url: maybeP(stringP) });
 export type Picture = Validated<typeof pictureP>;
 
 /** The answer's place in the question's list; free-form answers have a label. */
-const responseP = fieldsP({ answer: maybeP(numberOrTextP), label: maybeP(textP), responded_at: maybeP(stringP) });
+const responseP = fieldsP({
+  answer: maybeP(numberOrTextP),
+  label: maybeP(wordsP(LONGEST_ANSWER)),
+  responded_at: maybeP(stringP),
+});
 export type QuestionResponse = Validated<typeof responseP>;
 
 const responderP = fieldsP({
-  name: maybeP(textP),
+  name: maybeP(wordsP()),
   joined_at: maybeP(stringP),
   responses: maybeP(arrayP(maybeP(responseP))),
 });
 export type Responder = Validated<typeof responderP>;
 
-const templateP = fieldsP({ name: textP, questions: arrayP(questionP) });
+const templateP = fieldsP({ name: wordsP(), questions: arrayP(questionP) });
 export type Template = Validated<typeof templateP>;
 
 const instantPollP = fieldsP({
@@ -53,7 +61,7 @@ const instantPollP = fieldsP({
 });
 export type InstantPoll = Validated<typeof instantPollP>;
 
-const pollEmojisP = mapP(fieldsP({ name: maybeP(textP), secure_url: maybeP(stringP), url: maybeP(stringP) }));
+const pollEmojisP = mapP(fieldsP({ name: maybeP(wordsP()), secure_url: maybeP(stringP), url: maybeP(stringP) }));
 
 export interface Events {
   my_poll_started: [];
@@ -78,6 +86,8 @@ export const state = {
 
   /** The whole of the running poll, when this user has started it. */
   ownInstantPoll: { key: 'instant_poll', shape: instantPollP, empty: null, take: takeInstantPoll },
+  /** What the class answered last. It stays for the teacher when the poll has ended, or the link was lost. */
+  lastPoll: keptField<InstantPoll | null>(null),
   /** Who runs the poll. Everybody gets this. */
   instantPoll: field<Pick<InstantPoll, 'started_at' | 'template_id' | 'user_id' | 'user_type'> | null>(null),
   instantPollReceivedAt: field<number | null>(null),
@@ -94,7 +104,10 @@ export const state = {
   },
 };
 
-export const roomLeft = (socket: SocketService) => void (socket.typedAnswer = '');
+export function roomLeft(socket: SocketService) {
+  socket.typedAnswer = '';
+  socket.lastPoll = null;
+}
 
 function takeInstantPoll(socket: SocketService, poll: InstantPoll | null) {
   const isMine = poll !== null && socket.pollIsMine(poll);
@@ -104,6 +117,7 @@ function takeInstantPoll(socket: SocketService, poll: InstantPoll | null) {
   const { started_at, template_id, user_id, user_type } = poll ?? {};
   socket.instantPoll = poll && { started_at, template_id, user_id, user_type };
   socket.ownInstantPoll = isMine ? poll : null;
+  if (isMine) socket.lastPoll = poll;
 
   if (isUpdate) socket.trigger('my_poll_updated');
   else if (isMine) {

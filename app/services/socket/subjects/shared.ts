@@ -1,12 +1,12 @@
 import { stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { changedP, fieldsP, maybeP, textP } from '../../../lib/validation/tolerant.ts';
+import { changedP, fieldsP, maybeP, textP, wordsP } from '../../../lib/validation/tolerant.ts';
 import { field, keptField, message } from '../subject.ts';
 
-const sharedLinkP = fieldsP({ id: maybeP(textP), link: maybeP(stringP), name: maybeP(textP) });
+const sharedLinkP = fieldsP({ id: maybeP(textP), link: maybeP(stringP), name: maybeP(wordsP()) });
 type SharedLink = Validated<typeof sharedLinkP>;
 
-const sharedMessageP = fieldsP({ id: maybeP(textP), message: maybeP(textP), name: maybeP(textP) });
+const sharedMessageP = fieldsP({ id: maybeP(textP), message: maybeP(textP), name: maybeP(wordsP()) });
 type SharedMessage = Validated<typeof sharedMessageP>;
 
 /** Older boxes send the address alone, and an empty one for none. */
