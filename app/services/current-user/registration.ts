@@ -2,13 +2,15 @@ import { cancel, later, type Timer } from '@ember/runloop';
 import type CurrentUserService from './index.ts';
 
 const REFRESH_EVERY = 12 * 3_600_000;
-/** After a first registration that has failed: without an id the client gets no alarms. */
-const REGISTER_AFTER = 60_000;
+/** Without an id the client gets no alerts. So after a first registration that has failed it soon tries again. */
+const FIRST_PAUSE = 1000;
+const LONGEST_PAUSE = 60_000;
 const ADDRESS_EVERY = 15 * 60_000;
 
 /** Tells the backend where this client is and what runs on it, again and again. */
 export default class Registration {
   #refresh?: Timer;
+  #pause = FIRST_PAUSE;
   #addressCheck?: Timer;
   #lastAddress?: string;
   #networkRefresh: Promise<void> | null = null;
@@ -36,7 +38,13 @@ export default class Registration {
         if (!this.user.clientId) this.scheduleRefresh();
       });
     };
-    this.#refresh = later(refresh, this.user.clientId ? REFRESH_EVERY : REGISTER_AFTER);
+    if (this.user.clientId) {
+      this.#pause = FIRST_PAUSE;
+      this.#refresh = later(refresh, REFRESH_EVERY);
+    } else {
+      this.#refresh = later(refresh, this.#pause);
+      this.#pause = Math.min(LONGEST_PAUSE, this.#pause * 2);
+    }
   }
 
   /** Several changes of the network in a row need one refresh. */
