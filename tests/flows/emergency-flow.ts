@@ -64,7 +64,7 @@ test('a lockdown ends what stands in its way, and reaches the displays in spite 
   await box.start();
 });
 
-test('only who raised an emergency can end it, and nobody is told of displays that heard nothing', async ({
+test('only who raised an emergency can end it, and hears of displays that have not confirmed its end', async ({
   backend,
   page,
 }) => {
@@ -88,7 +88,7 @@ test('only who raised an emergency can end it, and nobody is told of displays th
   foreign.user_id = amira!.user.id;
   await button(page, 'Emergency').click();
   await button(page, 'Cancel Emergency').click();
-  await expect(page.getByText('the emergency has NOT been cancelled')).toBeVisible();
+  await expect(page.getByText("has been cancelled. Displays that haven't confirmed this: 13 of 13.")).toBeVisible();
   await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(0);
 });
 
@@ -332,14 +332,12 @@ test('an emergency is not raised twice because the answer was lost', async ({ ba
   await choose(page, 'Lockdown', 'Science Wing');
   await page.route('**/emergencies', async (route) => {
     if (route.request().method() !== 'POST') return route.continue();
-    if (backend.state.data.emergencies.length === 0) await route.fetch();
+    await route.fetch();
     await route.abort();
   });
-  // Another try finds out that it has begun.
-  await expect(async () => {
-    await button(page, 'Confirm').click();
-    await expect(dialog(page).getByLabel('Current Emergency')).toBeVisible({ timeout: 1000 });
-  }).toPass({ timeout: 15_000 });
+  await button(page, 'Confirm').click();
+  await expect(page.getByRole('heading', { name: /^Lockdown/ }), 'it goes on as after an answer').toBeVisible();
+  expect(backend.state.data.emergencies).toHaveLength(1);
 });
 
 test('whoever is typing when an alert comes doesn’t confirm it unseen', async ({ backend, page }) => {

@@ -52,6 +52,7 @@ export default class CacheService extends DuruService {
   @service declare store: StoreService;
 
   @tracked private lists = EMPTY;
+  @tracked private hasRoomGroups = false;
   @tracked isLoadingRooms = false;
 
   #retries?: Retries;
@@ -76,7 +77,13 @@ export default class CacheService extends DuruService {
     return this.lists.roomGroups;
   }
   set roomGroups(groups) {
+    this.hasRoomGroups = true;
     this.replace('roomGroups', groups);
+  }
+
+  /** An empty list may mean that there are none, or that nobody has told yet. */
+  get knowsRoomGroups() {
+    return this.hasRoomGroups || this.roomGroups.length > 0;
   }
 
   get announcementGroups() {
@@ -182,6 +189,7 @@ export default class CacheService extends DuruService {
     this.logger.debug('clearing cache');
     this.#retries?.stop();
     this.isLoadingRooms = false;
+    this.hasRoomGroups = false;
     this.lists = EMPTY;
     this.session.write('cache', undefined);
     this.notifyObservers();

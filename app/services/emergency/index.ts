@@ -7,11 +7,12 @@ import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import type AppletService from '../applet/index.ts';
 import type CacheService from '../cache/index.ts';
 import type CloudService from '../cloud/index.ts';
-import { isRequestFailure } from '../cloud/index.ts';
 import type { RaisedEmergency } from '../cloud/operations/alerts.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type DeviceAlertsService from '../device-alerts/index.ts';
 import type IntlService from '../intl/index.ts';
+import type NetworkService from '../network/index.ts';
+import Retries from '../network/retries.ts';
 import type NotificationsService from '../notifications/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SessionService from '../session/index.ts';
@@ -19,10 +20,18 @@ import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
 import type StreamService from '../stream/index.ts';
 import type SyncService from '../sync/index.ts';
+import Deliveries from './deliveries.ts';
+import { end, raise } from './orders.ts';
 import { concernsRoom } from './places.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
-import { refusalOf } from './refusal.ts';
+
+/** In ms: how long a list may take before another one is asked for. */
+const SILENCE = 3000;
+/** In ms. With the silence of a backend that hangs, a list is asked for every ten seconds at least. */
+const LONGEST_PAUSE = 6000;
+/** In s. The link breaks for a whole school in the same moment. */
+const SPREAD = 3;
 
 /** The organisation's emergencies: what goes on, and how one is raised and ended. */
 export default class EmergencyService extends DuruService {
@@ -32,6 +41,7 @@ export default class EmergencyService extends DuruService {
   @service declare currentUser: CurrentUserService;
   @service declare deviceAlerts: DeviceAlertsService;
   @service declare intl: IntlService;
+  @service declare network: NetworkService;
   @service declare notifications: NotificationsService;
   @service declare platform: PlatformService;
   @service declare session: SessionService;
@@ -43,6 +53,9 @@ export default class EmergencyService extends DuruService {
   /** The lists that were asked for, and the one of them that counts. */
   #questions = 0;
   #answered = 0;
+
+  #deliveries = new Deliveries(this);
+  #retries?: Retries;
 
   constructor(owner: Owner) {
     super(owner);
@@ -60,6 +73,16 @@ export default class EmergencyService extends DuruService {
       'sync_emergency_types',
       oneAtATime(() => this.refreshEmergencyTypes()),
     );
+    this.sync.on('sync_lost', () => this.missesEnd && void this.cloud.jitter(SPREAD, this.reloadList));
+  }
+
+  willDestroy() {
+    super.willDestroy();
+    this.#retries?.destroy();
+  }
+
+  private get retries() {
+    return (this.#retries ??= new Retries(this.network, LONGEST_PAUSE));
   }
 
   // What goes on
@@ -137,33 +160,62 @@ export default class EmergencyService extends DuruService {
 
   // News
 
+  /** Resolves to whether the list has come. One that fails or hangs is asked for again. */
   async refreshEmergencies() {
-    if (!this.session.isAuthenticated) return;
+    if (!this.session.isAuthenticated) return false;
     const question = (this.#questions += 1);
     const { partyKey } = this.currentUser;
     const { seen } = this.deviceAlerts;
+    // Its answer still counts when it comes.
+    const silence = window.setTimeout(() => this.followList(false), SILENCE);
     try {
       const { emergencies } = await this.cloud.getEmergencies();
+      if (partyKey !== this.currentUser.partyKey) return false;
       // Two lists can come in the wrong order.
-      if (question < this.#answered || partyKey !== this.currentUser.partyKey) return;
+      if (question < this.#answered) return true;
       this.#answered = question;
       this.cache.setCache('emergencies', emergencies);
       this.deviceAlerts.handleList(new Set(this.activeEmergencies.map(({ id }) => id)), seen);
       if (this.activeDeviceAlertAtCurrentLocation) this.clearRoom();
+      return true;
     } catch (error) {
       this.logger.warn('failed to reload emergencies', { error });
+      return question < this.#answered;
+    } finally {
+      window.clearTimeout(silence);
+      this.followList(question <= this.#answered);
     }
   }
 
   async refreshEmergencyTypes() {
     const { partyKey, user } = this.currentUser;
     if (!user) return;
+    let hasCome = false;
     try {
       const { emergency_types } = await this.cloud.getEmergencyTypes();
+      hasCome = true;
       if (partyKey === this.currentUser.partyKey) this.cache.setCache('emergencyTypes', emergency_types);
     } catch (error) {
       this.logger.warn('failed to reload emergency types', { error });
     }
+    this.askAgain(this.reloadTypes, hasCome);
+  }
+
+  private reloadList = () => this.refreshEmergencies();
+  private reloadTypes = () => this.refreshEmergencyTypes();
+
+  private followList(hasCome: boolean) {
+    this.askAgain(this.reloadList, hasCome && !this.missesEnd);
+  }
+
+  private askAgain(load: () => Promise<unknown>, isDone: boolean) {
+    if (!this.isDestroying) this.retries.report(load, isDone || !this.session.isAuthenticated);
+  }
+
+  /** Something goes on, and the link is down over which this device would hear of its end. */
+  private get missesEnd() {
+    const goesOn = this.activeDeviceAlertId !== null || this.emergencies.length > 0;
+    return goesOn && this.currentUser.canUseDeviceAlerts && !this.sync.connected;
   }
 
   /** An emergency needs the whole room: nothing else is shown, and nobody keeps control. */
@@ -187,48 +239,23 @@ export default class EmergencyService extends DuruService {
 
   // Raising and ending
 
-  /** Ends what stands in the way first. Nothing comes back when the backend has refused; the user knows by then. */
+  /**
+   * Ends what stands in the way first. Resolves as soon as it is known whether the emergency was raised, before the list
+   * has it. Nothing comes back when it wasn't, or when nobody can tell; the user knows by then.
+   */
   async trigger(type: EmergencyType, location: EmergencyLocation, conflicts: Pick<Emergency, 'id'>[]) {
     await Promise.all(conflicts.map((conflict) => this.cancel(conflict, false)));
-    const room_group_id = location.type === 'location' ? location.id : undefined;
-    const room_id = location.type === 'room' ? location.id : undefined;
-    this.logger.info('an emergency has been triggered', {
-      place: location.type,
-      room_group_id,
-      room_id,
-      type: type.name,
-    });
-    try {
-      const { emergency } = await this.cloud.createEmergency(type.id, room_group_id, room_id);
-      if (type.deliver_to_displays) void this.floodEmergency(emergency, false);
-      await this.refreshEmergencies();
-      return emergency;
-    } catch (error) {
-      this.logger.error('could not trigger an emergency', { error });
-      this.notifications.showWarning(this.explain(error, type));
-      // What stood in the way has ended all the same. The new one may have begun, and only the answer was lost.
-      void this.refreshEmergencies();
-      return null;
-    }
+    const emergency = await raise(this, type, location);
+    if (emergency && type.deliver_to_displays) void this.floodEmergency(emergency, false);
+    return emergency;
   }
 
-  /** False when it goes on; the user knows by then. */
+  /** False when it goes on, or when nobody can tell; the user knows by then. */
   async cancel({ id }: Pick<Emergency, 'id'>, refresh = true) {
-    try {
-      const { emergency } = await this.cloud.cancelEmergency(id);
-      if (refresh) void this.refreshEmergencies();
-      void this.floodEmergency(emergency, true);
-      return true;
-    } catch (error) {
-      this.logger.error('could not cancel an emergency', { error, id });
-      const isOffline = isRequestFailure(error) && error.error === 'timeout';
-      this.notifications.showWarning(
-        isOffline
-          ? this.intl.t('service_emergency.offline_emergency_not_canceled_error_notification')
-          : this.intl.t('service_emergency.error_emergency_not_canceled_error_notification'),
-      );
-      return false;
-    }
+    const emergency = await end(this, id);
+    if (refresh) void this.refreshEmergencies();
+    if (emergency) void this.floodEmergency(emergency, true);
+    return emergency !== false;
   }
 
   /** Takes the texts back that were sent to the displays of an emergency. */
@@ -244,23 +271,6 @@ export default class EmergencyService extends DuruService {
 
   /** Brings the alert, or its end, to displays that no client is connected to. */
   async floodEmergency(emergency: RaisedEmergency, isCancelled: boolean) {
-    try {
-      if (!emergency.is_display_alert) return;
-      const { authentication_token, box_list, id } = emergency;
-      await this.socket.floodEmergency(id, authentication_token, box_list, isCancelled);
-    } catch (error) {
-      this.logger.error('could not flood emergencies', { emergency: emergency.id, error, isCancelled });
-      this.notifications.showWarning(
-        this.intl.t('service_emergency.not_canceled_error_notification_icu', { isCancelled }),
-      );
-    }
-  }
-
-  private explain(error: unknown, type: EmergencyType) {
-    const { isOffline, place: room, reason: base } = refusalOf(error);
-    if (room) return this.intl.t('service_emergency.location_error_notification_icu', { room });
-    if (base) return this.intl.t('service_emergency.place_error_notification_icu', { base });
-    if (!isOffline) return this.intl.t('service_emergency.generic_error_notification');
-    return this.intl.t('service_emergency.offline_no_emergency_error_notification_icu', { emergencyType: type.name });
+    if (emergency.is_display_alert) await this.#deliveries.deliver(emergency, isCancelled);
   }
 }

@@ -8,14 +8,17 @@ function firstText(texts: unknown) {
   return typeof first === 'string' ? first : undefined;
 }
 
+/** The backend has answered, and will not do it. After any other failure it may have done it all the same. */
+export const isRefusal = (failure: unknown) =>
+  isRequestFailure(failure) && failure.status !== undefined && failure.status < 500;
+
+/** The answer didn't come at all, so the backend may still be working on it. */
+export const isSilence = (failure: unknown) => isRequestFailure(failure) && failure.status === undefined;
+
 /** Why the backend didn't raise an emergency, in its own words. */
 export function refusalOf(failure: unknown) {
   if (!isRequestFailure(failure)) return {};
   const body = tryParseJson(failure.body);
   const errors = isPlainRecord(body) && isPlainRecord(body.errors) ? body.errors : {};
-  return {
-    isOffline: failure.error === 'timeout',
-    place: firstText(errors.room_group_id),
-    reason: firstText(errors.base),
-  };
+  return { place: firstText(errors.room_group_id), reason: firstText(errors.base) };
 }

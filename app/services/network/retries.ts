@@ -3,7 +3,6 @@ import type NetworkService from './index.ts';
 type Load = () => Promise<unknown>;
 
 const FIRST_PAUSE = 1000;
-const LONGEST_PAUSE = 30_000;
 
 /** Loads again what has failed: soon, then less and less often, and at once when the network is back. */
 export default class Retries {
@@ -12,7 +11,10 @@ export default class Retries {
   #timer?: number;
   #isOver = false;
 
-  constructor(private network: NetworkService) {
+  constructor(
+    private network: NetworkService,
+    private longestPause = 30_000,
+  ) {
     network.on('network_change', this.handleNetworkChange);
   }
 
@@ -45,7 +47,8 @@ export default class Retries {
   private run = () => {
     window.clearTimeout(this.#timer);
     this.#timer = undefined;
-    this.#pause = Math.min(LONGEST_PAUSE, this.#pause * 2);
+    if (this.#failed.size === 0) return;
+    this.#pause = Math.min(this.longestPause, this.#pause * 2);
     for (const load of this.#failed) void load();
   };
 }

@@ -177,6 +177,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
 
   private scheduleReconnection() {
     if (!this.syncSocket?.connected) this.connected = false;
+    if (!this.#missesChanges) this.trigger('sync_lost');
     this.#missesChanges = true;
     this.logger.info('scheduling a sync service reconnection');
     this.reconnectTimeout ??= later(() => {

@@ -51,4 +51,8 @@ export const SYNC_EVENTS = new Map([
 
 type ChangeEvent = typeof SYNC_EVENTS extends Map<string, infer Event> ? Event & string : never;
 
-export type SyncEvents = { [Event in ChangeEvent]: [] } & { sync_emergency: [emergency: EmergencySyncPayload] };
+export type SyncEvents = { [Event in ChangeEvent]: [] } & {
+  sync_emergency: [emergency: EmergencySyncPayload];
+  /** From now on changes are missed. */
+  sync_lost: [];
+};

@@ -15,7 +15,7 @@ const boxP = fieldsP({
  * The backend's answer to whoever raises or ends an emergency. By then it has happened, so no field may fail the
  * request. With the token, boxes take the news from anybody.
  */
-const raisedEmergencyP = fieldsP({
+export const raisedEmergencyP = fieldsP({
   id: defaultP('', textP),
   authentication_token: defaultP('', stringP),
   box_list: defaultP([], listP(boxP)),

@@ -24,6 +24,13 @@ interface Delivery {
   is_cancelled: boolean;
 }
 
+export interface DeliveryOptions {
+  /** Ends the delivery: what it brings is no longer true. */
+  signal?: AbortSignal;
+  /** All boxes have been tried. So many have not confirmed what they were told. */
+  whenThrough?: (unconfirmed: number) => void;
+}
+
 const deliveryReply = objectP({ box_list: arrayP(objectP({ id: unknownP, result: unknownP })) });
 const reflectionReply = objectP({ connectivity: objectP({ client_ip: stringP }) });
 
@@ -34,6 +41,9 @@ function takeOver(boxes: EmergencyBox[], answer: { id: unknown; result: unknown 
     if (result === 'active' || !box.result) box.result = typeof result === 'string' ? result : 'unknown';
   }
 }
+
+const activeOnes = (boxes: { id: unknown; result?: unknown }[]) =>
+  boxes.filter(({ result }) => result === 'active').map(({ id }) => String(id));
 
 function summary(boxes: EmergencyBox[]) {
   const counts = new Map([
@@ -49,10 +59,17 @@ function summary(boxes: EmergencyBox[]) {
  * Brings an emergency, or its end, to each box that doesn't show it yet, one after the other. Settles with the first
  * answer, and goes on with the other boxes. Rejects when none has answered.
  */
-function flood(socket: SocketService, boxes: EmergencyBox[], delivery: Delivery) {
+function flood(
+  socket: SocketService,
+  boxes: EmergencyBox[],
+  delivery: Delivery,
+  { signal, whenThrough }: DeliveryOptions = {},
+) {
   const { logger } = socket;
   const { promise, reject, resolve } = Promise.withResolvers<void>();
   const waiting = boxes.filter(({ result }) => result !== 'active');
+  // Apart from `result`, which says "unreachable" after a failed request even where another box has spoken for this one.
+  const confirmed = new Set(activeOnes(boxes));
 
   async function deliver(box: EmergencyBox) {
     let text: string | undefined;
@@ -67,6 +84,9 @@ function flood(socket: SocketService, boxes: EmergencyBox[], delivery: Delivery)
       const { box_list } = validate(JSON.parse(text), deliveryReply);
       logger.info('emergency', { box_list });
       takeOver(boxes, box_list);
+      for (const id of activeOnes(box_list)) confirmed.add(id);
+      // Whatever a box calls the end of an alert: by its answer it has heard of it.
+      if (delivery.is_cancelled) confirmed.add(String(box.id));
       resolve();
     } catch (error) {
       logger.warn('emergency error', { box: box.id, error, text });
@@ -75,8 +95,12 @@ function flood(socket: SocketService, boxes: EmergencyBox[], delivery: Delivery)
   }
 
   async function deliverAll() {
-    for (const box of waiting) await deliver(box);
+    for (const box of waiting) {
+      if (signal?.aborted) return resolve();
+      await deliver(box);
+    }
     logger.info('emergency flood', summary(boxes));
+    if (!signal?.aborted) whenThrough?.(boxes.filter(({ id }) => !confirmed.has(String(id))).length);
     if (waiting.length === 0) resolve();
     else reject(new Error('no box has answered'));
   }
@@ -138,7 +162,8 @@ export const methods = {
     emergency_token: string,
     boxes: EmergencyBox[],
     is_cancelled: boolean,
-  ) => flood(socket, boxes, { emergency_id, emergency_token, is_cancelled }),
+    options?: DeliveryOptions,
+  ) => flood(socket, boxes, { emergency_id, emergency_token, is_cancelled }, options),
   reflectClientIp,
   announcementsVideo,
 };

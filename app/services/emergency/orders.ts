@@ -1,0 +1,90 @@
+import { raisedEmergencyP, type RaisedEmergency } from '../cloud/operations/alerts.ts';
+import { findOut } from './find-out.ts';
+import type EmergencyService from './index.ts';
+import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
+import { isRefusal, isSilence, refusalOf } from './refusal.ts';
+
+/** What has become of an order that failed. Without a network it hasn't even left the device. */
+type Fate = 'offline' | Awaited<ReturnType<typeof findOut>>;
+
+async function fateOf(
+  service: EmergencyService,
+  error: unknown,
+  wasOnline: boolean,
+  isDone: () => boolean,
+): Promise<Fate> {
+  if (!wasOnline) return 'offline';
+  return findOut({ ask: () => service.refreshEmergencies(), isDone, mayComeLate: isSilence(error) });
+}
+
+/** What the backend would have answered, from its list. */
+function readListed({ emergencies, session }: EmergencyService, id?: string): RaisedEmergency | null {
+  const listed = emergencies.find((one) => one.id === id);
+  const result = raisedEmergencyP(session.read('cache')?.emergencies?.find((raw) => String(raw.id) === id));
+  return listed && result.success ? { ...result.value, is_display_alert: listed.is_display_alert } : null;
+}
+
+/** The new emergency. Nothing when it wasn't raised, or when nobody can tell; the user knows by then. */
+export async function raise(service: EmergencyService, type: EmergencyType, location: EmergencyLocation) {
+  const { cloud, currentUser, logger, network } = service;
+  const room_group_id = location.type === 'location' ? location.id : undefined;
+  const room_id = location.type === 'room' ? location.id : undefined;
+  logger.info('an emergency has been triggered', { place: location.type, room_group_id, room_id, type: type.name });
+
+  const { partyKey } = currentUser;
+  const wasOnline = network.isOnline;
+  const before = new Set(service.emergencies.map(({ id }) => id));
+  const isNew = (one: Emergency) => {
+    const isHere = location.type === 'room' || one.room_group_id === (room_group_id ?? null);
+    return isHere && !before.has(one.id) && one.emergency_type_id === type.id && service.isMine(one);
+  };
+  try {
+    return (await cloud.createEmergency(type.id, room_group_id, room_id)).emergency;
+  } catch (error) {
+    logger.error('could not trigger an emergency', { error });
+    const fate = await fateOf(service, error, wasOnline, () => !isRefusal(error) && service.emergencies.some(isNew));
+    if (partyKey !== currentUser.partyKey) return null;
+    if (fate === 'done') return readListed(service, service.emergencies.find(isNew)?.id);
+    warn(service, fate, whyNotRaised(service, error, fate, type));
+    return null;
+  }
+}
+
+/** The ended emergency, as far as anything is known of it. False when it goes on, or when nobody can tell. */
+export async function end(service: EmergencyService, id: string) {
+  const { cloud, currentUser, logger, network } = service;
+  const { partyKey } = currentUser;
+  const wasOnline = network.isOnline;
+  const listed = readListed(service, id);
+  try {
+    return (await cloud.cancelEmergency(id)).emergency;
+  } catch (error) {
+    logger.error('could not cancel an emergency', { error, id });
+    const fate = await fateOf(service, error, wasOnline, () => !service.activeEmergencies.some((one) => one.id === id));
+    if (fate === 'done') return listed;
+    if (partyKey === currentUser.partyKey) warn(service, fate, whyNotEnded(service, fate));
+    return false;
+  }
+}
+
+/** What nobody can tell yet stays on the screen until it has been read. */
+const warn = ({ notifications }: EmergencyService, fate: Fate, text: string) =>
+  notifications.showWarning(text, [], { stays: fate === 'unknown' });
+
+function whyNotRaised({ intl }: EmergencyService, error: unknown, fate: Fate, { name: emergencyType }: EmergencyType) {
+  const { place: room, reason: base } = refusalOf(error);
+  if (room) return intl.t('service_emergency.location_error_notification_icu', { room });
+  if (base) return intl.t('service_emergency.place_error_notification_icu', { base });
+  if (fate === 'offline')
+    return intl.t('service_emergency.offline_no_emergency_error_notification_icu', { emergencyType });
+  if (fate === 'unknown') return intl.t('service_emergency.unknown_outcome_icu', { isCancelled: false });
+  return isSilence(error)
+    ? intl.t('service_emergency.not_canceled_error_notification_icu', { isCancelled: false })
+    : intl.t('service_emergency.generic_error_notification');
+}
+
+function whyNotEnded({ intl }: EmergencyService, fate: Fate) {
+  if (fate === 'offline') return intl.t('service_emergency.offline_emergency_not_canceled_error_notification');
+  if (fate === 'unknown') return intl.t('service_emergency.unknown_outcome_icu', { isCancelled: true });
+  return intl.t('service_emergency.error_emergency_not_canceled_error_notification');
+}
