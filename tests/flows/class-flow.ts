@@ -199,6 +199,38 @@ test('however long a name is, its buttons stay in reach', async ({ page, box }) 
   await expect(button(page, 'Remove')).toBeInViewport({ ratio: 1 });
 });
 
+test('a student who types loses no letter, and reads the question before anything is sent', async ({ page, box }) => {
+  await enterRoom(page, BEN);
+  await expect(button(page, 'Request Control')).toBeVisible();
+  const teacher = box.enter({ name: 'Dana', presenter: true });
+  const questions = [{ answers: [], time_limit: null, type: 'free_form' }];
+  await box.act(teacher, 'poll_start', { delay: 0, questions, type: 'instant', version: 2 });
+  const text = page.getByLabel('Response Textarea').getByRole('textbox');
+  const question = page.getByRole('dialog');
+  const [ben] = [...box.room.devices.values()].filter(({ name }) => name === 'Ben Okafor');
+  const written = 'Water boils earlier on a mountain,\nsince less air presses on it.';
+
+  await text.focus();
+  const typing = page.keyboard.type(written, { delay: 60 });
+  await box.act(teacher, 'display_stream', { hidden: true, id: ben?.id, version: 3 });
+  await expect(question).toContainText('A presenter wants to view your screen.');
+  await typing;
+  await expect(text).toHaveValue(written);
+  await expect(question).toBeVisible();
+
+  await expect(question, 'the student pauses').toBeFocused();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type(' I think');
+  await expect(text).toHaveValue(`${written} I think`);
+  await expect(question).toBeFocused();
+  expect(frames(box)).toBe(0);
+  await page.keyboard.press('Tab');
+  await expect(button(page, 'Cancel Option')).toBeFocused();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+});
+
 test('a preview is for the teacher alone until it is shown', async ({ page, browser, baseURL, box }) => {
   const student = await enterClass(page, browser, baseURL);
   const dialog = page.getByRole('dialog', { name: 'Preview Stream Dialog' });

@@ -1,9 +1,9 @@
 const REACHABLE = [
   'a[href]',
-  'button:not([disabled])',
-  'input:not([disabled])',
-  'select:not([disabled])',
-  'textarea:not([disabled])',
+  'button:enabled',
+  'input:enabled',
+  'select:enabled',
+  'textarea:enabled',
   '[tabindex]:not([tabindex="-1"])',
 ].join();
 
