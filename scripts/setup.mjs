@@ -79,23 +79,43 @@ export function needChromium() {
   return chromium;
 }
 
-/** By their packages. They hide the window, keep it in front, take its frame away, and keep secrets. */
+/** With their packages. They hide the window, keep it in front, take its frame away, and keep secrets. */
 const DESKTOP_HELPERS = {
   xdotool: 'xdotool',
   wmctrl: 'wmctrl',
-  'x11-utils': 'xprop',
-  'libsecret-tools': 'secret-tool',
+  xprop: 'x11-utils',
+  'secret-tool': 'libsecret-tools',
 };
+
+/** With their packages. By these the flows open windows that nobody sees, and look at them. */
+const UNSEEN_DISPLAY = {
+  ...DESKTOP_HELPERS,
+  Xvfb: 'xvfb',
+  openbox: 'openbox',
+  xmessage: 'x11-utils',
+  'dbus-daemon': 'dbus',
+  ps: 'procps',
+};
+
+const missingOf = (programs) => Object.keys(programs).filter((program) => !onPath(program));
+const packagesFor = (programs) => [...new Set(missingOf(programs).map((program) => programs[program]))];
 
 /** The desktop application runs in the browser of this computer, and on Linux needs small helpers. */
 export function needDesktop() {
   if (process.platform !== 'linux') return;
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
     stop('The desktop application needs a display, and there is none.');
-  const missing = Object.keys(DESKTOP_HELPERS).filter((name) => !onPath(DESKTOP_HELPERS[name]));
-  if (!findChromium()) missing.push('chromium');
-  if (missing.length > 0) installForSystem(...missing);
+  const packages = packagesFor(DESKTOP_HELPERS);
+  if (!findChromium()) packages.push('chromium');
+  if (packages.length > 0) installForSystem(...packages);
 }
 
 /** False on a machine where no window can be opened unseen. */
-export const hasDisplayServer = () => ['Xvfb', 'openbox', 'wmctrl', 'xdotool', 'xprop'].every(onPath);
+export const hasUnseenDisplay = () => missingOf(UNSEEN_DISPLAY).length === 0;
+
+/** The flows through the shells open real windows. Gives what is still missing for them. */
+export function needUnseenDisplay() {
+  const packages = packagesFor(UNSEEN_DISPLAY);
+  if (packages.length > 0) installForSystem(...packages);
+  return missingOf(UNSEEN_DISPLAY);
+}

@@ -5,7 +5,7 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { checkNode, hasDisplayServer, installPackages, needChromium } from './setup.mjs';
+import { checkNode, installPackages, needChromium, needUnseenDisplay } from './setup.mjs';
 
 checkNode();
 installPackages();
@@ -85,13 +85,15 @@ const [, , part, name] = process.argv;
 if (part === 'check') await sideBySide(...checks());
 else if (part === 'unit') await sideBySide(browserTests(name));
 else {
+  const missing = needUnseenDisplay();
+  if (missing.length > 0) {
+    // The last line, also of a run that fails: further up, nobody would see it.
+    process.on('exit', () =>
+      console.log(`\nNOT TESTED: desktop application, phone and Chromebook. Their flows need ${missing.join(', ')}.`),
+    );
+  }
   const before = part !== 'flow' ? checks() : needGallery(name ?? '') ? [testBuild()] : [];
   await sideBySide(...before, productionBuild());
-  if (!hasDisplayServer())
-    console.log(
-      '\nThe flows through the desktop application are left out: there is no display server for them.' +
-        '\nThey need Xvfb, openbox, wmctrl, xdotool and xprop.',
-    );
   // Flows watch the pace of pictures, so nothing else runs beside them.
   await sideBySide(flows(name));
 }

@@ -88,6 +88,8 @@ export class Desktop {
     const context = browser.contexts()[0];
     // The question of a proxy may be open already, and stand before it.
     const isClient = (page: Page) => !page.url().includes('/proxy/');
+    // The application answers all questions of its browser. Without a listener, this driver would accept them first.
+    context?.on('dialog', () => {});
     const page = context?.pages().find(isClient) ?? (await context?.waitForEvent('page', isClient));
     if (!page) throw new Error('The application has no window.');
     return page;

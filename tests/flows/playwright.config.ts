@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
-import { hasDisplayServer } from '../../scripts/setup.mjs';
+import { hasUnseenDisplay } from '../../scripts/setup.mjs';
 
 const browser = process.env.CHROMIUM ?? 'chromium';
 
@@ -26,7 +26,7 @@ const WITHOUT = [
 export default defineConfig({
   testDir: '.',
   testMatch: '*-flow.ts',
-  testIgnore: hasDisplayServer() ? [] : '{desktop,phone,packaged}*-flow.ts',
+  testIgnore: hasUnseenDisplay() ? [] : '{desktop,phone,packaged}*-flow.ts',
   outputDir: '../../test-results',
   fullyParallel: true,
   // One worker can need more than one core: its browser encodes video, and its box decodes it.
