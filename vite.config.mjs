@@ -8,6 +8,8 @@ import { anyFolder, componentStyles, earlyParts, fetchParts, modulePreload } fro
 
 const START = resolve('app/main.ts');
 const ROOMS = resolve('app/templates/home/rooms/index.gts');
+/** Small files are merged, because each would cost a request more than it saves. */
+const SHARED = { minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 40_000 };
 const found = new Map();
 
 /** Whether this file imports that module, or something that imports it, and so on. */
@@ -20,6 +22,22 @@ function needs(file, id, graph) {
   }
   return found.get(file).has(id) && id !== START;
 }
+
+/** Files that import each other run in an order that chance decides, and one finds the other still empty. */
+const noCircles = {
+  name: 'no-circles',
+  generateBundle(_options, bundle) {
+    const done = new Set();
+    const visit = (file, path) => {
+      if (path.includes(file))
+        this.error(`These files import each other: ${path.slice(path.indexOf(file)).join(', ')}`);
+      if (done.has(file)) return;
+      for (const imported of bundle[file]?.imports ?? []) visit(imported, [...path, file]);
+      done.add(file);
+    };
+    for (const file of Object.keys(bundle)) visit(file, []);
+  },
+};
 
 export default defineConfig(({ command, mode }) => ({
   resolve: {
@@ -41,6 +59,7 @@ export default defineConfig(({ command, mode }) => ({
     ember(),
     babel({ babelHelpers: 'runtime', extensions }),
     licences,
+    mode === 'production' && noCircles,
   ],
   build: {
     modulePreload,
@@ -61,10 +80,13 @@ export default defineConfig(({ command, mode }) => ({
             // One file for what the first screen needs and one for the rooms, which most users open the client for.
             { name: (id, graph) => (needs(START, id, graph) ? 'client' : null) },
             { name: (id, graph) => (needs(ROOMS, id, graph) ? 'rooms' : null) },
-            // What several of the others share. Each small file would cost a request more than it saves.
-            // Not for tests: merged files can come to import each other, and then chance decides whether they run.
+            // What several of the others share. Libraries import none of our files, so apart from them they can't come
+            // to import each other. Tests do without: there it still happened.
             ...(mode === 'production'
-              ? [{ name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 40_000 }]
+              ? [
+                  { ...SHARED, name: 'shared-libraries', test: /node_modules/ },
+                  { ...SHARED, name: 'shared' },
+                ]
               : []),
           ],
         },
