@@ -1,11 +1,11 @@
 import config from '../../config/index.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 import type { Identity, OrganisationData } from '../session/data.ts';
+import { repeatAcknowledgement } from './acknowledgement.ts';
 import ApiClient from './operations/index.ts';
 import type { Presign } from './operations/content.ts';
 import { clientReply, identityReply, organisationReply } from './replies.ts';
 import type { Data } from './request.ts';
-import { jitter, retryRequest } from './retry.ts';
 import { uploadAnnotation, uploadCrashReport, uploadDocument, uploadLogs } from './uploads.ts';
 
 export { isRequestFailure, type RequestFailure } from './request.ts';
@@ -60,19 +60,18 @@ export default class CloudService extends ApiClient {
     }
   }
 
-  /** Tries for some fifteen hours, because the school must know who has seen the alert. */
   acknowledgeEmergency(id: string, time: string) {
-    const limits = { base: 1, maximum: 600, attempts: 100, logRef: { id } };
-    return retryRequest(() => this.sendAcknowledgement(id, time), limits, this.logger);
+    return repeatAcknowledgement(id, () => this.sendAcknowledgement(id, time), this.logger);
   }
 
   receivedEmergency(id: string, time: string) {
-    return jitter(1, () => this.sendReceipt(id, time));
+    return this.jitter(1, () => this.sendReceipt(id, time));
   }
 
-  /** Waits a random time of up to so many seconds first. */
-  jitter<Reply>(maximum: number, request: () => Promise<Reply>) {
-    return jitter(maximum, request);
+  /** Waits a random time of up to so many seconds first, so that a school's clients don't all ask in the same moment. */
+  async jitter<Reply>(maximum: number, request: () => Promise<Reply>): Promise<Reply> {
+    await sleep(Math.random() * maximum * 1000);
+    return request();
   }
 
   async tryCreateLiveBroadcast(options: BroadcastOptions): Promise<{ live_broadcast: { id: string } }> {

@@ -1,0 +1,23 @@
+import type Logger from '../../lib/logger/index.ts';
+import { sleep } from '../../lib/util/sleep.ts';
+
+const ATTEMPTS = 100;
+/** In ms. The pause doubles after each failure, up to the longest. */
+const FIRST_PAUSE = 1000;
+const LONGEST_PAUSE = 600_000;
+
+/**
+ * Repeats the acknowledgement of an alert until the backend has it, because the school must know who has seen the
+ * alert. Gives up after some fifteen hours.
+ */
+export async function repeatAcknowledgement<Reply>(id: string, send: () => Promise<Reply>, logger: Logger) {
+  for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
+    try {
+      return await send();
+    } catch (error) {
+      logger.error('request error', { attempt, error, logRef: { id } });
+      if (attempt < ATTEMPTS) await sleep(Math.min(LONGEST_PAUSE, FIRST_PAUSE * 2 ** (attempt - 1)));
+    }
+  }
+  throw new Error(`Request failed after ${ATTEMPTS} attempts`);
+}
