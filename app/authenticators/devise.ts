@@ -3,7 +3,6 @@ import BaseAuthenticator from 'ember-simple-auth/authenticators/base';
 import { isClientLocale } from '../lib/enums/index.ts';
 import Logger from '../lib/logger/index.ts';
 import type CloudService from '../services/cloud/index.ts';
-import { userReply } from '../services/cloud/replies.ts';
 import type { Data } from '../services/cloud/request.ts';
 import type PlatformService from '../services/platform/index.ts';
 import type { Authenticated } from '../services/session/data.ts';
@@ -38,9 +37,9 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
     const request = isKnownUser(data) ? this.cloud.verifyUser(data.email, data.token) : this.cloud.signInUser(data);
     const reply = await this.session.whileWanted(request);
     // eslint-disable-next-line @typescript-eslint/only-throw-error
-    if (typeof reply === 'object' && reply !== null && 'search_clever_district_id' in reply) throw reply;
+    if ('search_clever_district_id' in reply) throw reply;
 
-    const { user } = userReply(reply);
+    const { user } = reply;
     const { locale_preference, session_params, ...kept } = user;
     if (session_params) this.logger.info('user sessionParams received');
     void this.storage.setUnknownProperty('sessionParams', session_params ?? undefined);
@@ -53,7 +52,7 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {
       const { email = '', auth_token = '' } = stored.user ?? {};
-      const { user } = userReply(await this.cloud.verifyUser(email, auth_token));
+      const { user } = await this.cloud.verifyUser(email, auth_token);
       this.logger.info('user restored');
       return { user };
     } catch (error) {

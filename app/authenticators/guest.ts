@@ -2,7 +2,6 @@ import { service } from '@ember/service';
 import BaseAuthenticator from 'ember-simple-auth/authenticators/base';
 import Logger from '../lib/logger/index.ts';
 import type CloudService from '../services/cloud/index.ts';
-import { guestReply } from '../services/cloud/replies.ts';
 import type { Authenticated } from '../services/session/data.ts';
 import type SessionService from '../services/session/index.ts';
 
@@ -26,7 +25,7 @@ export default class GuestAuthenticator extends BaseAuthenticator {
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {
       const { code = '', authentication_token = '', name } = stored.guest ?? {};
-      const { guest } = guestReply(await this.cloud.verifyGuest(code, authentication_token));
+      const { guest } = await this.cloud.verifyGuest(code, authentication_token);
       this.logger.info('guest restored');
       return { guest: { ...guest, name } };
     } catch (error) {
@@ -40,8 +39,9 @@ export default class GuestAuthenticator extends BaseAuthenticator {
   }
 
   private async lookUp(code: string) {
-    const { guest } = guestReply(await this.cloud.signInGuest(code));
-    const organisation = await this.cloud.fetchOrganisation(String(guest.organisation_id));
+    const { guest } = await this.cloud.signInGuest(code);
+    if (!guest.organisation_id) throw new Error('the code belongs to no organisation');
+    const { organisation } = await this.cloud.getOrganisation(guest.organisation_id);
     return { guest, organisation };
   }
 }

@@ -168,7 +168,6 @@ export default class Video {
     if (type !== VideoTypes.URL || Object.keys(headers ?? {}).length > 0) return;
     try {
       const found = await cloud.getVideoMetadata(url ?? '');
-      if (!('title' in found && 'thumbnail' in found)) return;
       this.updateDuration(durationText(found.duration));
       this.updateTitle(found.title ?? '');
       if (found.thumbnail) await this.updateThumbnailUrl(cloud, found.thumbnail);

@@ -23,14 +23,16 @@ export function fieldsP<Shape extends Record<string, Validator<unknown>>>(shape:
   };
 }
 
-const logger = Logger.createWithName('BoxValues');
+const logger = Logger.createWithName('Validation');
 
 /** The value; nothing when it has the wrong shape. The log then tells why. */
 function read<Value>(validator: Validator<Value>, input: unknown, place?: string): Value[] {
   const result = validator(input);
   if (result.success) return [result.value];
-  if (place !== undefined) result.error.prefix(place);
-  logger.warn('skipped a value of the wrong shape', { error: result.error.display() });
+  const { errors, path, received } = place === undefined ? result.error : result.error.prefix(place);
+  // The log knows secrets by their keys, so the value is logged below its own.
+  const found = path.reduceRight<unknown>((value, key) => ({ [key]: value }), received);
+  logger.warn('skipped a value of the wrong shape', { expected: errors.map(({ label }) => label), found });
   return [];
 }
 
@@ -67,6 +69,9 @@ export const wordsP = (longest = 1000) => changedP(textP, (text) => text.slice(0
 export const amountP: Validator<number> = (input) =>
   numberP(typeof input === 'string' && input.trim() && !isNaN(Number(input)) ? Number(input) : input);
 
+/** Whether there is something that counts as a yes. */
+export const yesP = changedP(unknownP, Boolean);
+
 export const anyRecordP = recordP(unknownP);
 export const anyListP = arrayP(unknownP);
 
@@ -95,4 +100,18 @@ export function readFields<Of extends Shape>(record: unknown, shape: Of) {
     else for (const accepted of read(validator, value, key)) fields[key] = accepted;
   }
   return fields as FieldsOf<Of>;
+}
+
+/**
+ * A record with the `needed` fields. One of the `others` is left out when it has the wrong shape; all further fields
+ * pass untouched.
+ */
+export function recordWithP<Needed extends Shape, Others extends Shape>(needed: Needed, others: Others) {
+  const neededP = fieldsP(needed);
+  return (input: unknown) => {
+    const result = neededP(input);
+    if (!result.success) return result;
+    const unchecked = Object.entries(result.value).filter(([key]) => !Object.hasOwn(others, key));
+    return accept({ ...(Object.fromEntries(unchecked) as typeof result.value), ...readFields(input, others) });
+  };
 }

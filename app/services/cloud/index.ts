@@ -1,10 +1,10 @@
 import config from '../../config/index.ts';
 import { sleep } from '../../lib/util/sleep.ts';
-import type { Identity, OrganisationData } from '../session/data.ts';
+import { defaultP, nullableP, objectP, stringP, validate } from '../../lib/validation/index.ts';
+import { amountP } from '../../lib/validation/tolerant.ts';
 import { repeatAcknowledgement } from './acknowledgement.ts';
 import ApiClient from './operations/index.ts';
 import type { Presign } from './operations/content.ts';
-import { clientReply, identityReply, organisationReply } from './replies.ts';
 import type { Data } from './request.ts';
 import { uploadAnnotation, uploadCrashReport, uploadDocument, uploadLogs } from './uploads.ts';
 
@@ -21,23 +21,17 @@ interface BroadcastOptions {
   tries?: number;
 }
 
+const videoMetadataP = objectP({
+  duration: defaultP(undefined, amountP),
+  thumbnail: nullableP(stringP),
+  title: nullableP(stringP),
+});
+
 /**
  * The backend's API. Plain requests are rows of the tables in `operations/`. The methods here send more than one
- * request, or check the reply.
+ * request, wait before they send one, or talk to something beside the API.
  */
 export default class CloudService extends ApiClient {
-  async fetchOrganisation(id: string): Promise<OrganisationData> {
-    return organisationReply(await this.getOrganisation(id)).organisation;
-  }
-
-  async fetchIdentity(publicKey: string): Promise<Identity> {
-    return identityReply(await this.getIdentity(publicKey));
-  }
-
-  async registerClient() {
-    return clientReply(await this.updateClient());
-  }
-
   async lookupOrgCode(subdomain: string) {
     const { organisations } = await this.searchOrganisations(subdomain);
     return organisations[0] ?? null;
@@ -122,7 +116,7 @@ export default class CloudService extends ApiClient {
     return uploadLogs(this, file, presign);
   }
 
-  getMixpanelToken() {
+  async getMixpanelToken() {
     const call = {
       method: 'GET',
       namespace: 'proxy/mixpanel',
@@ -130,18 +124,19 @@ export default class CloudService extends ApiClient {
       kind: 'query',
       redact: true,
     } as const;
-    return this.doRequest(call) as Promise<{ client_token?: string } | undefined>;
+    return validate(await this.doRequest(call), defaultP(null, objectP({ client_token: stringP })));
   }
 
-  getVideoMetadata(url: string) {
+  async getVideoMetadata(url: string) {
     const country = this.session.read('organisation')?.country;
-    return this.doRequest({
+    const reply = await this.doRequest({
       method: 'POST',
       namespace: 'ytdl',
       path: 'process',
       kind: 'json',
       data: { reason: 'metadata', source: 'client', url, version: '4' },
       headers: country ? { 'x-duru-country-code': country } : {},
-    }) as Promise<{ duration?: number; thumbnail?: string; title?: string }>;
+    });
+    return validate(reply, videoMetadataP);
   }
 }

@@ -44,8 +44,7 @@ export async function uploadAnnotation(
   }
 }
 
-export async function uploadCrashReport(cloud: CloudService, file: Blob, presign: Presign | undefined) {
-  if (!presign) throw new Error('error getting presigned url to upload crash report');
+export async function uploadCrashReport(cloud: CloudService, file: Blob, presign: Presign) {
   const key = `crash-reports/${presign.key_prefix}`;
   const { ok, status } = await upload(cloud, { ...presign, key, file }, true);
   if (!ok) throw new Error(`error uploading crash report to s3: status=${status}`);

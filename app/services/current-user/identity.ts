@@ -98,7 +98,7 @@ export default class IdentityCheck {
     if (!isSameParty() || (this.hasIdentityOfKey && this.isValid && this.untilRenewal > 0)) return;
     const publicKey = await crypto.exportPublicPem();
     if (!publicKey) throw new Error('no key pair');
-    const identity = await cloud.fetchIdentity(publicKey);
+    const identity = await cloud.getIdentity(publicKey);
     if (!isSameParty()) return;
     session.write('identity', identity);
     const keyPair = session.read('keyPair');
@@ -121,7 +121,7 @@ export default class IdentityCheck {
   }
 
   private until(moment: 'expires_at' | 're_authenticate_at') {
-    const time = this.user.session.read('identity')?.[moment];
-    return time ? Date.parse(time) - Date.now() : undefined;
+    const time = Date.parse(String(this.user.session.read('identity')?.[moment]));
+    return isNaN(time) ? undefined : time - Date.now();
   }
 }

@@ -12,7 +12,6 @@ import type AnalyticsService from '../analytics/index.ts';
 import type BluetoothService from '../bluetooth/index.ts';
 import type CloudService from '../cloud/index.ts';
 import type { ActivationProfile, BoxSetupProfile } from '../cloud/operations/box-setup.ts';
-import { userReply } from '../cloud/replies.ts';
 import type CryptoService from '../crypto/index.ts';
 import type IntlService from '../intl/index.ts';
 import type LogBackupService from '../log-backup/index.ts';
@@ -187,7 +186,7 @@ export default class CurrentUserService extends Party {
   async refreshAuthenticatedUser() {
     const { partyKey, user } = this;
     if (!user) return;
-    const { user: fresh } = userReply(await this.cloud.verifyUser(user.email, user.auth_token));
+    const { user: fresh } = await this.cloud.verifyUser(user.email, user.auth_token);
     if (this.partyKey !== partyKey) return;
     this.logger.info('refreshing authenticated user');
     this.session.replaceAuthenticated({ ...this.session.read('authenticated'), user: fresh });
@@ -217,10 +216,10 @@ export default class CurrentUserService extends Party {
     try {
       const boxSetup = await this.cloud.getBoxSetupProfiles();
       if (this.partyKey !== partyKey) return;
-      this.boxSetupProfiles = boxSetup.profiles ?? [];
+      this.boxSetupProfiles = boxSetup.profiles;
       const displayActivation = await this.cloud.getDisplayActivationProfiles();
       if (this.partyKey !== partyKey) return;
-      this.displayActivationProfiles = displayActivation.profiles ?? [];
+      this.displayActivationProfiles = displayActivation.profiles;
       isLoaded = true;
     } catch (error) {
       if (this.partyKey !== partyKey) return;

@@ -13,7 +13,7 @@ export async function reloadOrganisation(user: CurrentUserService) {
   // The user may choose another organisation before the answer comes.
   const isCurrent = () => wantedId(user) === id;
   try {
-    const organisation = await cloud.fetchOrganisation(id);
+    const { organisation } = await cloud.getOrganisation(id);
     if (!isCurrent()) return;
     session.write('organisation', organisation);
     if (user.enableSyncServiceConnection) void sync.openSocketIo();

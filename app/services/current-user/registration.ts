@@ -19,7 +19,7 @@ export default class Registration {
 
   async update() {
     const { cloud, partyKey, storage } = this.user;
-    const client = await cloud.registerClient();
+    const { client } = await cloud.updateClient();
     // The answer holds a token of the user who asked. The next user must not get it.
     if (this.user.partyKey !== partyKey) throw new Error('somebody else is signed in now');
     this.user.clientId = client.id;

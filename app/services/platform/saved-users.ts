@@ -1,4 +1,3 @@
-import { userReply } from '../cloud/replies.ts';
 import { forgetVideoConfig } from '../current-user/video-config.ts';
 import type { SavedUser } from '../storage/settings.ts';
 import type PlatformService from './index.ts';
@@ -23,17 +22,18 @@ export async function authenticateUser(platform: PlatformService, credentials: C
 async function signIn(platform: PlatformService, credentials: Credentials, tries: number): Promise<void> {
   const { cloud, currentUser, intl, logger, notifications, router, session } = platform;
   const { authToken, email, organisationId } = credentials;
-  const organisation = await cloud.fetchOrganisation(organisationId).catch((error: unknown) => {
+  const found = await cloud.getOrganisation(organisationId).catch((error: unknown) => {
     logger.warn('error while looking up organisation', { error, organisationId });
     const text = intl.t('service_platform.invalid_org_error_notification_icu', { organisationId });
     notifications.showWarning(text, [], STAYS);
   });
-  if (!organisation) return;
+  if (!found) return;
+  const { organisation } = found;
   const names = { email, organisation: organisation.name ?? '' };
   try {
     if (session.isAuthenticated) {
       // Whoever is signed in stays so when the backend refuses the other one.
-      userReply(await cloud.verifyUser(email, authToken));
+      await cloud.verifyUser(email, authToken);
       await session.invalidate();
       await session.cleanUp;
       forgetVideoConfig(platform);

@@ -5,20 +5,10 @@ import { inTime } from '../../lib/util/inTime.ts';
 import { readBody } from '../../lib/util/readBody.ts';
 import Video from '../../lib/content-item/index.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
+import type { CloudItem } from '../cloud/operations/content.ts';
 import { append, convert, isFull, onNextTurn, replace } from './adding.ts';
 import type PlayContentService from './index.ts';
 import { downloadedAs, isAudioOrVideo, isPresentation } from './kinds.ts';
-
-/** A file or folder of the cloud drive. */
-export interface CloudItem {
-  id: string;
-  name: string;
-  type: string;
-  mime?: string | null;
-  thumbnail_url?: string | null;
-  /** Where to download it. */
-  url: string;
-}
 
 /** In ms. The drive turns slides into a document before it answers. */
 const TIMEOUT = 60_000;

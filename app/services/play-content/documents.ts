@@ -12,7 +12,6 @@ const ANSWER_TIMEOUT = 60_000;
 /** Resolves with the key under which the backend keeps the document. */
 async function upload({ cloud, logger }: PlayContentService, { blob, hash }: Source) {
   const slot = await cloud.getDocumentPresignedUrl(hash);
-  if (!slot) throw new Error('error getting presigned url');
   const key = `${FOLDER}${slot.key}`;
   if (!slot.pre_signed_url) {
     logger.info('file already exists');
@@ -24,16 +23,16 @@ async function upload({ cloud, logger }: PlayContentService, { blob, hash }: Sou
 
 async function download({ cloud }: PlayContentService, key: string) {
   const id = key.replace(FOLDER, '');
-  let state: { status?: string; url?: string } | undefined;
+  let url: string | null = null;
   const isDone = async () => {
-    state = await cloud.getDocument(id);
-    return !state?.status || ['available', 'error'].includes(state.status);
+    const document = await cloud.getDocument(id);
+    if (document.status === 'error') throw new Error('document failed to convert');
+    ({ url } = document);
+    return document.status === 'available';
   };
   await waitUntil(isDone, POLL_EVERY, TIMEOUT);
-  if (!state) throw new Error('error polling backend for document status');
-  if (state.status === 'error') throw new Error('document failed to convert');
-  if (!state.status || !state.url) throw new Error('document is invalid');
-  const response = await fetchWithTimeout(state.url, { credentials: 'omit' }, ANSWER_TIMEOUT);
+  if (!url) throw new Error('document is invalid');
+  const response = await fetchWithTimeout(url, { credentials: 'omit' }, ANSWER_TIMEOUT);
   if (!response.ok) throw new Error('error downloading pdf file from s3');
   return new Uint8Array(await (await readBody(response, ANSWER_TIMEOUT)).arrayBuffer());
 }

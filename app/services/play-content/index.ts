@@ -7,6 +7,7 @@ import type Video from '../../lib/content-item/index.ts';
 import type { VideoContent } from '../../lib/content-item/index.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
 import type CloudService from '../cloud/index.ts';
+import type { CloudItem } from '../cloud/operations/content.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type IntlService from '../intl/index.ts';
 import type NotificationsService from '../notifications/index.ts';
@@ -15,11 +16,8 @@ import type { OpaqueFile } from '../platform/index.ts';
 import type SessionService from '../session/index.ts';
 import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
-import type { CloudItem } from './cloud-items.ts';
 import type { PdfOptions } from './conversion.ts';
 import { iconNameOf } from './kinds.ts';
-
-export type { CloudItem } from './cloud-items.ts';
 
 const MEGABYTE = 1024 * 1024;
 

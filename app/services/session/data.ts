@@ -1,5 +1,4 @@
 import type {
-  DefaultAnnouncementsConfig,
   FrameRate,
   ProfilingMode,
   Quality,
@@ -8,6 +7,9 @@ import type {
   Toggle,
   WebRtcSmoothness,
 } from '../../lib/enums/index.ts';
+import type { Validated } from '../../lib/validation/index.ts';
+import type { guestReplyP, identityP, userReplyP } from '../cloud/operations/accounts.ts';
+import type { organisationP } from '../cloud/operations/rooms.ts';
 
 /** What the client remembers over a restart about who is signed in, and where. */
 export interface SessionData {
@@ -33,82 +35,19 @@ export interface Authenticated {
   offline?: boolean;
 }
 
-/** The backend's record of a user. A missing right means no. */
-export interface UserData {
-  id: string;
-  email: string;
-  name?: string | null;
-  auth_token: string;
-  /** When the licence was accepted. */
-  eula?: string | null;
-  is_presenter?: boolean;
-  is_admin?: boolean;
-  is_emergency_authorised?: boolean;
-  is_announcer?: boolean;
-  is_technician?: boolean;
-  is_internal?: boolean;
-  classroom_stream_viewer?: boolean;
-  default_room_id?: string | number | null;
-  member_room_group_ids?: { id: string | number }[] | null;
-  current_locations?: { id: string | number; client_id: string | number }[] | null;
-  has_org_wide_membership?: boolean;
-  connect_to_sync_client_service?: boolean;
-  client_pwa_version?: string | null;
-  locale_preference?: string | null;
-  session_params?: Record<string, unknown> | null;
-}
-
-export interface GuestData {
-  id: string;
-  code: string;
-  authentication_token: string;
-  organisation_id?: string;
-  name?: string | null;
-  room_id?: string | number | null;
-  eula?: string | null;
-  is_presenter?: boolean;
-  is_box_setup_user?: boolean;
-  connect_to_sync_client_service?: boolean;
-}
-
-/** The selected organisation as the backend has it: its settings, and its switches under `enable_…`. */
-export interface OrganisationData {
-  id: string;
-  name?: string | null;
-  subdomain?: string | null;
-  auth_type?: string | null;
-  auth_app_externally?: boolean | null;
-  market?: string | null;
-  country?: string | null;
-  integrations?: string | null;
-  hide_room_list?: boolean | null;
-  selected_locales?: string[] | null;
-  /** Which updates of the application install themselves. */
-  auto_update_level?: string | null;
-  default_locale?: string | null;
-  chain_box_limit?: number | null;
-  clickview_integration_level?: string | null;
-  clickview_origin_web?: string | null;
-  asknicely_min_share_seconds?: number | null;
-  announcements_config?: typeof DefaultAnnouncementsConfig | null;
-  live_broadcast_config?: { frame_rate: string; quality: string } | null;
-  video_config?: VideoConfiguration | null;
-  chrome_streaming_allow_1080p?: boolean | null;
-  [feature: `enable_${string}`]: boolean | null | undefined;
-}
+export type UserData = Validated<typeof userReplyP>['user'];
+export type GuestData = Validated<typeof guestReplyP>['guest'];
+export type OrganisationData = Validated<typeof organisationP> & Record<`enable_${string}`, unknown>;
+export type Identity = Validated<typeof identityP>;
 
 /** What an organisation wants for each streaming choice, and since when. */
-export type VideoConfiguration = Record<
-  string,
-  { default?: string; max?: string; force_default?: boolean; set_at?: string } | undefined
->;
+export type VideoConfiguration = Record<string, VideoChoice | undefined>;
 
-/** Issued by the backend for this client's public key. Boxes get it exactly as it came. */
-export interface Identity {
-  organisation_id: string | number;
-  expires_at: string;
-  re_authenticate_at?: string | null;
-  room_id?: string | number;
+export interface VideoChoice {
+  default?: string;
+  max?: string;
+  force_default?: boolean;
+  set_at?: string;
 }
 
 /** How this client streams, sounds and speaks. Only `setConfig` of the platform service writes it. */

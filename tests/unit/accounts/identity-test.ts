@@ -17,6 +17,7 @@ const identityFor = (renewal: number, expiry: number, organisation_id = '1') => 
     return new Date(Date.now() + renewal).toISOString();
   },
 });
+const unreadable = { expires_at: 'soon', organisation_id: '1', re_authenticate_at: 'sooner' };
 const failure = (status?: number) => ({ body: '', error: 'response not ok', status });
 
 /** As much of the signed-in user as the check asks, and what it does to it. */
@@ -31,7 +32,7 @@ function signedIn(fetch: () => object, differences: object = {}) {
   const user = {
     partyKey: 'user:7',
     cloud: {
-      fetchIdentity: () => {
+      getIdentity: () => {
         log.push('asked');
         return Promise.resolve().then(fetch);
       },
@@ -61,6 +62,7 @@ module('The identity that a client shows to boxes', function () {
     ['due for renewal', identityFor(-1, DAY), identityFor(2 * HOUR, DAY), ['asked'], 2 * HOUR],
     ['expired before its renewal', identityFor(HOUR, -1), identityFor(HOUR, DAY), ['asked'], HOUR],
     ['already due by this clock', undefined, identityFor(-HOUR, -1), ['asked'], MINUTE],
+    ['with times that nobody can read', undefined, unreadable, ['asked'], MINUTE],
     ['good for longer than timers count', identityFor(60 * DAY, 90 * DAY), {}, [], DAY],
     ['of another school', undefined, identityFor(HOUR, DAY, '2'), ['asked', 'organisation reloaded'], HOUR],
   ];

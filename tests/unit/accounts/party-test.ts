@@ -10,6 +10,7 @@ const user = (differences: Partial<UserData> = {}): Partial<SessionData> => ({
 const guest = (differences: Partial<GuestData> = {}): Partial<SessionData> => ({
   authenticated: { guest: { authentication_token: 'other', code: 'BLUE-7', id: '7', ...differences } },
 });
+const identity = { expires_at: '2030-01-01', organisation_id: '1', room_id: '3' };
 const school = (settings: object): Partial<SessionData> => ({
   organisation: { id: '1', ...settings },
 });
@@ -65,8 +66,8 @@ module('Who is signed in, and what they may do', function (hooks) {
       'canSeeMultipleRooms isPresenter',
     ],
     ['a presenting guest', guest({ is_presenter: true }), 'canSeeMultipleRooms isPresenter'],
-    ['a guest of one room', { ...guest(), identity: { room_id: '3' } as SessionData['identity'] }, ''],
-    ['a user of one room', { ...user(), identity: { room_id: '3' } as SessionData['identity'] }, 'canSeeMultipleRooms'],
+    ['a guest of one room', { ...guest(), identity }, ''],
+    ['a user of one room', { ...user(), identity }, 'canSeeMultipleRooms'],
   ];
   test('rights', function (assert) {
     const all = ['canInviteGuests', 'canSeeMultipleRooms', 'hasTechnicalSupport', 'isAdmin', 'isPresenter'] as const;

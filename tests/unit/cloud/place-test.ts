@@ -1,5 +1,7 @@
 import { module, test } from 'qunit';
 import Place, { readNotebooks } from 'duru/components/whiteboard/microsoft-onenote-uploader/place.ts';
+import { validate } from 'duru/lib/validation/index.ts';
+import { content } from 'duru/services/cloud/operations/content.ts';
 
 const chemistry = {
   name: 'Chemistry',
@@ -12,7 +14,8 @@ const staff = {
 
 function placeIn(notebooks: object) {
   const place = new Place();
-  place.notebooks = readNotebooks({ notebooks });
+  const { reply } = content.getMicrosoftOneNoteNotebooks();
+  place.notebooks = readNotebooks(validate({ notebooks }, reply).notebooks);
   return place;
 }
 

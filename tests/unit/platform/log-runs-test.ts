@@ -94,9 +94,9 @@ module('Logs on the disk', function (hooks) {
     platform.host.packaged = true;
     let wantsLogs = false;
     const prefixes: string[] = [];
-    cloud.getLogsPresignedUrl = ({ prefix }) => {
-      prefixes.push(prefix);
-      return Promise.resolve((wantsLogs ? {} : undefined) as never);
+    cloud.doRequest = ({ data }) => {
+      prefixes.push(String(data?.prefix));
+      return Promise.resolve(wantsLogs ? { fields: {}, key_prefix: 'logs', url: 'https://storage.example' } : {});
     };
     cloud.uploadLogsToS3 = () =>
       prefixes.at(-1) === 'ab-1' ? Promise.reject(new Error('refused')) : Promise.resolve();

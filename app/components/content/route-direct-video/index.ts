@@ -8,7 +8,7 @@ import { oneAtATime } from '../../../lib/util/oneAtATime.ts';
 import Video from '../../../lib/content-item/index.ts';
 import type VideoPlaylist from '../../../models/video-playlist.ts';
 import type WellnessItem from '../../../models/wellness-item.ts';
-import type { CloudItem } from '../../../services/play-content/index.ts';
+import type { CloudItem } from '../../../services/cloud/operations/content.ts';
 import { playableDisplays, type DisplayOption } from './displays.ts';
 import { headersFor, readPlaylist } from './playlist-reader.ts';
 

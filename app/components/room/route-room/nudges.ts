@@ -22,8 +22,7 @@ export default class Nudges {
     const { cloud, currentUser, storage } = this.screen;
     if (!this.isWanted) return;
     const nudge = await cloud.getNudge(storage.showHiddenNudges);
-    // Where there is no tip, the answer may be an empty record.
-    if (!nudge?.id || !nudge.url) return;
+    if (!nudge?.url) return;
     const { id, text, title, url } = nudge;
     if (currentUser.nudgeGif?.id !== id) {
       const response = await fetch(url);

@@ -1,8 +1,7 @@
 import type Owner from '@ember/owner';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../../lib/bases/duru-component.ts';
-import { nullableP, objectP, optionalP, stringP, unknownP, validate } from '../../../lib/validation/index.ts';
-import type { Presign } from '../../../services/cloud/operations/content.ts';
+import type { LinkedAccount, Presign } from '../../../services/cloud/operations/content.ts';
 import type { Data } from '../../../services/cloud/request.ts';
 import type { TextKey } from '../../../lib/texts.ts';
 
@@ -31,13 +30,6 @@ export interface Texts {
   warnings: { media: TextKey; videos?: TextKey };
 }
 
-const accountP = objectP({
-  email: optionalP(nullableP(stringP)),
-  has_scopes: unknownP,
-  has_signage: unknownP,
-  has_video_playlist_items: unknownP,
-});
-
 /** Saves a picture to one service, with the account that the user has linked there. */
 export default abstract class Uploader extends DuruComponent<{ Args: UploaderArgs }> {
   @tracked email: string | null = null;
@@ -56,7 +48,7 @@ export default abstract class Uploader extends DuruComponent<{ Args: UploaderArg
   readonly labels: { authorise?: string; save?: string } = {};
 
   abstract get linkParams(): Data;
-  protected abstract getAccount(): Promise<unknown>;
+  protected abstract getAccount(): Promise<LinkedAccount>;
   protected abstract getPresignedUrl(): Promise<Presign>;
   protected abstract unlinkAccount(): Promise<unknown>;
 
@@ -88,11 +80,11 @@ export default abstract class Uploader extends DuruComponent<{ Args: UploaderArg
 
   protected async fetchAccount() {
     try {
-      const account = validate(await this.getAccount(), accountP);
-      this.email = account.email ?? null;
+      const account = await this.getAccount();
+      this.email = account.email;
       this.needsApproval = !account.has_scopes;
-      this.hasSignage = Boolean(account.has_signage);
-      this.hasVideoPlaylistItems = Boolean(account.has_video_playlist_items);
+      this.hasSignage = account.has_signage;
+      this.hasVideoPlaylistItems = account.has_video_playlist_items;
     } catch (error) {
       this.logger.warn('failed to fetch the linked account', { error });
       this.error = true;

@@ -1,5 +1,5 @@
 import { cached, tracked } from '@glimmer/tracking';
-import { defaultP, objectP, recordP, stringP, validate } from '../../../lib/validation/index.ts';
+import type { Notebooks } from '../../../services/cloud/operations/content.ts';
 
 interface Entry {
   id: string;
@@ -19,18 +19,11 @@ const NEW = '';
 const NEW_SECTION: Section = { id: NEW, name: '(+) Create New Section', pages: [] };
 const NEW_PAGE: Entry = { id: NEW, name: '(+) Create New Page' };
 
-// One page without a name must not cost all notebooks.
-const nameP = defaultP('', stringP);
-const pageP = objectP({ name: nameP });
-const sectionP = objectP({ name: nameP, pages: defaultP({}, recordP(pageP)) });
-const notebookP = objectP({ name: nameP, sections: defaultP({}, recordP(sectionP)) });
-const replyP = objectP({ notebooks: recordP(notebookP) });
-
 const entries = <Value>(record: Record<string, Value>) =>
   Object.entries(record).map(([id, value]) => ({ id, ...value }));
 
-export const readNotebooks = (reply: unknown): Notebook[] =>
-  entries(validate(reply, replyP).notebooks).map((notebook) => ({
+export const readNotebooks = (notebooks: Notebooks): Notebook[] =>
+  entries(notebooks).map((notebook) => ({
     ...notebook,
     sections: entries(notebook.sections).map((section) => ({ ...section, pages: entries(section.pages) })),
   }));

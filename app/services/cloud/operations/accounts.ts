@@ -1,32 +1,96 @@
 import Logger from '../../../lib/logger/index.ts';
+import { and2P, defaultP, nullableP, objectP, stringP, unknownP } from '../../../lib/validation/index.ts';
+import {
+  anyRecordP,
+  fallbackP,
+  fieldsP,
+  listP,
+  numberOrTextP,
+  recordWithP,
+  textP,
+  yesP,
+} from '../../../lib/validation/tolerant.ts';
 import type CloudClient from '../client.ts';
-import type { ApiRequest, Data } from '../request.ts';
+import type { Data } from '../request.ts';
+import type { Row } from './index.ts';
 
-type Errors = { errors: Record<string, string[]> };
+/** The backend's record of a user. A missing right means no. */
+const userP = recordWithP(
+  { id: textP, email: stringP, auth_token: stringP },
+  {
+    name: stringP,
+    /** When the licence was accepted. */
+    eula: unknownP,
+    is_presenter: yesP,
+    is_admin: yesP,
+    is_emergency_authorised: yesP,
+    is_announcer: yesP,
+    is_technician: yesP,
+    is_internal: yesP,
+    classroom_stream_viewer: yesP,
+    default_room_id: numberOrTextP,
+    member_room_group_ids: listP(fieldsP({ id: numberOrTextP })),
+    current_locations: listP(fieldsP({ id: numberOrTextP, client_id: numberOrTextP })),
+    has_org_wide_membership: yesP,
+    connect_to_sync_client_service: yesP,
+    client_pwa_version: stringP,
+    locale_preference: stringP,
+    session_params: anyRecordP,
+  },
+);
+export const userReplyP = objectP({ user: userP });
+
+const guestP = recordWithP(
+  { id: textP, code: textP, authentication_token: stringP },
+  {
+    organisation_id: textP,
+    name: stringP,
+    room_id: numberOrTextP,
+    eula: unknownP,
+    is_presenter: yesP,
+    is_box_setup_user: yesP,
+    connect_to_sync_client_service: yesP,
+  },
+);
+export const guestReplyP = objectP({ guest: guestP });
+
+/** Whoever belongs to a district must first choose one of its schools. */
+const districtP = fieldsP({
+  search_clever_district_id: nullableP(textP),
+  clever_partial_id: defaultP(null, textP),
+});
+
+/** Issued by the backend for this client's public key. It stays exactly as it came: boxes check the signature over it. */
+export const identityP = and2P(objectP({ organisation_id: numberOrTextP, expires_at: stringP }), anyRecordP);
 
 const locale = ({ intl }: CloudClient) => intl.primaryLocale;
 const organisationId = ({ session }: CloudClient) => session.read('organisation')?.id;
 
 export const accounts = {
-  signInUser: (cloud: CloudClient, user: Data): ApiRequest => ({
+  signInUser: (cloud, user: Data) => ({
     method: 'POST',
     path: 'users/sign_in',
     kind: 'json',
     data: { locale: locale(cloud), user },
+    reply: (reply: unknown) => {
+      const district = districtP(reply);
+      return district.success ? district : userReplyP(reply);
+    },
     redact: true,
     ownCredentials: true,
     timeout: 30_000,
   }),
-  verifyUser: ({ currentUser }: CloudClient, email: string, token: string): ApiRequest => ({
+  verifyUser: ({ currentUser }, email: string, token: string) => ({
     method: 'GET',
     path: 'users/me',
     kind: 'query',
     data: { user_email: email, user_token: token },
+    reply: userReplyP,
     redact: true,
     ownCredentials: token !== currentUser.user?.auth_token,
     timeout: 5000,
   }),
-  signInGuest: (cloud: CloudClient, code: string): ApiRequest => ({
+  signInGuest: (cloud, code: string) => ({
     method: 'GET',
     path: 'guests/sign_in',
     kind: 'query',
@@ -36,94 +100,100 @@ export const accounts = {
       hardware_id: Logger.getContext().hardwareId ?? '',
       locale: locale(cloud),
     },
+    reply: guestReplyP,
     redact: true,
     ownCredentials: true,
   }),
-  verifyGuest: (cloud: CloudClient, code: string, token: string): ApiRequest => ({
+  verifyGuest: (cloud, code: string, token: string) => ({
     method: 'GET',
     path: 'guests/verify',
     kind: 'query',
     data: { guest_code: code, guest_token: token, locale: locale(cloud) },
+    reply: guestReplyP,
     redact: true,
     ownCredentials: true,
     timeout: 5000,
   }),
-  exchangeAutoSignInToken: (
-    _cloud: CloudClient,
-    token: string,
-  ): ApiRequest<{ email: string; auth_token: string; organisation_id: string }> => ({
+  exchangeAutoSignInToken: (_cloud, token: string) => ({
     method: 'POST',
     path: 'users/exchange_auto_sign_in_token',
     kind: 'query',
     data: { token },
+    reply: objectP({ email: stringP, auth_token: stringP, organisation_id: textP }),
     redact: true,
     ownCredentials: true,
   }),
-  acceptEula: (cloud: CloudClient): ApiRequest => ({
+  acceptEula: (cloud) => ({
     method: 'POST',
     path: `${cloud.userController}/accept_eula`,
     kind: 'json',
     data: {},
     timeout: 8000,
   }),
-  changeUserLocale: (_cloud: CloudClient, locale_preference: string): ApiRequest => ({
+  changeUserLocale: (_cloud, locale_preference: string) => ({
     method: 'PATCH',
     path: 'users',
     kind: 'json',
     data: { user: { locale_preference } },
   }),
-  forgotPassword: (cloud: CloudClient, email: string): ApiRequest<Errors | undefined> => ({
+  forgotPassword: (cloud, email: string) => ({
     method: 'POST',
     path: 'users/password',
     kind: 'json',
     data: { locale: locale(cloud), user: { email, organisation_id: organisationId(cloud) } },
     timeout: 5000,
   }),
-  resendConfirmationEmail: (cloud: CloudClient, email: string): ApiRequest<Errors | undefined> => ({
+  resendConfirmationEmail: (cloud, email: string) => ({
     method: 'POST',
     path: 'users/confirmation',
     kind: 'json',
     data: { locale: locale(cloud), user: { email } },
     timeout: 5000,
   }),
-  deleteAccount: (): ApiRequest => ({ method: 'POST', path: 'users/delete_account' }),
-  getIdentity: (cloud: CloudClient, publicKey: string): ApiRequest => ({
+  deleteAccount: () => ({ method: 'POST', path: 'users/delete_account' }),
+  getIdentity: (cloud, publicKey: string) => ({
     method: 'GET',
     path: `${cloud.userController}/identity`,
     kind: 'query',
     data: { client_public_key: publicKey },
+    reply: identityP,
   }),
-  inviteGuest: (cloud: CloudClient, room_id: string, duration: number): ApiRequest<{ guest: { code: string } }> => ({
+  inviteGuest: (cloud, room_id: string, duration: number) => ({
     method: 'POST',
     path: 'guests',
     kind: 'json',
     data: { duration, organisation_id: organisationId(cloud), room_id },
+    reply: objectP({ guest: objectP({ code: textP }) }),
     redact: true,
     timeout: 8000,
   }),
-  createPairingCode: (): ApiRequest<{ code: string }> => ({
+  createPairingCode: () => ({
     method: 'POST',
     path: 'pairing_codes/create',
+    reply: objectP({ code: textP }),
     redact: true,
   }),
-  getNudge: (
-    { platform }: CloudClient,
-    showHidden: boolean,
-  ): ApiRequest<{ id: string; text: string; title: string; url: string } | undefined> => ({
+  /** Null where there is no tip. Some backends then send an empty record. */
+  getNudge: ({ platform }, showHidden: boolean) => ({
     method: 'GET',
     path: 'nudge',
     kind: 'query',
     data: { platform: platform.platform, see_hidden_nudges: showHidden },
+    reply: defaultP(
+      null,
+      objectP({ id: textP, text: defaultP('', stringP), title: defaultP('', stringP), url: stringP }),
+    ),
   }),
-  updateNudgeCompleted: (_cloud: CloudClient, nudge_id: string): ApiRequest => ({
+  updateNudgeCompleted: (_cloud, nudge_id: string) => ({
     method: 'PATCH',
     path: 'users/nudge',
     kind: 'json',
     data: { nudge_id },
   }),
-  getUrlBlocklist: (): ApiRequest<{ blocklist?: string[] | null }> => ({
+  getUrlBlocklist: () => ({
     method: 'GET',
     path: 'url_blocklist',
     kind: 'query',
+    reply: objectP({ blocklist: fallbackP([], listP(stringP)) }),
   }),
-};
+} satisfies Record<string, Row>;

@@ -1,41 +1,76 @@
 import type { RoomConfigurationType, RoomType } from '../../../lib/enums/index.ts';
-import type CloudClient from '../client.ts';
-import type { ApiRequest } from '../request.ts';
+import {
+  and2P,
+  arrayP,
+  defaultP,
+  nullableP,
+  objectP,
+  optionalP,
+  recordP,
+  stringP,
+  strLiteralP,
+  unknownP,
+  type Validated,
+  type Validator,
+} from '../../../lib/validation/index.ts';
+import { anyRecordP, fallbackP, fieldsP, listP, mapP, textP, yesP } from '../../../lib/validation/tolerant.ts';
+import type { Row } from './index.ts';
 
-interface Profile {
-  id: string;
-  name?: string | null;
-}
+const proxyP = fieldsP({ auth: stringP });
+const absentOr = <Value>(validator: Validator<Value>) => optionalP(nullableP(validator));
 
-/** What a new box is told. It knows what these records mean. */
-interface BoxSettings {
-  display_settings?: object;
+/**
+ * What a new box is told. It gets these records untouched. One of the wrong shape costs the whole profile: a box that
+ * misses a part of its settings may never be reached again.
+ */
+const boxSettings = {
+  display_settings: absentOr(anyRecordP),
   /** By the kind of update that a box takes. */
-  firmware?: Record<string, { url: string; version: string }>;
-  network_settings?: { iface: string };
-  proxy_settings: { auth: string };
-  time_settings?: object;
-}
+  firmware: absentOr(recordP(fieldsP({ url: stringP, version: stringP }))),
+  network_settings: absentOr(fieldsP({ iface: unknownP })),
+  proxy_settings: fallbackP({ auth: 'none' }, proxyP),
+  time_settings: absentOr(anyRecordP),
+};
 
-export interface BoxSetupProfile extends Profile, BoxSettings {
-  profile_type: 'box_setup';
-  available_mac_addresses: string[];
-  enable_manual_iface_selection: boolean;
+const boxSetupProfileP = fieldsP({
+  ...boxSettings,
+  id: textP,
+  name: defaultP('', stringP),
+  profile_type: strLiteralP('box_setup'),
+  available_mac_addresses: fallbackP([], listP(stringP)),
+  enable_manual_iface_selection: yesP,
   /** How the new boxes are given their room. */
-  locate_mode: string;
-  /** Other settings for boxes whose version lies between the two, both excluded. */
-  overrides: { gt?: string; lt?: string; settings: Partial<BoxSettings> }[];
+  locate_mode: defaultP('', stringP),
+  /** Other settings for boxes whose version lies between the two, both excluded. Those that it lacks stay as they are. */
+  overrides: fallbackP(
+    [],
+    arrayP(
+      objectP({
+        gt: absentOr(stringP),
+        lt: absentOr(stringP),
+        settings: and2P(objectP({ ...boxSettings, proxy_settings: optionalP(proxyP) }), anyRecordP),
+      }),
+    ),
+  ),
   /** By the MAC address of the box. */
-  webconsole_passwords: Record<string, string>;
-}
+  webconsole_passwords: fallbackP({}, mapP(stringP)),
+});
+export type BoxSetupProfile = Validated<typeof boxSetupProfileP>;
 
-export interface ActivationProfile extends Profile {
-  profile_type: 'display_activation';
-  room_configuration: RoomConfigurationType;
-}
+const activationProfileP = fieldsP({
+  id: textP,
+  name: defaultP('', stringP),
+  /** "display_activation"; a newer backend may have kinds that this client doesn't know yet. */
+  profile_type: stringP,
+  room_configuration: defaultP('', stringP),
+});
+export type ActivationProfile = Validated<typeof activationProfileP>;
 
 /** How the administrators want new devices to be set up. */
 export type SetupProfile = BoxSetupProfile | ActivationProfile;
+
+export const isInstallation = (profile: SetupProfile): profile is BoxSetupProfile =>
+  profile.profile_type === 'box_setup';
 
 /** Which room an activated display belongs to. Each configuration has its own fields. */
 export interface DisplayActivationLocation {
@@ -64,53 +99,59 @@ export interface BoxSetupAudit {
 }
 
 export const boxSetup = {
-  getBoxSetupProfiles: (): ApiRequest<{ profiles?: BoxSetupProfile[] | null }> => ({
+  getBoxSetupProfiles: () => ({
     method: 'GET',
     path: 'box_setup/profiles',
     kind: 'query',
+    reply: objectP({ profiles: fallbackP([], listP(boxSetupProfileP)) }),
     redact: true,
   }),
-  getDisplayActivationProfiles: (): ApiRequest<{ profiles?: ActivationProfile[] | null }> => ({
+  getDisplayActivationProfiles: () => ({
     method: 'GET',
     path: 'display_activation/profiles',
     kind: 'query',
+    reply: objectP({ profiles: fallbackP([], listP(activationProfileP)) }),
     redact: true,
   }),
-  getDisplayActivationStatus: (_cloud: CloudClient, mac_address: string): ApiRequest<{ status: string }> => ({
+  getDisplayActivationStatus: (_cloud, mac_address: string) => ({
     method: 'GET',
     path: 'boxes/activation_status',
     kind: 'query',
     data: { mac_address },
+    // The display is being activated already. An odd answer only means that nobody knows how far it is.
+    reply: defaultP({ status: '' }, objectP({ status: stringP })),
     log: false,
   }),
   sendBoxSetupAudit: (
-    _cloud: CloudClient,
+    _cloud,
     { location, mac_addresses, notes, wifi_mac_addresses }: BoxSetupAudit,
     box_setup_profile_id: string,
-  ): ApiRequest => ({
+  ) => ({
     method: 'POST',
     path: 'boxes/setup_audit',
     kind: 'json',
     data: { box_setup_profile_id, location, mac_addresses, notes, wifi_mac_addresses },
   }),
   sendDisplayActivationAudit: (
-    _cloud: CloudClient,
+    _cloud,
     { location, mac_address }: { location: DisplayActivationLocation; mac_address: string },
     display_activation_profile_id: string,
-  ): ApiRequest => ({
+  ) => ({
     method: 'POST',
     path: 'boxes/activation_audit',
     kind: 'json',
     data: { display_activation_profile_id, location, mac_address },
   }),
   sendDisplayActivationAuditCode: (
-    _cloud: CloudClient,
+    _cloud,
     { code, location }: { code: string; location: DisplayActivationLocation },
     display_activation_profile_id: string,
-  ): ApiRequest<{ mac_address: string }> => ({
+  ) => ({
     method: 'POST',
     path: 'boxes/activation_audit',
     kind: 'json',
     data: { code, display_activation_profile_id, location },
+    // From here on the display is being activated, also when the backend doesn't say which one it is.
+    reply: defaultP({ mac_address: null }, objectP({ mac_address: stringP })),
   }),
-};
+} satisfies Record<string, Row>;

@@ -1,14 +1,53 @@
 import config from '../../../config/index.ts';
-import type { CloudItem } from '../../play-content/index.ts';
-import type CloudClient from '../client.ts';
-import { path, type ApiRequest, type Data } from '../request.ts';
+import {
+  defaultP,
+  nullableP,
+  objectP,
+  orP,
+  recordP,
+  stringP,
+  strLiteralP,
+  type Validated,
+} from '../../../lib/validation/index.ts';
+import { fallbackP, fieldsP, listP, mapP, textP, yesP } from '../../../lib/validation/tolerant.ts';
+import { path, type Data } from '../request.ts';
+import type { Row } from './index.ts';
 
-/** A form with which the backend lets a client put one file into its storage. */
-export interface Presign {
-  fields: Record<string, string>;
-  key_prefix: string;
-  url: string;
-}
+const nameP = defaultP('', stringP);
+
+const uploadFields = { fields: recordP(textP), url: stringP };
+/** A form with which the backend lets a client put one file into its storage. The storage wants all of its fields. */
+const presignP = objectP({ ...uploadFields, key_prefix: stringP });
+export type Presign = Validated<typeof presignP>;
+
+/** The account that the user has linked at another service, if any. */
+const linkedAccountP = objectP({
+  email: defaultP(null, stringP),
+  /** Its owner lets Duru do what was asked for. */
+  has_scopes: yesP,
+  has_signage: yesP,
+  has_video_playlist_items: yesP,
+});
+export type LinkedAccount = Validated<typeof linkedAccountP>;
+
+const driveFields = {
+  id: textP,
+  name: nameP,
+  mime: defaultP(null, stringP),
+  thumbnail_url: defaultP(null, stringP),
+};
+/** A file or folder of the cloud drive. Only a file needs the address from which it is downloaded. */
+const driveItemP = orP(
+  objectP({ ...driveFields, type: strLiteralP('folder'), url: defaultP('', stringP) }),
+  objectP({ ...driveFields, type: stringP, url: stringP }),
+);
+export type CloudItem = Validated<typeof driveItemP>;
+
+const sectionP = objectP({ name: nameP, pages: defaultP({}, mapP(objectP({ name: nameP }))) });
+const notebookP = objectP({ name: nameP, sections: defaultP({}, mapP(sectionP)) });
+/** By their ids, like their sections and pages. */
+const notebooksP = mapP(notebookP);
+export type Notebooks = Validated<typeof notebooksP>;
 
 interface DriveQuery {
   page_size: number;
@@ -23,147 +62,134 @@ type MicrosoftService = 'onedrive' | 'onenote';
 
 /** Documents, logs, and what people keep elsewhere. */
 export const content = {
-  getDocumentPresignedUrl: (
-    _cloud: CloudClient,
-    file_hash: string,
-  ): ApiRequest<{ key: string; pre_signed_url: Omit<Presign, 'key_prefix'> | null }> => ({
+  getDocumentPresignedUrl: (_cloud, file_hash: string) => ({
     method: 'POST',
     path: 'documents',
     kind: 'query',
     data: { file_hash },
+    // Without a form, the backend has the document already.
+    reply: objectP({ key: textP, pre_signed_url: fallbackP(null, nullableP(objectP(uploadFields))) }),
     redact: true, // whoever reads the signed form can upload with it
   }),
-  getDocument: (_cloud: CloudClient, id: string): ApiRequest<{ status?: string; url?: string }> => ({
+  getDocument: (_cloud, id: string) => ({
     method: 'GET',
     path: path`documents/${id}`,
     kind: 'query',
     data: {},
+    reply: objectP({ status: stringP, url: defaultP(null, stringP) }),
     log: false, // asked every second
   }),
-  getCrashReportPresignedUrl: (
-    _cloud: CloudClient,
-    context: Data,
-    filename: string,
-  ): ApiRequest<Presign | undefined> => ({
+  getCrashReportPresignedUrl: (_cloud, context: Data, filename: string) => ({
     method: 'POST',
     path: 'crash_reports',
     kind: 'query',
     data: { context, filename },
+    reply: presignP,
   }),
-  getLogsPresignedUrl: (
-    cloud: CloudClient,
-    file: { prefix: string; extension: string; requested: boolean; platform: string },
-  ): ApiRequest<Presign | undefined> => ({
+  /** Null when the backend doesn't want the file. */
+  getLogsPresignedUrl: (cloud, file: { prefix: string; extension: string; requested: boolean; platform: string }) => ({
     method: 'POST',
     path: `${cloud.userController}/logs`,
     kind: 'query',
     data: file,
+    reply: defaultP(null, presignP),
   }),
-  savePlaylist: (
-    _cloud: CloudClient,
-    name: string,
-    video_playlist_items: Data[],
-  ): ApiRequest<{ video_playlist: Data }> => ({
+  savePlaylist: (_cloud, name: string, video_playlist_items: Data[]) => ({
     method: 'POST',
     path: 'video_playlists',
     kind: 'json',
     data: { video_playlist: { name, video_playlist_items } },
+    reply: objectP({ video_playlist: fieldsP({ id: textP }) }),
     personal: true,
   }),
-  markTaskViewed: (_cloud: CloudClient, srl_lesson_task_id: string): ApiRequest => ({
+  markTaskViewed: (_cloud, srl_lesson_task_id: string) => ({
     method: 'POST',
     path: 'srl_lesson_task_views',
     kind: 'json',
     data: { srl_lesson_task_view: { srl_lesson_task_id } },
   }),
-  getGoogleInfo: (
-    _cloud: CloudClient,
-    scopes: string[],
-  ): ApiRequest<{
-    email: string | null;
-    has_scopes: boolean;
-    has_signage: boolean;
-    has_video_playlist_items: boolean;
-  }> => ({
+  getGoogleInfo: (_cloud, scopes: string[]) => ({
     method: 'GET',
     path: 'users/google/integration/info',
     kind: 'query',
     data: { scopes },
+    reply: linkedAccountP,
   }),
-  getGooglePresignedUrl: (): ApiRequest<Presign> => ({
+  getGooglePresignedUrl: () => ({
     method: 'GET',
     path: 'users/google/integration/presigned_url',
     kind: 'query',
     data: {},
+    reply: presignP,
     redact: true,
   }),
-  getGoogleDriveItems: (
-    _cloud: CloudClient,
-    query: DriveQuery,
-  ): ApiRequest<{ access_token: string; files?: CloudItem[] | null; next_page_token?: string | null }> => ({
+  getGoogleDriveItems: (_cloud, query: DriveQuery) => ({
     method: 'GET',
     path: 'users/google/integration/drive_items',
     kind: 'query',
     data: { ...query },
+    reply: objectP({
+      access_token: stringP,
+      files: fallbackP([], listP(driveItemP)),
+      next_page_token: defaultP(null, textP),
+    }),
     redact: true, // the token opens the whole drive
   }),
-  linkGoogle: (_cloud: CloudClient, code: string): ApiRequest => ({
+  linkGoogle: (_cloud, code: string) => ({
     method: 'POST',
     path: 'users/google/integration/link',
     kind: 'json',
     data: { code },
     redact: true,
   }),
-  unlinkGoogle: (): ApiRequest => ({
+  unlinkGoogle: () => ({
     method: 'POST',
     path: 'users/google/integration/unlink',
     kind: 'json',
     data: {},
   }),
-  getMicrosoftInfo: (
-    _cloud: CloudClient,
-    service: MicrosoftService,
-  ): ApiRequest<{ email: string | null; has_scopes: boolean; has_signage: boolean }> => ({
+  getMicrosoftInfo: (_cloud, service: MicrosoftService) => ({
     method: 'GET',
     path: 'users/microsoft/integration/info',
     kind: 'query',
     data: { service },
+    reply: linkedAccountP,
   }),
-  getMicrosoftPresignedUrl: (
-    _cloud: CloudClient,
-    service: MicrosoftService,
-    metadata?: Record<string, string>,
-  ): ApiRequest<Presign> => ({
+  getMicrosoftPresignedUrl: (_cloud, service: MicrosoftService, metadata?: Record<string, string>) => ({
     method: 'GET',
     path: 'users/microsoft/integration/presigned_url',
     kind: 'query',
     data: { metadata, service },
+    reply: presignP,
     redact: true,
   }),
-  getMicrosoftOneNoteNotebooks: (): ApiRequest<{ notebooks: Data }> => ({
+  getMicrosoftOneNoteNotebooks: () => ({
     method: 'GET',
     path: 'users/microsoft/integration/onenote_notebooks',
     kind: 'query',
     data: {},
+    reply: objectP({ notebooks: notebooksP }),
     timeout: 30_000,
   }),
-  linkMicrosoft: (_cloud: CloudClient, service: MicrosoftService, code: string): ApiRequest => ({
+  linkMicrosoft: (_cloud, service: MicrosoftService, code: string) => ({
     method: 'POST',
     path: 'users/microsoft/integration/link',
     kind: 'json',
     data: { code, service },
     redact: true,
   }),
-  unlinkMicrosoft: (): ApiRequest => ({
+  unlinkMicrosoft: () => ({
     method: 'POST',
     path: 'users/microsoft/integration/unlink',
     kind: 'json',
     data: {},
   }),
-  getAsknicelySurveyUrl: ({ platform }: CloudClient): ApiRequest<{ url: string } | undefined> => ({
+  /** Null when nobody shall be asked. */
+  getAsknicelySurveyUrl: ({ platform }) => ({
     method: 'GET',
     path: 'asknicely/inappsurvey',
     kind: 'query',
     data: { platform: platform.iosType || platform.platform, version: config.appVersion },
+    reply: defaultP(null, objectP({ url: stringP })),
   }),
-};
+} satisfies Record<string, Row>;

@@ -1,58 +1,99 @@
 import config from '../../../config/index.ts';
-import type { OrganisationData } from '../../session/data.ts';
-import type CloudClient from '../client.ts';
-import { path, type ApiRequest } from '../request.ts';
+import { DefaultAnnouncementsConfig } from '../../../lib/enums/index.ts';
+import { arrayP, booleanP, defaultP, objectP, orP, stringP } from '../../../lib/validation/index.ts';
+import { amountP, listP, mapP, recordWithP, textP, yesP } from '../../../lib/validation/tolerant.ts';
+import type { VideoChoice } from '../../session/data.ts';
+import { path } from '../request.ts';
+import type { Row } from './index.ts';
 
-interface PlainRoom {
-  id: string;
-  name: string;
-  room_group_id: string | null;
-}
+const maybeTextP = defaultP(undefined, textP);
 
-const changeRoom =
-  (change: string) =>
-  (_cloud: CloudClient, id: string): ApiRequest => ({
+/** The organisation with its settings. Its switches, `enable_…`, pass untouched: `featureEnabled` reads them. */
+export const organisationP = recordWithP(
+  { id: textP },
+  {
+    name: stringP,
+    subdomain: stringP,
+    auth_type: stringP,
+    auth_app_externally: yesP,
+    market: stringP,
+    country: stringP,
+    integrations: stringP,
+    hide_room_list: yesP,
+    selected_locales: listP(stringP),
+    /** Which updates of the application install themselves. */
+    auto_update_level: stringP,
+    default_locale: stringP,
+    chain_box_limit: amountP,
+    clickview_integration_level: stringP,
+    clickview_origin_web: stringP,
+    asknicely_min_share_seconds: amountP,
+    announcements_config: objectP({
+      duration_max: defaultP(DefaultAnnouncementsConfig.duration_max, amountP),
+      duration_min: defaultP(DefaultAnnouncementsConfig.duration_min, amountP),
+      duration_step: defaultP(DefaultAnnouncementsConfig.duration_step, amountP),
+      rotation_interval: defaultP(DefaultAnnouncementsConfig.rotation_interval, amountP),
+    }),
+    live_broadcast_config: objectP({ frame_rate: defaultP('', textP), quality: defaultP('', textP) }),
+    video_config: mapP<VideoChoice>(
+      objectP({
+        default: maybeTextP,
+        max: maybeTextP,
+        force_default: defaultP(undefined, booleanP),
+        set_at: maybeTextP,
+      }),
+    ),
+    chrome_streaming_allow_1080p: yesP,
+  },
+);
+
+const placeFields = { id: textP, name: defaultP('', stringP) };
+
+const changeRoom = (change: string) =>
+  ((_cloud, id: string) => ({
     method: 'PUT',
     path: path`rooms/${id}/${change}`,
     kind: 'json',
     data: {},
     personal: true,
-  });
+  })) satisfies Row;
 
 /** The organisation, its rooms, and this client's place among them. */
 export const rooms = {
-  getOrganisation: (_cloud: CloudClient, id: string): ApiRequest => ({
+  getOrganisation: (_cloud, id: string) => ({
     method: 'GET',
     path: path`organisations/${id}`,
     kind: 'query',
     data: {},
+    reply: objectP({ organisation: organisationP }),
   }),
-  searchOrganisations: (_cloud: CloudClient, subdomain: string): ApiRequest<{ organisations: OrganisationData[] }> => ({
+  searchOrganisations: (_cloud, subdomain: string) => ({
     method: 'GET',
     path: 'organisations',
     kind: 'query',
     data: { subdomain },
+    reply: objectP({ organisations: listP(organisationP) }),
   }),
-  lookupShort: (_cloud: CloudClient, short: string): ApiRequest<{ organisation_id: string; room_id: string }> => ({
+  lookupShort: (_cloud, short: string) => ({
     method: 'GET',
     path: path`rooms/lookup/${short}`,
     kind: 'query',
     data: {},
+    reply: objectP({ organisation_id: textP, room_id: textP }),
   }),
-  getRoomGroups: (
-    _cloud: CloudClient,
-    leaves_only: boolean,
-  ): ApiRequest<{ room_groups: { id: string; name: string }[] }> => ({
+  getRoomGroups: (_cloud, leaves_only: boolean) => ({
     method: 'GET',
     path: 'room_groups',
     kind: 'query',
     data: { leaves_only },
+    reply: objectP({ room_groups: listP(objectP(placeFields)) }),
   }),
-  getAssignableRooms: (_cloud: CloudClient, room_group_id: string | null): ApiRequest<{ rooms: PlainRoom[] }> => ({
+  getAssignableRooms: (_cloud, room_group_id: string | null) => ({
     method: 'GET',
     path: 'rooms/assignable',
     kind: 'query',
     data: { room_group_id },
+    reply: objectP({ rooms: listP(objectP({ ...placeFields, room_group_id: defaultP(null, textP) })) }),
   }),
   favouriteRoom: changeRoom('favourite'),
   unfavouriteRoom: changeRoom('unfavourite'),
@@ -60,13 +101,14 @@ export const rooms = {
   removeDefaultRoom: changeRoom('remove_default'),
   visitRoom: changeRoom('visit'),
   unvisitRoom: changeRoom('unvisit'),
-  getReflectInfo: ({ currentUser }: CloudClient): ApiRequest<{ box_ips: string[] }> => ({
+  getReflectInfo: ({ currentUser }) => ({
     method: 'GET',
     path: 'heartbeating_room_ips',
     kind: 'query',
     data: { client_id: currentUser.clientId },
+    reply: objectP({ box_ips: listP(stringP) }),
   }),
-  updateClient: async ({ network, platform }: CloudClient): Promise<ApiRequest> => {
+  updateClient: async ({ network, platform }) => {
     const [hardware_id, info, local_ip, os_version_friendly] = await Promise.all([
       platform.hardwareId,
       platform.systemInfo,
@@ -88,20 +130,13 @@ export const rooms = {
       path: 'events/update_client',
       kind: 'json',
       data: { client },
-      // The reply brings the token for the sync link.
+      // The token opens the sync link, which not every backend has.
+      reply: objectP({ client: objectP({ id: textP, auth_token: defaultP(undefined, stringP) }) }),
       redact: true,
       timeout: 8000,
     };
   },
-  versionCheck: ({
-    platform,
-    session,
-  }: CloudClient): ApiRequest<{
-    update_available: boolean;
-    outdated_level?: string;
-    update_url?: string;
-    message?: string;
-  }> => ({
+  versionCheck: ({ platform, session }) => ({
     method: 'GET',
     path: 'versions/client',
     kind: 'query',
@@ -110,11 +145,22 @@ export const rooms = {
       platform: platform.platform,
       version: config.appVersion,
     },
+    reply: objectP({
+      update_available: yesP,
+      outdated_level: defaultP(null, stringP),
+      update_url: defaultP(null, stringP),
+      message: defaultP(null, stringP),
+    }),
   }),
-  ping: (): ApiRequest => ({ method: 'GET', path: 'ping', kind: 'query', data: {}, timeout: 2000 }),
-  getIceServers: (): ApiRequest<{ ice_servers: RTCIceServer[] }> => ({
+  ping: () => ({ method: 'GET', path: 'ping', kind: 'query', data: {}, timeout: 2000 }),
+  getIceServers: () => ({
     method: 'GET',
     path: 'ice_servers',
     kind: 'json',
+    reply: objectP({
+      ice_servers: listP(
+        objectP({ urls: orP(stringP, arrayP(stringP)), username: maybeTextP, credential: maybeTextP }),
+      ),
+    }),
   }),
-};
+} satisfies Record<string, Row>;

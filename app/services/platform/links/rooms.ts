@@ -61,7 +61,7 @@ export default class RoomLinks {
     const own = session.read('organisation');
     logger.info(known ? 'join room: short matches cached room' : 'join room: short looked up');
     const found = known && own ? { organisation_id: own.id, room_id: known.id ?? '' } : await cloud.lookupShort(short);
-    const organisation = await cloud.fetchOrganisation(found.organisation_id);
+    const { organisation } = await cloud.getOrganisation(found.organisation_id);
 
     if (session.isAuthenticated && !isOwn(organisation.id)) {
       logger.info('join room: room is in another organisation');

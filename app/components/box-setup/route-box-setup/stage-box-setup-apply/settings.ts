@@ -14,5 +14,5 @@ export function settingsFor(profile: BoxSetupProfile, version: string, logger: L
 /** Every firmware that a box of this profile can need. */
 export function firmwareAddresses({ firmware, overrides }: BoxSetupProfile) {
   const maps = [firmware, ...overrides.map(({ settings }) => settings.firmware)];
-  return [...new Set(maps.flatMap((map = {}) => Object.values(map).map(({ url }) => url)))];
+  return [...new Set(maps.flatMap((map) => Object.values(map ?? {}).map(({ url }) => url)))];
 }

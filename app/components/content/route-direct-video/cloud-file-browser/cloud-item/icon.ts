@@ -1,4 +1,4 @@
-import type { CloudItem } from '../../../../../services/play-content/index.ts';
+import type { CloudItem } from '../../../../../services/cloud/operations/content.ts';
 import { isPresentation } from '../../../../../services/play-content/kinds.ts';
 
 /** By the beginning of their MIME types. The first that fits counts. */
