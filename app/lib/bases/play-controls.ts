@@ -27,10 +27,9 @@ export default abstract class PlayControls<Signature = unknown> extends DuruComp
     super(owner, args);
     const { socket } = this;
     const tick = setIntervalInRunLoop(this.movePosition, TICK);
-    socket.on('display_list', this.followBox);
+    socket.listen(this, { display_list: this.followBox });
     registerDestructor(this, () => {
       clearInterval(tick);
-      socket.off('display_list', this.followBox);
     });
   }
 

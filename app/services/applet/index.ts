@@ -1,5 +1,4 @@
 import type Owner from '@ember/owner';
-import { registerDestructor } from '@ember/destroyable';
 import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
@@ -75,8 +74,7 @@ export default class AppletService extends DuruService {
   constructor(owner: Owner) {
     super(owner);
     const { socket } = this;
-    socket.on('active_applet', this.handleActiveApplet);
-    registerDestructor(this, () => socket.off('active_applet', this.handleActiveApplet));
+    socket.listen(this, { active_applet: this.handleActiveApplet });
   }
 
   // What the room offers

@@ -30,8 +30,7 @@ export default class ExtensionLink {
     associateDestroyableChild(extension, this);
     registerDestructor(this, server.listen(this.handle));
     const { storage } = extension;
-    storage.on('ignore_extension_origin', this.allowOrigins);
-    registerDestructor(this, () => storage.off('ignore_extension_origin', this.allowOrigins));
+    storage.listen(this, { ignore_extension_origin: this.allowOrigins });
   }
 
   private get logger() {

@@ -35,8 +35,7 @@ export default class UsbProgram {
   ) {
     associateDestroyableChild(usb, this);
     registerDestructor(this, pipe.listen(this.handle));
-    usb.socket.on('usb_access_lost', this.leaveBox);
-    registerDestructor(this, () => usb.socket.off('usb_access_lost', this.leaveBox));
+    usb.socket.listen(this, { usb_access_lost: this.leaveBox });
   }
 
   private get logger() {

@@ -53,13 +53,10 @@ export default class RouteDirectVideo extends DuruComponent<Signature> {
     super(owner, args);
     const { cache, platform, socket, sync } = this;
     const followPlaylists = oneAtATime(this.handleRefreshPlaylists);
-    platform.on('set_urls', this.handleSetUrls);
-    sync.on('sync_video_playlists', followPlaylists);
-    socket.on('display_list', this.handleDisplayList);
+    platform.listen(this, { set_urls: this.handleSetUrls });
+    sync.listen(this, { sync_video_playlists: followPlaylists });
+    socket.listen(this, { display_list: this.handleDisplayList });
     registerDestructor(this, () => {
-      platform.off('set_urls', this.handleSetUrls);
-      sync.off('sync_video_playlists', followPlaylists);
-      socket.off('display_list', this.handleDisplayList);
       cache.retries.report(this.handleRefreshPlaylists, true);
     });
     this.selectedDisplayId = this.chooseDisplay(null);

@@ -1,5 +1,4 @@
 import type Owner from '@ember/owner';
-import { registerDestructor } from '@ember/destroyable';
 import { action } from '@ember/object';
 import { next } from '@ember/runloop';
 import { tracked } from '@glimmer/tracking';
@@ -62,13 +61,10 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
   constructor(owner: Owner, args: RoomSignature['Args']) {
     super(owner, args);
     const { socket } = this;
-    socket.on('start_stream', this.handleStartStream);
-    socket.on('stop_stream', this.handleStopStream);
-    socket.on('my_display_unhidden', this.handleMyStreamUnhidden);
-    registerDestructor(this, () => {
-      socket.off('start_stream', this.handleStartStream);
-      socket.off('stop_stream', this.handleStopStream);
-      socket.off('my_display_unhidden', this.handleMyStreamUnhidden);
+    socket.listen(this, {
+      start_stream: this.handleStartStream,
+      stop_stream: this.handleStopStream,
+      my_display_unhidden: this.handleMyStreamUnhidden,
     });
     announceControlRequests(this);
     // A notice added now, in the middle of rendering, would end the rendering with an error.

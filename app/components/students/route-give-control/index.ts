@@ -1,4 +1,3 @@
-import { registerDestructor } from '@ember/destroyable';
 import type Owner from '@ember/owner';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../../lib/bases/duru-component.ts';
@@ -35,8 +34,7 @@ export default class RouteGiveControl extends DuruComponent {
   constructor(owner: Owner, args: object) {
     super(owner, args);
     const { connectedDevices } = this;
-    connectedDevices.on('device_left', this.handleDeviceLeft);
-    registerDestructor(this, () => connectedDevices.off('device_left', this.handleDeviceLeft));
+    connectedDevices.listen(this, { device_left: this.handleDeviceLeft });
   }
 
   // The students

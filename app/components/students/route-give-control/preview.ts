@@ -27,11 +27,9 @@ export default class ScreenPreview {
 
   constructor(private screen: RouteGiveControl) {
     const { connectedDevices, socket } = screen;
-    connectedDevices.on('device_cancelled_control', this.handleDeviceCancelledControl);
-    socket.on('display_list', this.handleDisplayList);
+    connectedDevices.listen(screen, { device_cancelled_control: this.handleDeviceCancelledControl });
+    socket.listen(screen, { display_list: this.handleDisplayList });
     registerDestructor(screen, () => {
-      connectedDevices.off('device_cancelled_control', this.handleDeviceCancelledControl);
-      socket.off('display_list', this.handleDisplayList);
       void this.leave();
     });
   }

@@ -1,4 +1,3 @@
-import { registerDestructor } from '@ember/destroyable';
 import type { Place } from '../index.ts';
 
 const GIVE_CONTROL = 'home.rooms.room.give-control';
@@ -12,6 +11,5 @@ export function announceControlRequests(screen: Place) {
       { text: 'Review', onClick: () => router.transitionTo(GIVE_CONTROL) },
     ]);
   };
-  connectedDevices.on('device_requested_control', handleControlRequested);
-  registerDestructor(screen, () => connectedDevices.off('device_requested_control', handleControlRequested));
+  connectedDevices.listen(screen, { device_requested_control: handleControlRequested });
 }
