@@ -2,6 +2,7 @@ import Logger from '../logger/index.ts';
 import { isPlainRecord } from '../util/isPlainRecord.ts';
 import {
   arrayP,
+  booleanP,
   numberP,
   objectP,
   orP,
@@ -27,7 +28,7 @@ const logger = Logger.createWithName('Validation');
 
 /** The value; nothing when it has the wrong shape. The log then tells why. */
 function read<Value>(validator: Validator<Value>, input: unknown, place?: string): Value[] {
-  const result = validator(input);
+  const result = validator(input, place);
   if (result.success) return [result.value];
   const { errors, path, received } = place === undefined ? result.error : result.error.prefix(place);
   // The log knows secrets by their keys, so the value is logged below its own.
@@ -41,6 +42,9 @@ export const maybeP =
   <Value>(validator: Validator<Value>): Validator<Value | null | undefined> =>
   (input, key) =>
     accept(input === undefined || input === null ? input : read(validator, input, key)[0]);
+
+/** A switch that protects somebody, such as a privacy mode. A value of the wrong shape protects, too. */
+export const protectionP: Validator<boolean> = (input, key) => accept(read(booleanP, input, key)[0] ?? true);
 
 /** What holds where a box leaves the value out. */
 export const fallbackP =

@@ -92,6 +92,26 @@ module('The link to a room', function (hooks) {
     assert.true(socket.receivedDisplays, 'nothing is shown, and nobody waits for a list');
   });
 
+  test('what protects somebody does so with an odd value, too', function (assert) {
+    const { box, socket } = enterRoom(this.owner, { features: { set_privacy_mode: [2] } });
+    const cases: [value: unknown, protects: boolean][] = [
+      [null, false],
+      [false, false],
+      [true, true],
+      ['true', true],
+      [1, true],
+      ['', true],
+      [{}, true],
+    ];
+    for (const [value, protects] of cases) {
+      const secret = stream('b', 'ben', { privacy_mode: value, ready: true });
+      box.push({ display_list: [stream('a', 'me', { hidden: value }), secret], privacy_mode: value });
+      const { hidden, privacyMode } = socket;
+      const maySeeBen = socket.screenshotAvailable > 0;
+      assert.deepEqual([hidden, privacyMode, !maySeeBen], [protects, protects, protects], JSON.stringify(value));
+    }
+  });
+
   test('the pushes raise what has changed for this client', function (assert) {
     const { box, socket } = enterRoom(this.owner);
     const raise = (name: 'lost_control' | 'my_display_stopped' | 'my_display_unhidden' | 'usb_access_lost') =>

@@ -1,7 +1,17 @@
 import { DisplayType } from '../../../lib/enums/index.ts';
 import { booleanP, objectP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { amountP, fallbackP, fieldsP, listP, mapP, maybeP, textP, wordsP } from '../../../lib/validation/tolerant.ts';
+import {
+  amountP,
+  fallbackP,
+  fieldsP,
+  listP,
+  mapP,
+  maybeP,
+  protectionP,
+  textP,
+  wordsP,
+} from '../../../lib/validation/tolerant.ts';
 import { keptField, message } from '../subject.ts';
 import { dropVideoFiles } from './content.ts';
 
@@ -63,14 +73,14 @@ const displayP = fieldsP({
       has_audio: maybeP(booleanP),
       has_stats: maybeP(booleanP),
       hibernating: maybeP(booleanP),
-      hidden: maybeP(booleanP),
+      hidden: maybeP(protectionP),
       initialised: maybeP(booleanP),
       mute: maybeP(booleanP),
       playing: maybeP(booleanP),
       port_check_results: maybeP(mapP(objectP({ value: maybeP(booleanP) }))),
       preview_secure_url: maybeP(stringP),
       preview_url: maybeP(stringP),
-      privacy_mode: maybeP(booleanP),
+      privacy_mode: maybeP(protectionP),
       ready: maybeP(booleanP),
       smoothable: maybeP(booleanP),
       smoothness: maybeP(amountP),

@@ -1,11 +1,11 @@
-import { booleanP } from '../../../lib/validation/index.ts';
+import { protectionP } from '../../../lib/validation/tolerant.ts';
 import type SocketService from '../index.ts';
 import { maySee, type DisplayRecord } from './displays.ts';
 
 /** Whose picture may be taken. */
 export const state = {
   /** Newer boxes have a privacy mode for each display instead. */
-  privacyMode: { key: 'privacy_mode', shape: booleanP, empty: false },
+  privacyMode: { key: 'privacy_mode', shape: protectionP, empty: false },
 };
 
 export const getters = {
