@@ -41,30 +41,41 @@ type AllMembers<Of> = (Of extends unknown ? (members: MembersOf<Of>) => void : n
 
 type Subjects = typeof subjects;
 
+type NamesOf<Of> = Of extends unknown ? keyof MembersOf<Of> : never;
+
+type NamesInTwo = {
+  [Name in keyof Subjects]: NamesOf<Subjects[Name]> & NamesOf<Subjects[Exclude<keyof Subjects, Name>]>;
+}[keyof Subjects];
+
+// When two subjects have a member of the same name, the compiler names it here. Elsewhere it only finds wrong types.
+null satisfies [NamesInTwo] extends [never] ? null : { 'two subjects have': NamesInTwo };
+
 /** The link to a room with the members of all subjects. */
 export function linkWithSubjects(): new (owner: Owner) => Link & AllMembers<Subjects[keyof Subjects]>;
 export function linkWithSubjects(): new (owner: Owner) => Link {
   class LinkWithSubjects extends Link {}
   const { prototype } = LinkWithSubjects;
+  const define = (name: string, descriptor: PropertyDescriptor) => {
+    if (Object.hasOwn(prototype, name)) throw new Error(`Two subjects have "${name}".`);
+    Object.defineProperty(prototype, name, { configurable: true, ...descriptor });
+  };
   for (const { getters = {}, methods = {}, state = {} } of allSubjects) {
     for (const [name, { empty }] of Object.entries(state)) {
       if (empty === undefined) continue;
       // A copy for each link, so that lists and records aren't shared.
       const initializer = () => structuredClone(empty);
       const descriptor = { configurable: true, enumerable: true, initializer, writable: true };
-      Object.defineProperty(prototype, name, tracked(prototype, name, descriptor) ?? {});
+      define(name, tracked(prototype, name, descriptor) ?? {});
     }
     for (const [name, read] of Object.entries(getters)) {
-      Object.defineProperty(prototype, name, {
-        configurable: true,
+      define(name, {
         get(this: SocketService) {
           return read(this);
         },
       });
     }
     for (const [name, run] of Object.entries(methods)) {
-      Object.defineProperty(prototype, name, {
-        configurable: true,
+      define(name, {
         value(this: SocketService, ...values: never[]) {
           return run(this, ...values);
         },
