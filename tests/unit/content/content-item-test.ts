@@ -5,7 +5,7 @@ import type PlatformService from 'duru/services/platform/index.ts';
 import { opaqueFile } from 'duru/services/platform/index.ts';
 import type PlayContentService from 'duru/services/play-content/index.ts';
 import { append, replace } from 'duru/services/play-content/adding.ts';
-import { enterRoom } from '../room.ts';
+import { enterRoom } from '../../room.ts';
 
 const placeholder = (title: string) => new Video({ type: 'local', status: 'processing', title });
 const link = (name: string) => Video.newUrl(`https://lava.example/${name}`);

@@ -4,7 +4,7 @@ import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
 import type BusyService from 'duru/services/busy/index.ts';
 import type { Activity } from 'duru/services/busy/index.ts';
-import { enterRoom, stream } from '../room.ts';
+import { enterRoom, stream } from '../../room.ts';
 
 const film = (device: string) => ({ ...stream('film', device), type: 'video' });
 const poll = { user_id: 'ada@x', user_type: 'user' };
