@@ -1,0 +1,112 @@
+import { tracked } from '@glimmer/tracking';
+import type DuruComponent from '../../../lib/bases/duru-component.ts';
+import type { TextKey } from '../../../lib/texts.ts';
+
+export type ClockStyle = 'analog' | 'digital' | 'hybrid';
+
+/** What the user enters for one kind of widget, and how it gets on the displays. It belongs to the screen. */
+export abstract class WidgetForm {
+  abstract type: 'clock' | 'stopwatch' | 'timer';
+  abstract failureText: TextKey;
+
+  @tracked title = '';
+  /** The user is choosing the displays. */
+  @tracked showPlayOverlay = false;
+
+  constructor(private screen: DuruComponent) {}
+
+  /** What the box needs to know besides the type. */
+  abstract get data(): object;
+
+  reset() {
+    this.title = '';
+  }
+
+  handlePlay = () => {
+    const { inPresenterControl, isMultiDisplay } = this.screen.socket;
+    if (!inPresenterControl || !isMultiDisplay) return this.playScreens();
+    this.showPlayOverlay = true;
+    return undefined;
+  };
+
+  /** Without screens the box takes all that this user may use. */
+  playScreens = async (screens?: number[]) => {
+    const { screen, type } = this;
+    try {
+      await screen.socket.displayWidget({ type, data: this.data }, screens);
+      if (screen.isDestroying) return;
+      this.reset();
+    } catch (error) {
+      screen.logger.warn('failed to display a widget', { type, error });
+      if (screen.isDestroying) return;
+      screen.notifications.showWarning(screen.t(this.failureText));
+    }
+    this.handleHidePlayOverlay();
+  };
+
+  handleHidePlayOverlay = () => {
+    this.showPlayOverlay = false;
+  };
+}
+
+export class ClockForm extends WidgetForm {
+  type = 'clock' as const;
+  failureText = 'route_clocks_clock.clocks_error_notification' as const;
+
+  @tracked style: ClockStyle = 'analog';
+
+  get data() {
+    return { style: this.style, title: this.title };
+  }
+
+  override reset() {
+    super.reset();
+    this.style = 'analog';
+  }
+}
+
+export class StopwatchForm extends WidgetForm {
+  type = 'stopwatch' as const;
+  failureText = 'route_clocks_stopwatch.stopwatch_error_notification' as const;
+
+  get data() {
+    return { title: this.title };
+  }
+}
+
+const HOUR = 3600;
+const MINUTE = 60;
+
+export class TimerForm extends WidgetForm {
+  type = 'timer' as const;
+  failureText = 'route_clocks_timer.timer_error_notification' as const;
+
+  /** Null while the user has emptied the field and not left it yet. */
+  @tracked hours: number | null = 0;
+  @tracked minutes: number | null = 0;
+  @tracked seconds: number | null = 0;
+  @tracked repeats: number | null = 0;
+  @tracked alertSeconds = 10;
+  @tracked audioAlert: 'disabled' | 'enabled' = 'disabled';
+
+  get total() {
+    return (this.hours ?? 0) * HOUR + (this.minutes ?? 0) * MINUTE + (this.seconds ?? 0);
+  }
+
+  get data() {
+    return {
+      alert_seconds: this.alertSeconds,
+      audio_alert: this.audioAlert === 'enabled',
+      repeats: this.repeats ?? 0,
+      seconds: this.total,
+      title: this.title,
+    };
+  }
+
+  override reset() {
+    super.reset();
+    this.hours = this.minutes = this.seconds = this.repeats = 0;
+    this.alertSeconds = 10;
+    this.audioAlert = 'disabled';
+  }
+}
