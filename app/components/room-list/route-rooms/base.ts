@@ -9,6 +9,7 @@ import type { LocationFilterValue } from './location-filter/index.gts';
 
 export interface RoomsSignature {
   Args: {
+    filter: Filter;
     refreshAuthenticatedUser: () => Promise<void>;
     refreshOrganisation: () => Promise<void>;
     refreshRooms: () => Promise<void>;
@@ -19,10 +20,14 @@ export interface RoomsSignature {
 const FIRST_NEARBY = 1000;
 const NEARBY_EVERY = 3000;
 
+/** Which rooms the user wants to see. */
+export class Filter {
+  @tracked query = '';
+  @tracked location: LocationFilterValue = 'current';
+}
+
 /** The list of rooms, without its layout. */
-export default class RouteRooms extends DuruComponent<RoomsSignature> {
-  @tracked roomsQuery = '';
-  @tracked locationFilter: LocationFilterValue = 'current';
+export default class RoomsLayout extends DuruComponent<RoomsSignature> {
   @tracked refreshing = false;
   @tracked nearbyRoomsToDisplay: Room[] = [];
 
@@ -64,7 +69,15 @@ export default class RouteRooms extends DuruComponent<RoomsSignature> {
     return heard.sort((a, b) => a.name.localeCompare(b.name));
   }
 
+  get roomsQuery() {
+    return this.args.filter.query;
+  }
+
   // Locations
+
+  get locationFilter() {
+    return this.args.filter.location;
+  }
 
   get shouldShowLocationFilter() {
     const { enableLocationBasedManagementClient, preferredRoomGroupIds } = this.currentUser;
@@ -113,13 +126,13 @@ export default class RouteRooms extends DuruComponent<RoomsSignature> {
 
   @action
   handleSearchClear() {
-    this.roomsQuery = '';
+    this.args.filter.query = '';
     this.handleSearch();
   }
 
   @action
   handleLocationFilterChange(value: LocationFilterValue) {
-    this.locationFilter = value;
+    this.args.filter.location = value;
   }
 
   @action

@@ -5,7 +5,7 @@ import { tracked } from '@glimmer/tracking';
 import { TimeoutError } from '@warp-drive/legacy/adapter/error';
 import type RoomCombination from '../../../models/room-combination.ts';
 import type Room from '../../../models/room.ts';
-import type RouteRooms from './base.ts';
+import type RoomsLayout from './base.ts';
 import { NOTHING, roomIsCombinable, roomsAreCombinable, roomsOf, type Selection } from './combinable.ts';
 
 /** The boxes of the rooms restart as one before they can be entered. */
@@ -26,7 +26,7 @@ export default class Combining {
 
   #joining?: Timer;
 
-  constructor(private readonly list: RouteRooms) {
+  constructor(private readonly list: RoomsLayout) {
     registerDestructor(list, () => cancel(this.#joining));
   }
 
