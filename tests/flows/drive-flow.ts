@@ -99,6 +99,10 @@ test('130 files are paged through; a video and a document of the drive play, and
   await page.getByPlaceholder('Search for an item...').fill('no such file');
   await expect(page.getByText('No Supported Files Found')).toBeVisible();
   await expect(page.getByText('2 items Selected')).toBeVisible();
+  // A tablet that is turned keeps the open drive and what is selected there.
+  await page.setViewportSize({ width: 600, height: 900 });
+  await expect(page.getByPlaceholder('Search for an item...')).toHaveValue('no such file');
+  await expect(page.getByText('2 items Selected')).toBeVisible();
   await button(page, 'Add to Queue').click();
   const pages = [1, 2, 3].map((number) => `Eruption Diary.pdf (${number})`);
   await expect(titles(page)).toHaveText(['Krakatoa 1883.webm', ...pages]);

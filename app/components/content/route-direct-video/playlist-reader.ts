@@ -2,7 +2,7 @@ import { VideoTypes, type VideoSubType } from '../../../lib/enums/index.ts';
 import Video, { type VideoMeta } from '../../../lib/content-item/index.ts';
 import type VideoPlaylist from '../../../models/video-playlist.ts';
 import type { OpaqueFile } from '../../../services/platform/index.ts';
-import type RouteDirectVideo from './index.ts';
+import type RouteDirectVideo from './index.gts';
 
 /** An entry of a playlist as the backend keeps it. */
 interface PlaylistItem extends VideoMeta {

@@ -1,5 +1,5 @@
 import { service } from '@ember/service';
-import type { DirectVideoModel } from '../../../../components/content/route-direct-video/index.ts';
+import type { DirectVideoModel } from '../../../../components/content/route-direct-video/index.gts';
 import { AuthenticatedRoute } from '../../../../lib/bases/duru-route.ts';
 import Logger from '../../../../lib/logger/index.ts';
 import type WellnessItem from '../../../../models/wellness-item.ts';

@@ -1,0 +1,43 @@
+import { expect, openRoom, signIn, test } from './client.ts';
+import { button, openContent } from './content.ts';
+
+const WIDE = { width: 1024, height: 768 };
+const UPRIGHT = { width: 768, height: 1024 };
+
+test('a tablet that is turned keeps what was entered: a search, links, a timer', async ({ page, box }) => {
+  void box;
+  await page.setViewportSize(WIDE);
+  await signIn(page);
+  const search = page.getByLabel('Room Filter');
+  await search.fill('Lab');
+  const room = page.getByRole('button', { name: 'Chemistry Lab' });
+  await expect(room).toBeVisible();
+  await page.setViewportSize(UPRIGHT);
+  await expect(search).toHaveValue('Lab');
+  await expect(room).toBeVisible();
+  await page.setViewportSize(WIDE);
+  await expect(search).toHaveValue('Lab');
+
+  await openRoom(page);
+  await openContent(page);
+  const link = page.getByLabel('Media Link Input');
+  await link.fill('https://films.example/one');
+  await link.press('Enter');
+  await link.fill('https://films.example/tw');
+  await button(page, 'Create Playlist').click();
+  await page.getByLabel('Playlist Name').fill('Geology');
+  await page.setViewportSize(UPRIGHT);
+  await expect(page.getByLabel('Playlist Name')).toHaveValue('Geology');
+  await button(page, 'Cancel Action').click();
+  await expect(button(page, 'Remove https://films.example/one')).toBeVisible();
+  await expect(link).toHaveValue('https://films.example/tw');
+  await button(page, 'Back').last().click();
+
+  await button(page, 'Clocks and Timers').click();
+  await button(page, 'Timer').click();
+  await page.getByLabel('Timer Name').fill('Experiment');
+  await page.getByLabel('alertMinutes').fill('25');
+  await page.setViewportSize(WIDE);
+  await expect(page.getByLabel('Timer Name')).toHaveValue('Experiment');
+  await expect(page.getByLabel('alertMinutes')).toHaveValue('25');
+});
