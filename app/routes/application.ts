@@ -29,18 +29,6 @@ import type VersionRedirectService from '../services/version-redirect/index.ts';
 /** The start waits so long for the backend, in ms. A slow backend must not keep the client from starting. */
 const TIMEOUT = 1000;
 
-/** Settings that a sign-out deletes, so that the next user of the device doesn't find them. */
-const PERSONAL_SETTINGS = [
-  'cached_client_auth_token',
-  'bluetooth_enabled',
-  'expanded_room_groups',
-  'messages',
-  'room_group_id',
-  'sessionParams',
-  'toolbar_after_sharing',
-  'locale',
-] as const;
-
 /** Brings the client up, in a fixed order, before any screen is shown. */
 export default class Application extends Route {
   @service declare analytics: AnalyticsService;
@@ -181,12 +169,7 @@ export default class Application extends Route {
     this.announcements.forget();
     const destination = this.session.read('needsConfirmation') ? 'confirm' : 'index';
     this.router.transitionTo(this.session.read('organisation') ? destination : 'select-org');
-    await this.currentUser.clearSession();
-    for (const key of PERSONAL_SETTINGS) {
-      await this.storage
-        .setUnknownProperty(key, undefined)
-        .catch((error: unknown) => this.logger.error('a setting was not cleared', { key, error }));
-    }
+    await Promise.allSettled([this.currentUser.clearSession(), this.storage.forgetPerson()]);
     this.platform.refreshLocale();
     this.platform.setRoomShortcuts([]);
     this.currentUser.boardData.resetBoardData();

@@ -1,12 +1,12 @@
 import config from '../config/index.ts';
-import type { SessionData } from '../services/session/data.ts';
+import { SESSION, type SessionData } from '../services/session/data.ts';
 import DuruStorage from './duru-storage.ts';
 import StoredLists from './stored-lists.ts';
 
 /** Keeps who is signed in, and what else the session remembers. In memory that is one record, with the lists in it. */
 export default class ApplicationStore extends DuruStorage {
   key = config.sessionKey;
-  secretPaths = ['config.proxy_password'];
+  values = SESSION;
   lists = new StoredLists(this.key, this.logger);
 
   override async persist({ cache, ...record }: Partial<SessionData> = {}) {

@@ -6,8 +6,10 @@ import type { KeyValueStore } from '../lib/device-storage/key-value-store.ts';
 import { valueAt, withValue } from '../lib/device-storage/paths.ts';
 import type { Entries } from '../lib/device-storage/paths.ts';
 import { secretStore } from '../lib/device-storage/secret-store.ts';
+import { secretPaths, withoutMisfits, type StoredValues } from '../lib/device-storage/stored-values.ts';
 import Logger from '../lib/logger/index.ts';
 import { isPlainRecord } from '../lib/util/isPlainRecord.ts';
+import { tryParseJson } from '../lib/util/tryParseJson.ts';
 import type TabLockService from '../services/tab-lock/index.ts';
 
 /** Keeps one record as one text on the device, and the secrets in it apart from that text. */
@@ -15,8 +17,8 @@ export default abstract class DuruStorage extends BaseStore {
   @service declare tabLock: TabLockService;
 
   abstract key: string;
-  /** Where in the record the secrets are, as in `config.proxy_password`. */
-  abstract secretPaths: string[];
+  /** What the record may hold. */
+  abstract values: StoredValues;
 
   logger = Logger.create(this);
   texts: KeyValueStore = textStore();
@@ -58,7 +60,7 @@ export default abstract class DuruStorage extends BaseStore {
     const stored: unknown = JSON.parse(text || '{}');
     if (!isPlainRecord(stored)) throw new Error('the stored text holds no record');
     // Without a stored record there are no secrets, and a new user needn't wait for the search.
-    return text ? this.#withSecrets(stored) : stored;
+    return text ? withoutMisfits(await this.#withSecrets(stored), this.values) : stored;
   }
 
   // The session service keeps the address of a stopped move in memory, and stores none.
@@ -92,7 +94,7 @@ export default abstract class DuruStorage extends BaseStore {
 
   async #withoutSecrets(record: Entries) {
     let open = record;
-    for (const path of this.secretPaths) {
+    for (const path of secretPaths(this.values)) {
       const value = valueAt(record, path);
       const hidden = await this.#protect(path, value === undefined ? undefined : JSON.stringify(value));
       if (hidden && value !== undefined) open = withValue(open, path, undefined);
@@ -116,12 +118,13 @@ export default abstract class DuruStorage extends BaseStore {
   }
 
   async #withSecrets(stored: Entries) {
-    const hidden = this.secretPaths.filter((path) => valueAt(stored, path) === undefined);
-    const exposed = hidden.length < this.secretPaths.length;
+    const paths = secretPaths(this.values);
+    const hidden = paths.filter((path) => valueAt(stored, path) === undefined);
+    const exposed = hidden.length < paths.length;
     const texts = await Promise.all(hidden.map((path) => this.#reveal(path)));
     const record = hidden.reduce((open, path, index) => {
       const text = texts[index];
-      return text === undefined ? open : withValue(open, path, JSON.parse(text));
+      return text === undefined ? open : withValue(open, path, tryParseJson(text));
     }, stored);
     if (exposed && this.secrets) void this.persist(record);
     return record;

@@ -1,5 +1,7 @@
 import { largeStore } from '../lib/device-storage/large-store.ts';
+import { recordsP } from '../lib/device-storage/shapes.ts';
 import type Logger from '../lib/logger/index.ts';
+import { validate } from '../lib/validation/index.ts';
 import type { CachedLists } from '../services/session/data.ts';
 
 type Name = keyof CachedLists;
@@ -59,7 +61,8 @@ export default class StoredLists {
 
   private async readOne(name: Name) {
     try {
-      return JSON.parse((await this.texts.read(this.entry(name))) ?? 'null') as CachedLists[Name] | null;
+      const text = await this.texts.read(this.entry(name));
+      return text ? validate(JSON.parse(text), recordsP) : null;
     } catch (error) {
       this.logger.warn('reading a list failed', { name, error });
       return null;

@@ -53,8 +53,9 @@ export const fallbackP =
     validator(input ?? fallback);
 
 /** One of the values of an enumeration. */
-export const oneOfP = <Value extends string>(values: Record<string, Value>): Validator<Value> =>
-  orP<Validator<Value>[]>(...Object.values(values).map((value) => strLiteralP(value)));
+export const oneOfP = <const Value extends string>(
+  values: Record<string, Value> | readonly Value[],
+): Validator<Value> => orP<Validator<Value>[]>(...Object.values(values).map((value) => strLiteralP(value)));
 
 /** Checks a value and hands on what `change` makes of it. */
 export const changedP =

@@ -7,13 +7,6 @@ import { deletePrivateKey, loadPrivateKey, savePrivateKey } from './key-store.ts
 const MODULUS_LENGTH = 1024;
 const ALGORITHM = { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' };
 
-interface StoredKeyPair {
-  created: string;
-  public: JsonWebKey;
-  /** Only older versions stored the private key here. */
-  private?: JsonWebKey;
-}
-
 interface KeyPair {
   created: string;
   publicKey: CryptoKey;
@@ -113,7 +106,7 @@ export default class CryptoService extends DuruService {
   }
 
   private async restore() {
-    const stored: StoredKeyPair | undefined = this.session.read('keyPair');
+    const stored = this.session.read('keyPair');
     if (!stored) return;
     const { created, public: publicJwk, private: exposed } = stored;
     if (exposed) {

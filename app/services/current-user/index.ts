@@ -231,21 +231,18 @@ export default class CurrentUserService extends Party {
     this.cache.retries.report(this.loadProfiles, isLoaded);
   };
 
-  /** Removes everything that belonged to the user who has signed out. When one step fails, the others still run. */
+  /** Removes what the session and the services knew of the user who has signed out. */
   async clearSession() {
     this.clientId = undefined;
     this.clientIdPromise = notRegistered();
-    this.session.write('authType', undefined);
     this.cache.clear();
     this.messages.forget();
     this.playContent.forget();
-    this.session.write('identity', undefined);
-    this.session.write('needsConfirmation', false);
-    this.session.write('room_codes', undefined);
     this.fetchedProfiles = false;
     this.boxSetupProfiles = [];
     this.displayActivationProfiles = [];
-    await Promise.allSettled([this.crypto.clear(), this.storage.setUnknownProperty('room_code_token_info', undefined)]);
+    this.session.forgetPerson();
+    await this.crypto.clear();
   }
 
   // Small things that screens share

@@ -1,31 +1,27 @@
-import type {
-  FrameRate,
-  ProfilingMode,
-  Quality,
-  Resolution,
+import { plainRecordP, recordsP } from '../../lib/device-storage/shapes.ts';
+import { devices, inParts, persons, schools, secret, type ValuesOf } from '../../lib/device-storage/stored-values.ts';
+import {
+  frameRateValues,
+  ProfilingModes,
+  qualityValues,
+  resolutionValues,
   StreamingMethod,
-  Toggle,
-  WebRtcSmoothness,
+  toggleValues,
+  webRtcSmoothnessValues,
 } from '../../lib/enums/index.ts';
-import type { Validated } from '../../lib/validation/index.ts';
-import type { guestReplyP, identityP, userReplyP } from '../cloud/operations/accounts.ts';
-import type { organisationP } from '../cloud/operations/rooms.ts';
-
-/** What the client remembers over a restart about who is signed in, and where. */
-export interface SessionData {
-  authenticated: Authenticated;
-  organisation?: OrganisationData;
-  identity?: Identity;
-  keyPair?: { created: string; public: JsonWebKey; hasIdentity?: boolean };
-  config?: ClientConfiguration;
-  /** When the user last made a streaming choice. Defaults that the organisation sets later replace it. */
-  video_config_set_at?: string;
-  needsConfirmation?: boolean;
-  authType?: string;
-  /** The code that was entered for a room, by the room's id. */
-  room_codes?: Record<string, string>;
-  cache?: CachedLists;
-}
+import {
+  booleanP,
+  numberP,
+  orP,
+  stringP,
+  strLiteralP,
+  undefinedP,
+  type Validated,
+  type Validator,
+} from '../../lib/validation/index.ts';
+import { fieldsP, mapP, oneOfP, textP } from '../../lib/validation/tolerant.ts';
+import { guestP, identityP, userP } from '../cloud/operations/accounts.ts';
+import { organisationP } from '../cloud/operations/rooms.ts';
 
 export interface Authenticated {
   authenticator?: string;
@@ -35,8 +31,8 @@ export interface Authenticated {
   offline?: boolean;
 }
 
-export type UserData = Validated<typeof userReplyP>['user'];
-export type GuestData = Validated<typeof guestReplyP>['guest'];
+export type UserData = Validated<typeof userP>;
+export type GuestData = Validated<typeof guestP>;
 export type OrganisationData = Validated<typeof organisationP> & Record<`enable_${string}`, unknown>;
 export type Identity = Validated<typeof identityP>;
 
@@ -50,29 +46,13 @@ export interface VideoChoice {
   set_at?: string;
 }
 
-/** How this client streams, sounds and speaks. Only `setConfig` of the platform service writes it. */
-export interface ClientConfiguration {
-  streaming_method?: StreamingMethod;
-  /** Written by earlier versions only, but still read. */
-  mac_native_streaming?: StreamingMethod;
-  resolution?: Resolution;
-  frame_rate?: FrameRate;
-  quality?: Quality;
-  webrtc_smoothness?: WebRtcSmoothness;
-  hardware_encoding_intel?: Toggle;
-  automute?: Toggle;
-  browser_toolbar_after_sharing?: Toggle;
-  mac_extended_desktop?: Toggle;
-  windows_extended_desktop?: Toggle;
-  profiling_mode?: ProfilingMode;
-  /** What kind of surface a WebRTC capture took, such as "monitor". */
-  webrtc_display_surface?: string;
-  /** From 0 to 1. */
-  volume?: number;
-  mute?: boolean;
-  locale_preference?: string;
-  proxy_username?: string;
-  proxy_password?: string;
+export interface StoredKeyPair {
+  created: string;
+  public: JsonWebKey;
+  /** The stored identity was issued for this pair. */
+  hasIdentity?: boolean;
+  /** Only older versions stored the private key here. */
+  private?: JsonWebKey;
 }
 
 type Plain = Record<string, unknown> & { id?: string | null };
@@ -86,3 +66,54 @@ export interface CachedLists {
   emergencies?: Plain[];
   emergencyTypes?: Plain[];
 }
+
+const authenticatedP: Validator<Authenticated> = orP(
+  fieldsP({ authenticator: strLiteralP('authenticator:devise'), user: userP }),
+  fieldsP({ authenticator: strLiteralP('authenticator:guest'), guest: guestP }),
+  fieldsP({ authenticator: undefinedP }),
+);
+
+/** How this client streams, sounds and speaks. Only `setConfig` of the platform service writes it. */
+const CONFIGURATION = {
+  streaming_method: devices(oneOfP(StreamingMethod)),
+  /** Written by earlier versions only, but still read. */
+  mac_native_streaming: devices(oneOfP(StreamingMethod)),
+  resolution: devices(oneOfP(resolutionValues)),
+  frame_rate: devices(oneOfP(frameRateValues)),
+  quality: devices(oneOfP(qualityValues)),
+  webrtc_smoothness: devices(oneOfP(webRtcSmoothnessValues)),
+  hardware_encoding_intel: devices(oneOfP(toggleValues)),
+  automute: devices(oneOfP(toggleValues)),
+  browser_toolbar_after_sharing: devices(oneOfP(toggleValues)),
+  mac_extended_desktop: devices(oneOfP(toggleValues)),
+  windows_extended_desktop: devices(oneOfP(toggleValues)),
+  profiling_mode: devices(oneOfP(ProfilingModes)),
+  /** What kind of surface a WebRTC capture took, such as "monitor". */
+  webrtc_display_surface: devices(stringP),
+  /** From 0 to 1. */
+  volume: devices(numberP),
+  mute: devices(booleanP),
+  locale_preference: persons(stringP),
+  proxy_username: persons(stringP),
+  proxy_password: secret(persons(stringP)),
+};
+
+/** What the client remembers over a restart about who is signed in, and where. */
+export const SESSION = {
+  authenticated: persons(authenticatedP),
+  organisation: schools(organisationP as Validator<OrganisationData>),
+  identity: persons(identityP),
+  keyPair: persons<StoredKeyPair>(fieldsP({ created: stringP, public: plainRecordP })),
+  config: inParts(CONFIGURATION),
+  /** When the user last made a streaming choice. Defaults that the organisation sets later replace it. */
+  video_config_set_at: devices(stringP),
+  needsConfirmation: persons(booleanP),
+  authType: persons(stringP),
+  /** The code that was entered for a room, by the room's id. */
+  room_codes: persons(mapP(textP)),
+  /** With the user's favourites, and without what the user may not see. */
+  cache: persons(mapP(recordsP) as Validator<CachedLists>),
+};
+
+export type ClientConfiguration = Partial<ValuesOf<typeof CONFIGURATION>>;
+export type SessionData = Partial<ValuesOf<typeof SESSION>> & { authenticated: Authenticated };

@@ -4,8 +4,9 @@ import type Owner from '@ember/owner';
 import type BaseAuthenticator from 'ember-simple-auth/authenticators/base';
 import Configuration from 'ember-simple-auth/configuration';
 import BaseSessionService from 'ember-simple-auth/services/session';
+import { withoutPerson } from '../../lib/device-storage/stored-values.ts';
 import type ApplicationStore from '../../session-stores/application.ts';
-import type { Authenticated, SessionData } from './data.ts';
+import { SESSION, type Authenticated, type SessionData } from './data.ts';
 
 /** Who is signed in, and what else the client remembers with it. */
 export default class SessionService extends BaseSessionService<SessionData, ApplicationStore> {
@@ -92,6 +93,13 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     const { authenticator: name = '' } = this.data.authenticated;
     const authenticator = getOwner(this)?.lookup(name as `authenticator:${string}`) as BaseAuthenticator | undefined;
     authenticator?.trigger('sessionDataUpdated', authenticated);
+  }
+
+  /** Forgets what belonged to the person who has signed out. */
+  forgetPerson() {
+    const kept = withoutPerson(this.data, SESSION);
+    for (const key of Object.keys(SESSION) as (keyof SessionData)[])
+      if (key !== 'authenticated' && this.data[key] !== kept[key]) this.write(key, kept[key] as never);
   }
 
   /** Leaves nothing, on the device or in memory, not even the organisation. For users who are signed out. */

@@ -4,17 +4,16 @@ import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import config from '../../config/index.ts';
 import type { BackendEntry } from '../../config/index.ts';
+import { withoutPerson } from '../../lib/device-storage/stored-values.ts';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import type PlatformService from '../platform/index.ts';
 import { mapToSerializable, serializableToMap } from './maps.ts';
-import type { RoomJoinCount, Settings } from './settings.ts';
+import { SETTINGS, type Settings } from './settings.ts';
 import type StorageStore from './store.ts';
 
 type Key = keyof Settings;
 type MapKey = 'cached_videos' | 'device_alerts';
 type Entry<Name extends MapKey> = Settings[Name][string];
-
-const FIRST_ROOM_JOIN: RoomJoinCount = { _version: 1, count: 0, dismissed_room_ids: [], room_id: null };
 
 /**
  * The settings of this device. Reads come from memory and follow changes; each write replaces the record,
@@ -52,9 +51,15 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     keys.filter(changed).forEach((key) => this.trigger(key));
   }
 
+  /** Undefined while nothing is stored. */
   get<Name extends Key>(key: Name): Settings[Name] | undefined;
   get(key: Key) {
     return this.content[key];
+  }
+
+  /** What is stored, or what holds without it. */
+  read<Name extends Key>(key: Name): Settings[Name] | (typeof SETTINGS)[Name]['standard'] {
+    return this.content[key] ?? SETTINGS[key].standard;
   }
 
   /**
@@ -73,6 +78,16 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
   /** Settles with false when the device refused what was written last. */
   get isStored() {
     return this.#store.lastWrite;
+  }
+
+  /** Forgets what belonged to the person who has signed out. */
+  async forgetPerson() {
+    if (!this.isRestored) await this.restore();
+    const before = this.content;
+    this.content = withoutPerson(before, SETTINGS);
+    const stored = this.#store.persist(this.content);
+    for (const key of Object.keys(before) as Key[]) if (!(key in this.content)) this.trigger(key);
+    await stored;
   }
 
   /** Forgets every setting, on the device and in memory. */
@@ -101,112 +116,112 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
   }
 
   get automaticFullscreen() {
-    return this.content.automatic_fullscreen ?? true;
+    return this.read('automatic_fullscreen');
   }
 
   get automaticMinimise() {
-    return this.content.automatic_minimise ?? true;
+    return this.read('automatic_minimise');
   }
 
   get bluetoothEnabled() {
-    return this.content.bluetooth_enabled ?? true;
+    return this.read('bluetooth_enabled');
   }
 
   get brimrtcEnabled() {
-    return this.content.brimrtc_enabled ?? false;
+    return this.read('brimrtc_enabled');
   }
 
   get cachedVideos() {
-    return this.content.cached_videos ?? {};
+    return this.read('cached_videos');
   }
 
   get consecutiveRoomJoinCount() {
-    return this.content.consecutive_room_join_count ?? FIRST_ROOM_JOIN;
+    return this.read('consecutive_room_join_count');
   }
 
   get fakeRoomConnection() {
-    return this.content.fake_room_connection ?? false;
+    return this.read('fake_room_connection');
   }
 
   get featuresSeen() {
-    return this.content.features_seen ?? [];
+    return this.read('features_seen');
   }
 
   get ignoreExtensionOrigin() {
-    return this.content.ignore_extension_origin ?? false;
+    return this.read('ignore_extension_origin');
   }
 
   get lastAnnouncementsTab() {
-    return this.content.last_announcements_tab ?? 'text';
+    return this.read('last_announcements_tab');
   }
 
   get locale() {
-    return this.content.locale;
+    return this.read('locale');
   }
 
   get localeOverride() {
-    return this.content.locale_override;
+    return this.read('locale_override');
   }
 
   get macOmnipresentToolbarEnabled() {
-    return this.content.mac_omnipresent_toolbar_enabled ?? false;
+    return this.read('mac_omnipresent_toolbar_enabled');
   }
 
   get onboardingVersion() {
-    return this.content.onboarding_version;
+    return this.read('onboarding_version');
   }
 
   get openAtLogin() {
-    return this.content.open_at_login ?? true;
+    return this.read('open_at_login');
   }
 
   get playContentOnboardingVersion() {
-    return this.content.play_content_onboarding_version;
+    return this.read('play_content_onboarding_version');
   }
 
   get playContentShowGridView() {
-    return this.content.play_content_show_grid_view ?? true;
+    return this.read('play_content_show_grid_view');
   }
 
   get preferredCameraDeviceId() {
-    return this.content.preferred_camera_device_id;
+    return this.read('preferred_camera_device_id');
   }
 
   get savedUsers() {
-    return this.content.saved_users ?? [];
+    return this.read('saved_users');
   }
 
   get showHiddenNudges() {
-    return this.content.show_hidden_nudges ?? false;
+    return this.read('show_hidden_nudges');
   }
 
   get showSecretSettings() {
-    return this.content.show_secret_settings ?? false;
+    return this.read('show_secret_settings');
   }
 
   get showStopAllForWhiteboardApplet() {
-    return this.content.show_stop_all_for_whiteboard_applet ?? false;
+    return this.read('show_stop_all_for_whiteboard_applet');
   }
 
   get switchAudioOutput() {
-    return this.content.switch_audio_output ?? true;
+    return this.read('switch_audio_output');
   }
 
   get timerPosition() {
-    return this.content.timer_position ?? 'top_left';
+    return this.read('timer_position');
   }
 
   get toolbarAfterSharing() {
-    return this.content.toolbar_after_sharing ?? true;
+    return this.read('toolbar_after_sharing');
   }
 
   get useUltimateWhiteboard() {
-    return this.content.use_ultimate_whiteboard ?? false;
+    return this.read('use_ultimate_whiteboard');
   }
 
   /** Backends that somebody added by hand: one address stands for all of their services. */
   get backends(): BackendEntry[] {
-    const addresses = this.content.backends ?? [];
+    const addresses = this.read('backends');
     return addresses.map(({ url }) => ({ name: url, portal: url, relay: url, sync: url, url, wildcardCert: false }));
   }
 

@@ -1,70 +1,90 @@
 import type { BackendEntry } from '../../config/index.ts';
-import type { TimerPosition, WebrtcCodec } from '../../lib/enums/index.ts';
+import { needsP, plainRecordP } from '../../lib/device-storage/shapes.ts';
+import { devices, persons, schools, secret, type ValuesOf } from '../../lib/device-storage/stored-values.ts';
+import { TimerPosition, WebrtcCodecs } from '../../lib/enums/index.ts';
+import { booleanP, nullableP, numberP, objectP, stringP, type Validator } from '../../lib/validation/index.ts';
+import { listP, mapP, oneOfP, textP } from '../../lib/validation/tolerant.ts';
 import type { BoxSetupAudit, BoxSetupProfile } from '../cloud/operations/box-setup.ts';
 import type { SeenDeviceAlert } from '../device-alerts/seen.ts';
 import type { StoredMessage } from '../messages/index.ts';
+import { mapToSerializable, serializableToMap } from './maps.ts';
 
-/** What the client remembers on this device, whoever is signed in. */
-export interface Settings {
-  active_device_alert_id: string;
-  automatic_fullscreen: boolean;
-  automatic_minimise: boolean;
+const messageP = needsP<StoredMessage>({ id: textP });
+const alertP = needsP<SeenDeviceAlert>({ message: needsP<SeenDeviceAlert['message']>({ id: textP }) });
+/** Earlier versions stored a list of pairs. */
+const alertsP: Validator<Record<string, SeenDeviceAlert>> = (input) =>
+  mapP(alertP)(mapToSerializable(serializableToMap(input)));
+
+/**
+ * What the client remembers on this device: for each name whose it is, its shape, and what holds while nothing is
+ * stored.
+ */
+export const SETTINGS = {
+  active_device_alert_id: persons(textP),
+  automatic_fullscreen: devices(booleanP, true),
+  automatic_minimise: devices(booleanP, true),
   /** The address of the backend in use; absent for the one that the build names. */
-  backend: string;
-  backends: Pick<BackendEntry, 'url'>[];
-  bluetooth_enabled: boolean;
-  brimrtc_enabled: boolean;
+  backend: devices(stringP),
+  backends: devices(listP(needsP<Pick<BackendEntry, 'url'>>({ url: stringP })), []),
+  bluetooth_enabled: persons(booleanP, true),
+  brimrtc_enabled: devices(booleanP, false),
   /** A box setup to take up again after a restart. */
-  cached_box_setup: CachedBoxSetup;
-  cached_client_auth_token: string;
-  cached_client_id: string;
+  cached_box_setup: secret(schools(needsP<CachedBoxSetup>({ profile: needsP<BoxSetupProfile>({}) }))),
+  cached_client_auth_token: persons(stringP),
+  cached_client_id: devices(textP),
   /** By their path on this device. */
-  cached_videos: Record<string, CachedVideo>;
-  consecutive_room_join_count: RoomJoinCount;
-  debug_logging: 'all' | 'duru' | 'none';
-  deferred_native_notification_at: number;
-  deferred_nudge_at: number;
+  cached_videos: devices(mapP(needsP<CachedVideo>({ hash: stringP, type: stringP })), {}),
+  consecutive_room_join_count: devices(
+    needsP<RoomJoinCount>({ count: numberP, dismissed_room_ids: listP(textP), room_id: nullableP(textP) }),
+    { _version: 1, count: 0, dismissed_room_ids: [], room_id: null },
+  ),
+  debug_logging: devices(oneOfP(['all', 'duru', 'none']), 'none'),
+  deferred_native_notification_at: devices(numberP),
+  deferred_nudge_at: devices(numberP),
   /** By the id of their emergency. */
-  device_alerts: Record<string, SeenDeviceAlert>;
-  dismiss_extension_notification: boolean;
-  dismiss_native_notification: boolean;
+  device_alerts: persons(alertsP, {}),
+  dismiss_extension_notification: devices(booleanP),
+  dismiss_native_notification: devices(booleanP),
   /** Null stands for the rooms without a group. */
-  expanded_room_groups: (string | null)[];
-  fake_room_connection: boolean;
-  features_seen: string[];
-  force_extended_desktop: boolean;
-  force_layout: 'mobile' | 'desktop';
-  force_webrtc_codec: WebrtcCodec;
-  ignore_extension_origin: boolean;
-  last_announcements_tab: 'text' | 'video';
-  last_app_version: string;
-  last_os_shutdown_time: number;
-  last_toolbar_config: { expandedHorizontally: boolean; expandedVertically: boolean };
-  locale: string;
-  locale_override: string;
-  mac_omnipresent_toolbar_enabled: boolean;
-  messages: StoredMessage[];
-  onboarding_version: number;
-  open_at_login: boolean;
-  play_content_onboarding_version: number;
-  play_content_show_grid_view: boolean;
-  portrait_extended_desktop: boolean;
-  preferred_camera_device_id: string;
+  expanded_room_groups: persons(listP(nullableP(textP)), []),
+  fake_room_connection: devices(booleanP, false),
+  features_seen: devices(listP(stringP), []),
+  force_extended_desktop: devices(booleanP),
+  force_layout: devices(oneOfP(['mobile', 'desktop'])),
+  force_webrtc_codec: devices(oneOfP(WebrtcCodecs)),
+  ignore_extension_origin: devices(booleanP, false),
+  last_announcements_tab: devices(oneOfP(['text', 'video']), 'text'),
+  last_app_version: devices(stringP),
+  last_os_shutdown_time: devices(numberP),
+  last_toolbar_config: devices(objectP({ expandedHorizontally: booleanP, expandedVertically: booleanP })),
+  locale: persons(stringP),
+  locale_override: devices(stringP),
+  mac_omnipresent_toolbar_enabled: devices(booleanP, false),
+  messages: persons(listP(messageP)),
+  onboarding_version: devices(numberP),
+  open_at_login: devices(booleanP, true),
+  play_content_onboarding_version: devices(numberP),
+  play_content_show_grid_view: devices(booleanP, true),
+  portrait_extended_desktop: devices(booleanP),
+  preferred_camera_device_id: devices(stringP),
   /** A box has issued it. With it, this device enters the room without the room's code. */
-  room_code_token_info: { room_id: string; token: string };
-  room_group_id: string | null;
-  saved_users: SavedUser[];
+  room_code_token_info: persons(objectP({ room_id: textP, token: stringP })),
+  room_group_id: persons(nullableP(textP)),
+  /** Whoever looks after the device has entered them, so they outlast a sign-out. */
+  saved_users: secret(devices(listP(needsP<SavedUser>({ authToken: stringP, backend: stringP, email: stringP })), [])),
   /** The single sign-on page needs them to sign the user out. */
-  sessionParams: Record<string, unknown>;
-  show_hidden_nudges: boolean;
-  show_secret_settings: boolean;
-  show_stop_all_for_whiteboard_applet: boolean;
-  switch_audio_output: boolean;
-  timer_position: TimerPosition;
-  toolbar_after_sharing: boolean;
-  use_ultimate_whiteboard: boolean;
-  webrtc_native_log_dir: string;
-}
+  sessionParams: persons(plainRecordP),
+  show_hidden_nudges: devices(booleanP, false),
+  show_secret_settings: devices(booleanP, false),
+  show_stop_all_for_whiteboard_applet: devices(booleanP, false),
+  switch_audio_output: devices(booleanP, true),
+  timer_position: devices(oneOfP(TimerPosition), 'top_left'),
+  toolbar_after_sharing: persons(booleanP, true),
+  use_ultimate_whiteboard: devices(booleanP, false),
+  webrtc_native_log_dir: devices(stringP),
+};
+
+export type Settings = ValuesOf<typeof SETTINGS>;
 
 export interface CachedBoxSetup {
   audit: BoxSetupAudit;

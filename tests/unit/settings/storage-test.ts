@@ -109,7 +109,8 @@ module('Settings and session data on the device', function (hooks) {
         const { store } = (await openTab()).session;
         return { store, record: await store.restore() };
       };
-      const authenticated = { authenticator: 'authenticator:devise' };
+      const user = { id: '1', email: 'ada@example.com', auth_token: 'ada-token' };
+      const authenticated = { authenticator: 'authenticator:devise', user };
       const [rooms, emergencies] = [[{ id: '1', name: 'Chemistry Lab' }], [{ id: '5' }]];
       try {
         put({ authenticated, cache: { rooms } }, sessionKey);
@@ -158,6 +159,32 @@ module('Settings and session data on the device', function (hooks) {
     assert.deepEqual(storage.content, {});
     await storage.setUnknownProperty('locale', 'en-gb');
     assert.deepEqual(stored(), { locale: 'en-gb' });
+  });
+
+  test('a value of the wrong shape costs only itself, and what other versions store stays', async function (assert) {
+    put({
+      backends: 'https://backend.example',
+      saved_users: [ada, null, { email: 'bob@example.com' }],
+      expanded_room_groups: 7,
+      timer_position: 'middle',
+      device_alerts: [['12', { message: { id: 12 } }]],
+      locale: 'fr-fr',
+      of_a_newer_version: { a: 1 },
+      constructor: 'odd',
+    });
+    const config = { volume: 'loud', mute: true };
+    put({ authenticated: { authenticator: 'authenticator:devise' }, identity: {}, room_codes: [], config }, sessionKey);
+    const { storage, session } = await startTab();
+    assert.deepEqual(storage.savedUsers, [ada]);
+    assert.deepEqual(storage.getDeviceAlert('12')?.message.id, '12', 'as earlier versions stored it');
+    assert.deepEqual(
+      [storage.backends, storage.read('expanded_room_groups'), storage.timerPosition, storage.locale],
+      [[], [], 'top_left', 'fr-fr'],
+    );
+    assert.false(session.isAuthenticated);
+    assert.deepEqual([session.read('identity'), session.read('config')], [undefined, { mute: true }]);
+    await storage.setUnknownProperty('locale', 'en-gb');
+    assert.deepEqual([stored().of_a_newer_version, stored().constructor], [{ a: 1 }, 'odd']);
   });
 
   test('a full disk fails no write, but can be noticed', async function (assert) {

@@ -2,7 +2,7 @@ import { StreamingMethod } from '../../../lib/enums/index.ts';
 import type PlatformService from '../../../services/platform/index.ts';
 import type { Settings } from '../../../services/storage/settings.ts';
 
-type Value = boolean | string | undefined;
+export type Value = boolean | string | undefined;
 
 export interface Switch {
   key: keyof Settings;
@@ -10,8 +10,6 @@ export interface Switch {
   hint?: string;
   /** Undefined removes the setting, so that the client decides by itself. */
   options: { label: string; value: Value }[];
-  /** Shown while nothing is stored. */
-  standard?: Value;
   /** Where the switch has something to change. Without it, everywhere. */
   isShown?: (platform: PlatformService) => boolean;
   /** Runs when the choice is stored. */
@@ -32,21 +30,18 @@ export const SWITCHES: Switch[] = [
     heading: 'Keep Secret Settings Visible',
     hint: 'Keep the Secret Settings tab visible in the app settings',
     options: ENABLED,
-    standard: false,
   },
   {
     key: 'use_ultimate_whiteboard',
     heading: 'Use Verozera Zarezovava',
     hint: 'Use the in-progress Verozera Zarezovava™ instead of the usual one',
     options: ENABLED,
-    standard: false,
   },
   {
     key: 'automatic_minimise',
     heading: 'The Cooler Auto Minimise',
     hint: 'Applies to pausing, screenshotting and Rodirad Irudorid Uvad; Does not affect regular Auto Minimise setting',
     options: ENABLED,
-    standard: true,
     isShown: NOT_ON_PHONES,
   },
   {
@@ -57,7 +52,6 @@ export const SWITCHES: Switch[] = [
       { label: 'Yes', value: true },
       { label: 'No', value: false },
     ],
-    standard: false,
     isShown: NOT_ON_PHONES,
   },
   {
@@ -65,7 +59,6 @@ export const SWITCHES: Switch[] = [
     heading: 'Show Stop All Button for Whiteboard Applet',
     hint: 'If enabled, the Stop All button will appear even when the only running applet is a hidden whiteboard',
     options: ENABLED,
-    standard: false,
   },
   {
     key: 'force_layout',
@@ -95,7 +88,6 @@ export const SWITCHES: Switch[] = [
     heading: 'Native Streaming Audio Switching',
     hint: 'If disabled, audio will not work while using native streaming unless output is manually switched to "Duru"',
     options: ENABLED,
-    standard: true,
     isShown: ON_COMPUTERS,
   },
   {
@@ -103,7 +95,6 @@ export const SWITCHES: Switch[] = [
     heading: 'Ignore Extension Origin',
     hint: 'If enabled, the origins of websocket connections to the extension server will not be verified',
     options: ENABLED,
-    standard: false,
     isShown: ({ isDesktopShell }) => isDesktopShell,
   },
   {
@@ -122,7 +113,6 @@ export const SWITCHES: Switch[] = [
     heading: 'BrimRTC Streaming Method',
     hint: 'If enabled, an experimental BrimRTC player will become available in the settings',
     options: ENABLED,
-    standard: false,
     // The method may be the chosen one, and is no longer offered.
     followUp: (platform, isEnabled) => {
       if (!isEnabled) platform.setConfig('streaming_method', StreamingMethod.WEBRTC);
@@ -133,7 +123,6 @@ export const SWITCHES: Switch[] = [
     heading: 'Fake Room Connection',
     hint: "If enabled, connecting to a room will always appear to be successful, this is useful for testing features that don't actually interact with a box, e.g. the whiteboard",
     options: ENABLED,
-    standard: false,
   },
   {
     key: 'debug_logging',
@@ -144,7 +133,6 @@ export const SWITCHES: Switch[] = [
       { label: 'Duru', value: 'duru' },
       { label: 'All', value: 'all' },
     ],
-    standard: 'none',
     followUp: (platform) => platform.setDebugLogging(),
   },
 ];

@@ -15,7 +15,7 @@ import type { Data } from '../request.ts';
 import type { Row } from './index.ts';
 
 /** The backend's record of a user. A missing right means no. */
-const userP = recordWithP(
+export const userP = recordWithP(
   { id: textP, email: stringP, auth_token: stringP },
   {
     name: stringP,
@@ -40,7 +40,7 @@ const userP = recordWithP(
 );
 export const userReplyP = objectP({ user: userP });
 
-const guestP = recordWithP(
+export const guestP = recordWithP(
   { id: textP, code: textP, authentication_token: stringP },
   {
     organisation_id: textP,

@@ -1,0 +1,18 @@
+import { isPlainRecord } from '../util/isPlainRecord.ts';
+import ParseError from '../validation/parse-error.ts';
+import { changedP, fieldsP } from '../validation/tolerant.ts';
+import { accept, refuse, type Validator } from '../validation/validator.ts';
+import type { Entries } from './paths.ts';
+
+export const plainRecordP: Validator<Entries> = (input) =>
+  isPlainRecord(input) ? accept(input) : refuse(ParseError.simpleError(input, 'a record'));
+
+const listOnlyP: Validator<unknown[]> = (input) =>
+  Array.isArray(input) ? accept(input) : refuse(ParseError.simpleError(input, 'a list'));
+
+/** A list of records without whatever else is in it. Lists can be long, so this looks at no fields. */
+export const recordsP = changedP(listOnlyP, (list) => list.filter(isPlainRecord));
+
+/** Checks the fields without which the record is of no use. The others stay as they came. */
+export const needsP = <Of extends object>(fields: { [Name in keyof Of]?: Validator<Of[Name]> }) =>
+  fieldsP(fields as Record<string, Validator<unknown>>) as unknown as Validator<Of>;

@@ -1,0 +1,81 @@
+import Logger from '../logger/index.ts';
+import { isPlainRecord } from '../util/isPlainRecord.ts';
+import { changedP } from '../validation/tolerant.ts';
+import type { Validated, Validator } from '../validation/validator.ts';
+import type { Entries } from './paths.ts';
+import { plainRecordP } from './shapes.ts';
+
+/** What a record on the device holds under one name. */
+export interface StoredValue<Value = unknown, Standard = unknown> {
+  /** A sign-out deletes what is the person's. What is the school's or the device's stays for the next person. */
+  whose: 'person' | 'school' | 'device';
+  shape: Validator<Value>;
+  /** What holds while nothing is stored. */
+  standard: Standard;
+  /** It lies in the protected store, not in the record's text. */
+  isSecret?: boolean;
+  /** The parts of a record say for themselves whose they are. */
+  parts?: StoredValues;
+}
+
+export type StoredValues = Record<string, StoredValue>;
+export type ValuesOf<Values extends StoredValues> = { [Name in keyof Values]: Validated<Values[Name]['shape']> };
+
+const logger = Logger.createWithName('StoredValues');
+
+function belongsTo(whose: StoredValue['whose']) {
+  function define<Value>(shape: Validator<Value>): StoredValue<Value, undefined>;
+  function define<Value>(shape: Validator<Value>, standard: NoInfer<Value>): StoredValue<Value, Value>;
+  function define(shape: Validator<unknown>, standard?: unknown) {
+    return { whose, shape, standard };
+  }
+  return define;
+}
+
+export const persons = belongsTo('person');
+export const schools = belongsTo('school');
+export const devices = belongsTo('device');
+
+export const secret = <Value, Standard>(value: StoredValue<Value, Standard>) => ({ ...value, isSecret: true });
+
+export function inParts<Parts extends StoredValues>(parts: Parts) {
+  const shape = changedP(plainRecordP, (record) => withoutMisfits(record, parts) as Partial<ValuesOf<Parts>>);
+  return { ...devices(shape), parts };
+}
+
+/** Names come from outside, so `constructor` must not find anything. */
+const find = (values: StoredValues, name: string) => (Object.hasOwn(values, name) ? values[name] : undefined);
+
+/**
+ * The record without the values of a wrong shape, so that each costs only itself. Names that nobody knows stay: other
+ * versions of the client share the record.
+ */
+export function withoutMisfits(record: Entries, values: StoredValues): Entries {
+  const entries = Object.entries(record).flatMap(([name, value]): [string, unknown][] => {
+    const known = find(values, name);
+    if (!known) return [[name, value]];
+    const result = known.shape(value);
+    if (result.success) return [[name, result.value]];
+    // The value may be a secret, so the log gets only its name.
+    if (value !== null) logger.warn('a stored value has the wrong shape', { name });
+    return [];
+  });
+  return Object.fromEntries(entries);
+}
+
+/** What of a record stays on the device when its person signs out. */
+export function withoutPerson(record: Entries, values: StoredValues): Entries {
+  const entries = Object.entries(record).flatMap(([name, value]): [string, unknown][] => {
+    const known = find(values, name);
+    if (known?.whose === 'person') return [];
+    return [[name, known?.parts && isPlainRecord(value) ? withoutPerson(value, known.parts) : value]];
+  });
+  return Object.fromEntries(entries);
+}
+
+/** Where the secrets are, as in `config.proxy_password`. */
+export function secretPaths(values: StoredValues): string[] {
+  return Object.entries(values).flatMap(([name, { isSecret, parts = {} }]) =>
+    isSecret ? [name] : secretPaths(parts).map((path) => `${name}.${path}`),
+  );
+}
