@@ -4,6 +4,8 @@
  */
 const FALLBACK = './default-emergency.png';
 const PATIENCE = 1200;
+/** Whoever was pressing something else as the alert came has not seen it yet. */
+const SURPRISE = 500;
 
 const button = document.getElementById('acknowledge');
 const picture = document.getElementById('picture');
@@ -45,6 +47,12 @@ function show({ message, splash_url }) {
   if (words) text.textContent = words;
   if (splashUrl) void showPicture(splashUrl);
 }
+
+button.disabled = true;
+setTimeout(() => {
+  button.disabled = false;
+  if (packagedStorage) button.focus();
+}, SURPRISE);
 
 button.addEventListener('click', () => {
   if (desktop) void desktop.acknowledge();

@@ -40,5 +40,4 @@ function lockInput(button) {
   listen(['contextmenu'], block);
   listen(['mousedown', 'touchstart'], blockElsewhere);
   listen(['selectstart', 'dragstart', 'copy', 'paste', 'cut', 'wheel'], refuse);
-  button.focus();
 }

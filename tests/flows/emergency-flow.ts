@@ -1,22 +1,10 @@
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 import { AMIRA, BEN, enterRoom, expect, logIn, logOut, shareButton, signIn, test } from './client.ts';
-import { raiseEmergency, tellBackend } from './emergencies.ts';
-
-const SCIENCE_WING = '4';
-const SPORTS_HALL = '5';
+import { choose, dialog, orders, raiseEmergency, SCIENCE_WING, SPORTS_HALL, tellBackend } from './emergencies.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
 const acknowledge = (page: Page) => button(page, 'Acknowledge');
-const dialog = (page: Page) => page.getByRole('dialog', { name: 'Emergency Dialog' });
-
-/** In the list of types, and then in that of places. Another "Confirm" raises the emergency. */
-async function choose(page: Page, type: string, place: string) {
-  await button(page, type).click();
-  await button(page, 'Confirm').click();
-  await page.getByLabel('Emergency Location Dialog').click();
-  await page.getByRole('option', { name: place }).click();
-}
 
 const end = (backend: Backend, { id }: { id: string }) => tellBackend(backend, `emergencies/${id}/cancel`, {});
 
@@ -58,9 +46,17 @@ test('a lockdown ends what stands in its way, and reaches the displays in spite 
 
   await expect(page.getByRole('alertdialog')).toContainText('Lockdown');
   await expect.poll(() => second.room.state.emergency?.message).toContain('Lockdown');
-  const writes = backend.log.requests.filter((request) => /^POST emergencies/.test(request));
-  expect(writes).toEqual([`POST emergencies/${shelter.id}/cancel`, 'POST emergencies']);
-  await expect(page.getByText('has NOT been')).toHaveCount(0);
+  expect(orders(backend)).toEqual([
+    [`emergencies/${shelter.id}/cancel`, { emergency_id: shelter.id }],
+    ['emergencies', { emergency_type_id: '1', room_group_id: SCIENCE_WING }],
+  ]);
+  // Nobody could read it beneath the alert. The next screen doesn't take it away.
+  const notice = page.getByText(/has been triggered\. Displays that haven't confirmed this: \d+ of \d+\./);
+  await acknowledge(page).click();
+  await expect(notice).toBeVisible();
+  await button(page, 'Close Dialog').click();
+  await button(page, 'Settings').click();
+  await expect(notice).toBeVisible();
   await box.start();
 });
 

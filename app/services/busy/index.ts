@@ -44,7 +44,10 @@ export default class BusyService extends DuruService {
   #holds = new Set<Hold>();
 
   #known: Record<Activity, () => boolean> = {
-    alert: () => this.emergency.activeDeviceAlertId !== null || this.socket.emergency !== null,
+    alert: () => {
+      const { activeDeviceAlertId, isDelivering } = this.emergency;
+      return activeDeviceAlertId !== null || isDelivering || this.socket.emergency !== null;
+    },
     announcement: () => this.broadcast.isRunning,
     dialog: () => this.header.dialogOpenCount > 0,
     // The boards stay when their user leaves the whiteboard.

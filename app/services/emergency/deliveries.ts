@@ -12,6 +12,10 @@ export default class Deliveries {
 
   constructor(private service: EmergencyService) {}
 
+  get isRunning() {
+    return this.#running.size > 0;
+  }
+
   async deliver({ authentication_token, box_list, id }: RaisedEmergency, isCancelled: boolean) {
     const { currentUser, logger, socket } = this.service;
     const { partyKey } = currentUser;
@@ -20,6 +24,7 @@ export default class Deliveries {
     this.#running.get(id)?.abort();
     this.#running.set(id, delivery);
     const whenThrough = (missing: number) => {
+      if (this.#running.get(id) === delivery) this.#running.delete(id);
       if (missing > 0) void this.tell({ isCancelled, missing, total: box_list.length }, partyKey);
     };
     try {

@@ -258,6 +258,11 @@ export default class EmergencyService extends DuruService {
     return emergency !== false;
   }
 
+  /** Displays are still being told. Some would never hear of it if the page went now. */
+  get isDelivering() {
+    return this.#deliveries.isRunning;
+  }
+
   /** Takes the texts back that were sent to the displays of an emergency. */
   async cancelNotifications({ id }: Pick<Emergency, 'id'>) {
     try {

@@ -3,7 +3,7 @@ import { tracked } from '@glimmer/tracking';
 import { modifier } from 'ember-modifier';
 
 /** In ms. So late can the second press of a hurried double press come. */
-const SETTLES_IN = 500;
+export const SETTLES_IN = 500;
 
 const isGiven = (reason: unknown) => reason !== undefined && reason !== false;
 

@@ -1,0 +1,185 @@
+import type { Locator, Page } from '@playwright/test';
+import type { Backend } from '../../peers/backend/index.ts';
+import { BEN, enterRoom, expect, shareButton, signIn, test } from './client.ts';
+import { choose, dialog, orders, raiseEmergency, SCIENCE_WING, SPORTS_HALL } from './emergencies.ts';
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' });
+
+/** Such a school's clients hear of emergencies from the list alone, so no alert covers what comes next. */
+const withoutAlerts = (backend: Backend) => backend.change('organisations', '1', { enable_device_alerts: false });
+
+const LAYOUTS = { desktop: { width: 1280, height: 800 }, phone: { width: 390, height: 844 } };
+/** In ms. The second press of somebody in a hurry comes 60 to 400 ms after the first one. */
+const PAUSES = [60, 340];
+
+/** Half a second after the last change, in which the client has no other clock than this one. */
+const settle = (page: Page, pressed: Locator) =>
+  expect(async () => {
+    await page.clock.runFor(500);
+    await expect(pressed).toBeEnabled({ timeout: 100 });
+  }).toPass();
+
+for (const [layout, viewport] of Object.entries(LAYOUTS)) {
+  test(`on a ${layout}, no double press answers a question that has just come`, async ({ backend, page }) => {
+    await withoutAlerts(backend);
+    await page.setViewportSize(viewport);
+    await page.clock.install();
+    await signIn(page);
+    await expect(button(page, 'Emergency')).toBeVisible();
+    await page.clock.pauseAt(Date.now() + 3_600_000);
+
+    /** Presses, and presses again where the next question has its buttons, as soon as it shows and a moment later. */
+    async function hurry(pressed: Locator, next: Locator, buttons = dialog(page).getByRole('button')) {
+      await settle(page, pressed);
+      const first = await pressed.boundingBox();
+      await pressed.click();
+      await expect(next).toBeVisible();
+      const boxes = await Promise.all((await buttons.all()).map((one) => one.boundingBox()));
+      for (const pause of PAUSES) {
+        await page.clock.runFor(pause);
+        for (const place of [first, ...boxes]) {
+          if (place) await page.mouse.click(place.x + place.width / 2, place.y + place.height / 2);
+        }
+      }
+      await expect(next).toBeVisible();
+    }
+    const heading = (name: string | RegExp) => page.getByRole('heading', { name });
+    const raise = async () => {
+      await settle(page, button(page, /^Lockdown/));
+      await button(page, /^Lockdown/).click();
+      await hurry(button(page, 'Confirm'), heading('Where is the Emergency?'));
+      await settle(page, dialog(page).getByRole('button', { name: 'Back' }));
+      await page.getByLabel('Emergency Location Dialog').click();
+      await hurry(page.getByRole('option', { name: 'Science Wing' }), button(page, 'Confirm'));
+    };
+
+    await hurry(button(page, 'Emergency'), heading('Trigger an Emergency'));
+    await raise();
+    expect(orders(backend)).toEqual([]);
+    await hurry(button(page, 'Confirm'), heading(/^Lockdown/), button(page, 'Cancel Emergency'));
+    await settle(page, button(page, 'Trigger Another Emergency'));
+    await button(page, 'Trigger Another Emergency').click();
+    await expect(heading('Trigger an Emergency')).toBeVisible();
+    await raise();
+    await hurry(button(page, 'Confirm'), heading('Will Cancel the Following'));
+    expect(orders(backend)).toHaveLength(1);
+  });
+}
+
+test('an alert that comes under a pressing finger is not acknowledged by it', async ({ backend, page }) => {
+  await signIn(page, BEN);
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  const pressed = page.evaluate(
+    () =>
+      new Promise<boolean>((resolve) => {
+        new MutationObserver((_, observer) => {
+          const acknowledge = document.querySelector<HTMLElement>('[role="alertdialog"] button');
+          if (!acknowledge) return;
+          observer.disconnect();
+          acknowledge.click();
+          resolve(true);
+        }).observe(document, { childList: true, subtree: true });
+      }),
+  );
+  await raiseEmergency(backend);
+  expect(await pressed).toBe(true);
+  const acknowledge = button(page, 'Acknowledge');
+  await expect(acknowledge).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(acknowledge).toHaveCount(0);
+});
+
+test('in a room, an emergency is raised for that room, whatever goes on elsewhere', async ({ backend, box, page }) => {
+  await withoutAlerts(backend);
+  await raiseEmergency(backend, { room_group_id: SPORTS_HALL });
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+  await button(page, 'Emergency').click();
+  await button(page, /^Lockdown/).click();
+  await button(page, 'Confirm').click();
+  await expect(dialog(page)).toContainText('Chemistry Lab');
+  backend.log.clear();
+  await button(page, 'Confirm').click();
+  await expect.poll(() => box.room.state.emergency?.message).toContain('Lockdown');
+  expect(orders(backend)).toEqual([['emergencies', { emergency_type_id: '1', room_id: '1' }]]);
+});
+
+test('the whole school is not the first choice while nobody knows its buildings', async ({ backend, page }) => {
+  backend.faults.set({ path: 'room_groups', hang: true }, { path: 'GET emergency_types', status: 503 });
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await expect(dialog(page)).toBeVisible();
+  // The types are asked for again.
+  backend.faults.set({ path: 'room_groups', hang: true });
+  await button(page, /^Lockdown/).click();
+  await button(page, 'Confirm').click();
+  await expect(dialog(page)).toContainText('Select a Location');
+  await expect(button(page, 'Confirm')).toBeDisabled();
+  await page.getByLabel('Emergency Location Dialog').click();
+  await page.getByRole('option', { name: 'Harbourview School' }).click();
+  await expect(button(page, 'Confirm')).toBeEnabled();
+});
+
+test('a question about conflicts that have ended offers another try', async ({ backend, page }) => {
+  await withoutAlerts(backend);
+  await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await button(page, 'Trigger Another Emergency').click();
+  await choose(page, 'Lockdown', 'Science Wing');
+  await button(page, 'Confirm').click();
+  await expect(dialog(page).getByLabel('Current Emergency')).toBeVisible();
+  backend.state.data.emergencies[0]!.is_cancelled = true;
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await expect(dialog(page)).toContainText('There are no more conflicting emergencies');
+  await button(page, 'Confirm Emergency').click();
+  await expect(page.getByRole('heading', { name: /^Lockdown/ })).toBeVisible();
+});
+
+const silences: [list: string, isSilent: boolean, text: string][] = [
+  ['the list tells that it was not raised', false, 'the emergency has NOT been triggered'],
+  ['nobody answers', true, 'It is not known whether the emergency has been triggered.'],
+];
+for (const [what, isSilent, text] of silences) {
+  test(`after a silent backend, ${what}`, async ({ backend, page }) => {
+    await withoutAlerts(backend);
+    await page.clock.install();
+    await signIn(page);
+    await button(page, 'Emergency').click();
+    await choose(page, 'Lockdown', 'Science Wing');
+    backend.faults.set({ path: isSilent ? '' : 'POST emergencies', hang: true });
+    await button(page, 'Confirm').click();
+    // Whoever closed the dialog now would believe that nothing happens.
+    await expect(button(page, 'Back')).toBeDisabled();
+    await page.keyboard.press('Escape');
+    await expect(button(page, 'Close Dialog')).toHaveCount(0);
+    await page.clock.runFor(15_000);
+    await expect(async () => {
+      await page.clock.runFor(1000);
+      await expect(page.getByText(text)).toBeVisible({ timeout: 500 });
+    }).toPass();
+    await button(page, 'Close Dialog').click();
+    await expect(dialog(page)).toHaveCount(0);
+  });
+}
+
+test('an alert leaves within ten seconds after the backend is back, also while the link is not', async ({
+  backend,
+  page,
+}) => {
+  await signIn(page, BEN);
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  await raiseEmergency(backend);
+  const alert = page.getByRole('alertdialog');
+  await expect(alert).toBeVisible();
+  backend.faults.set({ path: '', status: 503 });
+  for (const client of backend.state.data.clients) client.auth_token = 'another one';
+  backend.sync.drop();
+  await expect
+    .poll(() => backend.log.requests.filter((request) => request === 'GET emergencies').length)
+    .toBeGreaterThan(3);
+  backend.state.data.emergencies[0]!.is_cancelled = true;
+  backend.faults.set({ path: 'POST', status: 503 });
+  await expect(alert).toHaveCount(0, { timeout: 10_000 });
+});
