@@ -23,7 +23,7 @@ import { serveSite } from './site.ts';
 import { watchSleep } from './sleep.ts';
 import { info } from './system.ts';
 import { createTray } from './tray.ts';
-import { serveFilm } from './tunnel.ts';
+import { serveFilm } from './films.ts';
 import { createUsb } from './usb.ts';
 import { displaysOf, windowOf } from './window.ts';
 

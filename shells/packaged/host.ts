@@ -6,7 +6,7 @@ import { basename, join } from 'node:path';
 import { createFiles } from '../desktop/files.ts';
 import { openOutside } from '../desktop/links.ts';
 import { ports } from '../desktop/ports.ts';
-import { serveFilm } from '../desktop/tunnel.ts';
+import { serveFilm } from '../desktop/films.ts';
 import { startScripted, type Device, type Start } from '../scripted/host.ts';
 import { openTexts } from '../scripted/texts.ts';
 import { createAlertWindow } from './alert.ts';

@@ -5,7 +5,7 @@ import { createFiles } from '../desktop/files.ts';
 import { openOutside } from '../desktop/links.ts';
 import { newBoxes } from '../desktop/new-boxes.ts';
 import { ports } from '../desktop/ports.ts';
-import { serveFilm } from '../desktop/tunnel.ts';
+import { serveFilm } from '../desktop/films.ts';
 import { forget, join as joinNetwork, listen } from '../scripted/air.mjs';
 import { startScripted, type Device, type Start } from '../scripted/host.ts';
 import { openPage, type OpenPage } from '../scripted/pages.ts';

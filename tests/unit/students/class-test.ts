@@ -8,7 +8,7 @@ import {
   percentageOf,
   sharesOf,
   sortResponders,
-} from 'duru/components/students/student-feedback-results/figures.ts';
+} from 'duru/components/students/student-feedback-results/answers.ts';
 
 const answers = [{ label: 'A' }, { label: 'B' }, { label: 'C' }];
 

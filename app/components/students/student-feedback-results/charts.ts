@@ -1,5 +1,5 @@
 import type { ChartConfiguration } from 'chart.js';
-import { EMPTY_COLOUR, type sharesOf } from './figures.ts';
+import { EMPTY_COLOUR, type sharesOf } from './answers.ts';
 
 type Chart = Required<Pick<ChartConfiguration, 'data' | 'options'>>;
 

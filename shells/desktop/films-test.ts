@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { answerFilmRequest } from '../../app/lib/util/answerFilmRequest.ts';
-import { serveFilm } from './tunnel.ts';
+import { serveFilm } from './films.ts';
 
 test('ranges are read as boxes mean them', () => {
   const cases: [range: string, start: number | undefined, end?: number][] = [
