@@ -39,7 +39,7 @@ export interface BuildConfiguration {
   wellbeingSite: string;
   /** The browser extensions that may steer the desktop application, as browsers name their origins. */
   extensionOrigins: string[];
-  /** Of the network and the console of new boxes. Undefined where none can be set up. */
+  /** The password of a new box, for its network and its console. Undefined where no box can be set up. */
   defaultWebconsolePassword?: string;
   /** Host and port of a server that tells a client its public address; without one only local addresses are tried. */
   stunServer?: string;

@@ -106,7 +106,7 @@ export default class Application extends Route {
     await this.intl.ready;
   }
 
-  /** Whoever is signed in goes on to the rooms. Their screen comes while the client gets ready. */
+  /** A signed-in user goes on to the rooms, whose screen loads while the client gets ready. */
   private loadRoomsScreen() {
     if (!this.session.isAuthenticated) return;
     const loading = loadScreen(this.#owner, 'home.rooms.index');

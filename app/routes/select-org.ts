@@ -79,7 +79,7 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
 
   model() {
     this.#retries?.destroy();
-    // Whoever starts the client before the network lets it pass finds the list soon after.
+    // The client may have started before the network was ready. Then the list is loaded again soon after.
     this.#retries = new Retries(this.network);
     return new Model(this.fetchOrganisations, this.#retries);
   }

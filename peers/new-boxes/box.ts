@@ -8,7 +8,7 @@ export type Fault = 'refuse' | 'fail' | 'hang' | 'vanish';
 
 export interface NewBoxOptions {
   mac: string;
-  /** Of its network and of its console. */
+  /** For its network and its console. */
   password?: string;
   version?: string;
   /** Which firmware it takes. */
@@ -20,7 +20,7 @@ export interface NewBoxOptions {
 
 interface Received {
   path: string;
-  /** Of a firmware, its text. */
+  /** What was sent. For a firmware, this is its text. */
   body: any;
 }
 

@@ -10,7 +10,7 @@ const PAGE = '/device-alerts/emergency.html';
 const REFOCUS = 500;
 
 interface Options {
-  /** Of the client's page, which opens the window. */
+  /** The session of the client's page, which opens the window. */
   session: string;
   origin: string;
   acknowledged: () => void;

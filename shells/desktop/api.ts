@@ -10,7 +10,7 @@ export interface DesktopApi extends HostApi {
 
 export interface HostInfo {
   system: 'windows' | 'mac' | 'linux';
-  /** Of the system's kernel, such as "6.1.0" or "10.0.22631". */
+  /** The version of the system's kernel, such as "6.1.0" or "10.0.22631". */
   release: string;
   architecture: string;
   /** Undefined where the system has none, as on Windows and macOS. */
@@ -164,11 +164,11 @@ export interface HostApi {
     expectSignIn(hidden: boolean): Promise<void>;
     /** The sites of such windows no longer know who has signed in. */
     forgetSignIns(): Promise<void>;
-    /** Also while they are on their way to another page, when the client can't close them. */
+    /** Closes the sign-in windows. The client can't do that itself while they load another page. */
     closeSignIns(): Promise<void>;
     /** What the system tells of this computer, for those who help. */
     facts(): Promise<Record<string, unknown>>;
-    /** Of this computer, in its networks. */
+    /** The addresses of this computer in its networks. */
     addresses(): Promise<string[]>;
     /** Tells other programs that a room is in use. */
     markActive(on: boolean): Promise<void>;

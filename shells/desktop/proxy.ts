@@ -14,7 +14,7 @@ function hasProxy() {
 
 interface Challenge {
   source: 'Server' | 'Proxy';
-  /** Of the proxy. */
+  /** The address of the proxy. */
   origin: string;
   realm: string;
 }
@@ -111,7 +111,7 @@ export async function signInToProxy(pipe: Pipe, { target, origin }: Options) {
     }
   }
 
-  /** Whoever has closed the window is left alone until they press something in the client, or load it again. */
+  /** The user has closed the window. Don't ask again until they press something in the client, or load it again. */
   function decline() {
     isDeclined = true;
     giveUp();

@@ -14,7 +14,7 @@ export const system = (env.DURU_SYSTEM as HostInfo['system'] | undefined) ?? rea
 /** The client believes in another system, whose commands are scripted. */
 export const isScripted = system !== real;
 
-/** Whoever carries the application around, on a stick for example, puts a file of this name beside its folder. */
+/** A file of this name beside the application's folder says that somebody carries it around, on a stick for example. */
 const BESIDE_APPLICATION = fileURLToPath(new URL('../../../portable', import.meta.url));
 
 /** The displays that a test pretends, in place of the real ones. */

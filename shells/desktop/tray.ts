@@ -6,7 +6,7 @@ import type { HostApi, Tray } from './api.ts';
 const { Variant } = dbus;
 const { Interface } = dbus.interface;
 
-/** Whoever shows tray icons, mostly the desktop's panel. */
+/** The program that shows tray icons. Mostly it is the desktop's panel. */
 const PANEL = 'org.kde.StatusNotifierWatcher';
 
 type Item = { label: string; run: () => void } | 'separator';

@@ -12,7 +12,7 @@ export interface PhoneInfo {
   system: 'ios' | 'android';
   /** Such as "iPhone13,2" or "SM-T510". */
   model: string;
-  /** Of this device. */
+  /** Identifies this device. */
   id: string;
   version: string;
 }

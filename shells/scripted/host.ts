@@ -23,9 +23,9 @@ export interface Start {
 /** What an application's own half works with. */
 export interface Device<Events extends object> {
   pipe: Pipe;
-  /** Of the browser. */
+  /** The id of the browser's process. */
   pid: number | undefined;
-  /** Of the client's page. */
+  /** The session of the client's page. */
   session: string;
   target: string;
   site: Site;

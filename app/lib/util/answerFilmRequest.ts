@@ -21,7 +21,7 @@ function rangeOf(request: string, size: number): FilmRange | null {
   const start = Number(first ?? 0);
   const end = Number(last ?? 0);
   if ((start && start >= size) || (end && (end >= size || end < start))) return null;
-  // Who begins at the start gets the whole film, and reads until it has enough.
+  // A box that asks from the start gets the whole film. It stops reading when it has enough.
   return start ? { start, end: end || size - 1 } : { start: 0, end: size - 1 };
 }
 

@@ -1,4 +1,4 @@
-/** Whoever asks during a run gets the next one, and all of them the same. */
+/** Runs a task once at a time. All calls during a run share one further run, which begins when the first has ended. */
 export function oneAtATime(task: () => Promise<unknown>) {
   let running: Promise<unknown> | undefined;
   let next: Promise<unknown> | undefined;

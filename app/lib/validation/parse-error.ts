@@ -43,7 +43,7 @@ export default class ParseError {
     return 0;
   }
 
-  /** Of two errors the one nearer to the top stands; at the same place both do. */
+  /** Keeps the error that is nearer to the top of the data, and both when they are at the same place. */
   combine(other: ParseError): ParseError {
     const order = this.comparePaths(other);
     if (order < 0) return this;

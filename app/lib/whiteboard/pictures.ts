@@ -3,7 +3,7 @@ import type { Size } from './geometry.ts';
 
 const TIMEOUT = 10_000;
 
-/** Also before the picture stands in a page. */
+/** The picture's own size. It is known as soon as the picture has loaded, even outside of the page. */
 export const sizeOfPicture = (picture: HTMLImageElement): Size => ({
   width: picture.naturalWidth,
   height: picture.naturalHeight,

@@ -2,7 +2,7 @@ export type ShapeTool = 'rectangle' | 'circle' | 'line' | 'arrow' | 'triangle' |
 export type FreehandTool = 'pen' | 'highlighter';
 export type Tool = FreehandTool | ShapeTool | 'eraser' | 'move' | 'text';
 
-/** Who has a colour of its own. */
+/** The tools that have a colour of their own. */
 export type ColourTool = FreehandTool | 'shapeBorder' | 'shapeFill' | 'text';
 
 export type Thickness = 'small' | 'medium' | 'large';

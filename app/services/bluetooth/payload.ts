@@ -2,7 +2,7 @@
 export const SERVICE = '180A';
 
 const SERVICE_DATA = 0x16;
-/** Of a whole advertisement, in bytes. */
+/** The greatest length of a whole advertisement, in bytes. */
 const LONGEST = 31;
 
 const IGNORE = 2;

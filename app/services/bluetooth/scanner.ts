@@ -1,5 +1,5 @@
 export interface Heard {
-  /** Of the device that was heard. */
+  /** Identifies the device that was heard. */
   key: string;
   /** The strength of the signal, in dBm. */
   rssi: number;

@@ -26,7 +26,7 @@ export interface BroadcastOptions {
   destinationBoxes: DestinationBox[];
   liveBroadcastGroupId: string;
   liveBroadcastId: string;
-  /** Of this run. */
+  /** The id of this run of the announcement. */
   liveBroadcastSessionId: string;
   targetFrameRate: number;
   /** In bits per second. */

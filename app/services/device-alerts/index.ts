@@ -134,7 +134,7 @@ export default class DeviceAlertsService extends DuruService {
   private showAlert = () => {
     const { alertWindow } = this.platform;
     const alert = this.emergency.activeUnacknowledgedDeviceAlert;
-    // Who leaves a room ends the link to it. By the next turn the room has been asked to clear its displays.
+    // Showing the alert leaves the room and ends its link. Wait, so that the box is first asked to clear its displays.
     if (!alertWindow) next(this, this.followAlert);
     else if (alert) alertWindow.show(alert.message);
     else alertWindow.hide();

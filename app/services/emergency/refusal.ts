@@ -2,7 +2,7 @@ import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import { tryParseJson } from '../../lib/util/tryParseJson.ts';
 import { isRequestFailure } from '../cloud/index.ts';
 
-/** Of a list, or the text itself. */
+/** The backend sends one text or a list of them. */
 function firstText(texts: unknown) {
   const [first] = [texts].flat();
   return typeof first === 'string' ? first : undefined;

@@ -16,7 +16,7 @@ export function findBackend(backends: BackendEntry[], url: string) {
   return backends.find((backend) => backend.url === url);
 }
 
-/** Also signs the user out: accounts belong to one backend. */
+/** Signs the user out, too, because an account belongs to one backend. */
 export async function switchBackend(platform: PlatformService, url: string) {
   const { currentUser, intl, logger, notifications, router, storage } = platform;
   const backend = findBackend(platform.backends, url)?.name ?? 'Unknown';

@@ -32,7 +32,7 @@ async function signIn(platform: PlatformService, credentials: Credentials, tries
   const names = { email, organisation: organisation.name ?? '' };
   try {
     if (session.isAuthenticated) {
-      // Whoever is signed in stays so when the backend refuses the other one.
+      // Ask first: when the backend refuses the other user, the present one must stay signed in.
       await cloud.verifyUser(email, authToken);
       await session.invalidate();
       await session.cleanUp;

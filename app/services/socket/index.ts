@@ -48,7 +48,7 @@ export default class SocketService extends linkWithSubjects() {
 
   disconnect() {
     super.disconnect();
-    // Also without a connection: the user may leave while it is lost.
+    // The user may leave while the connection is lost, so this doesn't depend on one.
     if (!this.isDestroying) for (const { roomLeft } of allSubjects) roomLeft?.(this);
   }
 

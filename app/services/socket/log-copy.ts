@@ -1,7 +1,7 @@
 import { shorten } from '../../lib/logger/sanitise.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 
-/** Whoever reads the log must not find a code or password in it. */
+/** The names of fields that hold a code or a password. The log must not contain their values. */
 const SECRET = /^(room_)?code$|password|token/;
 /** No box nests its messages this deeply. A record that contains itself would never end. */
 const DEEPEST = 20;

@@ -264,7 +264,7 @@ export default class StreamService extends StreamTargets {
   /** Until the share ends. A film or a widget may need the device for longer. */
   keepAwake(share: Share) {
     const wakeLock = this.platform.keepAwake();
-    // Also when the browser grants the lock later than that.
+    // The browser may grant the lock only after the share has ended. Release it then, too.
     share.onStop(() => void wakeLock.then((lock) => lock?.release()));
   }
 

@@ -57,7 +57,7 @@ const emergencyType = (id: string, name: string, deliver_to_displays = true): Em
   splash_url: `/pictures/${name.toLowerCase()}.svg`,
 });
 
-/** Those that go on. */
+/** The emergencies that haven't ended. */
 const emergenciesOf = ({ data }: State, organisation?: string) =>
   data.emergencies.filter(({ is_cancelled, organisation_id }) => !is_cancelled && organisation_id === organisation);
 

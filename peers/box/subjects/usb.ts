@@ -19,7 +19,7 @@ export default {
   onLeave: release,
   onEmpty: ({ state }) => void (state.usb_access = null),
   requests: {
-    /** Whoever asks last has it. */
+    /** The presenter who asks last gets the devices. */
     usb_access_acquire: {
       isForPresenters: true,
       versions: [1, 1],

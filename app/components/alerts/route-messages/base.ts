@@ -74,7 +74,7 @@ export default class RouteMessages extends DuruComponent {
       this.selectedMessage = null;
       this.notifications.show('check', this.t('route_messages.deleted_notification'));
     } catch (error) {
-      // Else the next save of the record would delete it.
+      // The record is still marked as deleted. Without this, its next save would delete it.
       record?.rollbackAttributes();
       this.logger.warn('failed to delete message', { error });
       this.notifications.showWarning(this.t('route_messages.deleted_error_notification'));

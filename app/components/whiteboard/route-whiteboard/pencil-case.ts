@@ -20,7 +20,7 @@ export default class PencilCase {
   @tracked selectedTextSize: Thickness = 'medium';
 
   customColours = new CustomColours();
-  /** Of the pen, the highlighter or the text tool, whichever was in use last. */
+  /** The colour of the pen, the highlighter or the text tool: the one that was used last. */
   colour = new WhiteboardColour(this.customColours.customColourLookups);
   shapeBorderColour = new Colour(this.customColours.customColourLookups);
   shapeFillColour = new Colour(this.customColours.customColourLookups, 'transparent');
@@ -64,7 +64,7 @@ export default class PencilCase {
     this.#sheet?.selectTool(tool);
   };
 
-  /** Also for the selected thing, where that tool has drawn it. */
+  /** A selected thing changes its colour, too, if this tool has drawn it. */
   selectColour = (colour: string, tool: ColourTool) => {
     const owner = this.colourOf(tool);
     owner.setColour(colour);

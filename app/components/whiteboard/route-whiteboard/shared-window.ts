@@ -3,7 +3,7 @@ import type StreamService from '../../../services/stream/index.ts';
 
 const PAUSE = 1000;
 
-/** Who shares a single window would draw unseen: the displays show the client's own window until the drawing is done. */
+/** While somebody draws, the displays show the client's own window in place of the single one that is shared. */
 export default class SharedWindow {
   #replaced: string | null = null;
   #switching?: Timer;
@@ -22,7 +22,7 @@ export default class SharedWindow {
     this.#replaced = sourceId;
     stream.sourceId = ownWindowSourceId;
     this.#switching = later(() => void stream.resetWebRTCSource(), PAUSE);
-    // Whoever shares again during the drawing shares something else.
+    // When this share ends, the next one has a source of its own. Don't bring the old window back then.
     streamer.onStop(() => {
       if (this.#replaced === null) return;
       cancel(this.#switching);

@@ -46,7 +46,7 @@ export default class Surface extends Canvas {
   openLayer() {
     const context = this.contextTop;
     this.clearContext(context);
-    // Else the kit would wipe the layer again, to take the caret of a text away.
+    // The drawing kit clears a dirty layer to remove the caret of a text. That would wipe what is drawn here.
     this.contextTopDirty = false;
     context.save();
     context.transform(...this.viewportTransform);

@@ -75,7 +75,7 @@ export default class Steps {
     await this.untilSignedIn.perform();
   });
 
-  /** Whoever has a default room comes to that one first, and not to the list. */
+  /** Any page of the rooms counts: a user with a default room comes to that room, and not to the list. */
   untilSignedIn = task(async () => {
     await this.until.perform(() => Boolean(this.route?.startsWith(ROOMS)), SIGN_IN_TIMEOUT);
   });

@@ -11,7 +11,7 @@ const PICTURE = 'video-announcement';
 
 /** Decodes one live announcement and shows it over everything that the displays show. */
 export class Player extends Decoder {
-  /** Of the picture alone, where the box gets it without encryption. */
+  /** How much has arrived. Counts only the picture where it comes without encryption. */
   bytes = 0;
   /** Called once when the announcement is over for this box. */
   onEnd = () => {};
@@ -72,7 +72,7 @@ class Stage {
     return player;
   }
 
-  /** Also what the school's portal does when somebody ends the announcement there. */
+  /** The school's portal calls this, too, when somebody ends the announcement there. */
   end(player = this.player) {
     if (!player || player !== this.player) return;
     this.player = undefined;

@@ -97,7 +97,7 @@ export default class Studio {
 
   async openCamera(isSecondTry = false) {
     const option = this.selectedVideoOption;
-    // Whoever has no microphone can't announce anything, and is shown no picture either.
+    // Without a microphone nobody can announce anything, so the camera stays off, too.
     if (!option || this.audioOptions.length === 0 || this.isOpeningCamera) return;
     const { logger } = this.screen;
     logger.info('get stream', { camera: option.text });
@@ -121,7 +121,7 @@ export default class Studio {
     } else if (this.isVideoOn && this.selectedVideoOption !== option) await this.openCamera();
   }
 
-  /** Also while the announcement runs: then the boxes hear the new one. */
+  /** While the announcement runs, the boxes change to the new microphone. */
   async openMicrophone() {
     const option = this.selectedAudioOption;
     if (!option) return;

@@ -45,12 +45,12 @@ const LONGEST_RUN = 600_000;
 export default class BoxSetup extends DuruComponent<Signature> {
   @tracked state: State = 'none';
   @tracked devices: Device[] = [];
-  /** Those of the last run, and the one that it is at. */
+  /** The boxes that the last run has tried, with the one that it is working on. */
   @tracked attempted: Device[] = [];
   @tracked current?: Device;
   @tracked configured: ConfiguredBox[] = [];
   @tracked ssidBeforeConfig: string | null = null;
-  /** Of the last run. The wizard can be somewhere else when it ends. */
+  /** What the user chose for the last run. The wizard can show another page by the time it ends. */
   @tracked private order?: Pick<Signature['Args'], 'location' | 'profile'>;
 
   @tracked interfaces: string[] = [];

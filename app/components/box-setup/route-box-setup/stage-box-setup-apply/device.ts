@@ -34,7 +34,7 @@ export class Device {
     return this.isSelected;
   }
 
-  /** Whoever chooses anew also writes anew, even when the choice is the same. */
+  /** Each choice begins with empty notes, also when the box was selected before. */
   set selected(selected: boolean) {
     this.isSelected = selected;
     this.notes = '';

@@ -87,7 +87,7 @@ export default class RouteBoxSetup_StageDisplayActivationLocate extends LocateSt
   async load() {
     if (this.question?.room) {
       this.#otherRooms = this.fetchOtherRooms();
-      // Whoever chooses these rooms hears of a failure.
+      // No notice here: a failure is shown when the user opens the list of these rooms.
       this.#otherRooms.catch(() => {});
     }
     await super.load();

@@ -10,5 +10,5 @@ export const canKeep = (video: Video, keepsFiles: boolean) => keepsFiles || isLi
 
 export const countLinks = (videos: readonly Video[]) => videos.filter(isLink).length;
 
-/** Those that a playlist would name for the first time. */
+/** How many files the playlist would name for the first time. */
 export const countNewFiles = (videos: readonly Video[]) => videos.filter((video) => !canKeep(video, false)).length;

@@ -1,2 +1,2 @@
-/** So many clicks, neither more nor less, open the hidden panel. */
+/** Exactly this many clicks open the hidden panel. */
 export const SECRET_CLICKS = 7;

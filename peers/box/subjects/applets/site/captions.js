@@ -1,6 +1,6 @@
 import { ask, listen } from './link.js';
 
-/** So many lines stand on the other screens of the clients, and on the display. */
+/** How many lines the display shows, and the client on its other screens. */
 const SHOWN = 2;
 
 const lines = [];

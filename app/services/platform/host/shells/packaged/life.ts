@@ -27,7 +27,7 @@ export function followLife({ background, on }: PackagedAppApi, platform: Platfor
   background.connect().catch((error: unknown) => logger.error('links do not reach this window', { error }));
 }
 
-/** Whoever starts the application again wants to be where they work. */
+/** When the user starts the application again while it runs, it enters their default room. */
 function joinDefaultRoom({ currentUser, logger, router, socket }: PlatformService) {
   const { defaultRoom } = currentUser;
   if (socket.isConnected || !defaultRoom) return;
