@@ -11,11 +11,13 @@ export default class Router extends EmberRouter {
 
   /** A move waits for the screens that it leads to. Meanwhile the old one stays. */
   setupRouter() {
+    const owner = getOwner(this);
+    // It hears of the browser's Back in the order of listening, and has to know before the router does.
+    owner?.lookup('service:back-button');
     const isSetUp = super.setupRouter();
     // eslint-disable-next-line ember/no-private-routing-service -- no public hook can hold up every route of a move
     const routes = this._routerMicrolib;
     const getRoute = routes.getRoute.bind(routes) as (name: string) => Route;
-    const owner = getOwner(this);
     routes.getRoute = (name: string) =>
       (owner && loadScreen(owner, name)?.then(() => getRoute(name))) ?? getRoute(name);
     return isSetUp;
