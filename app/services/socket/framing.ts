@@ -1,5 +1,6 @@
 import type Logger from '../../lib/logger/index.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
+import { expectAnswer } from '../../lib/util/patience.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 import Inbox from './inbox.ts';
 import { logCopy } from './log-copy.ts';
@@ -20,6 +21,8 @@ interface Pending {
   eventName: string;
   resolve: (reply: Reply) => void;
   reject: (reason: Reply) => void;
+  /** Controls wait for the answer no longer. */
+  settle: () => void;
 }
 
 const isCallback = (value: unknown): value is () => void => typeof value === 'function';
@@ -51,7 +54,8 @@ export default class Framing {
     return new Promise((resolve, reject) => {
       this.#listenForReply(socket, eventName, quiet);
       const id = this.send(socket, eventName, record, quiet);
-      this.#pending.set(id, { eventName, resolve, reject });
+      // Statistics are sent without a press, and nobody waits for their answer.
+      this.#pending.set(id, { eventName, resolve, reject, settle: quiet ? () => {} : expectAnswer() });
     });
   }
 
@@ -68,7 +72,8 @@ export default class Framing {
     const pending = [...this.#pending.values()];
     this.#pending.clear();
     this.inbox.clear();
-    for (const { eventName, reject } of pending) {
+    for (const { eventName, reject, settle } of pending) {
+      settle();
       socket?.off(eventName);
       reject({});
     }
@@ -87,6 +92,7 @@ export default class Framing {
     const pending = this.#pending.get(String(request_id));
     if (!pending) return this.#logger.warn('...but no one was listening');
     this.#pending.delete(String(request_id));
+    pending.settle();
     if (!this.#isAwaited(eventName)) socket.off(eventName);
     if (reply.success === true) pending.resolve(reply);
     else pending.reject(reply);
