@@ -200,8 +200,10 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     return this._httpsErrCount < MOST_HTTPS_ERRORS && this.platform.backendWildcardCert && !this._forceHttp;
   }
 
+  /** Null while the box has none. Never ask for a missing name: whoever has it in the network would get what is sent. */
   getSocketAddress({ ip_address, wildcard_hostname }: Address) {
-    return this.shouldUseHttps() ? `https://${wildcard_hostname}:${PORT}` : `http://${ip_address}:${PORT}`;
+    if (wildcard_hostname && this.shouldUseHttps()) return `https://${wildcard_hostname}:${PORT}`;
+    return ip_address && !this.platform.isHttpsContext ? `http://${ip_address}:${PORT}` : null;
   }
 
   /** For a handshake that failed: opens a new connection after a pause. */
@@ -239,11 +241,14 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
       const { room } = this;
       if (attempt !== this.#attempt || !room || this.socket) return;
       const query = { features: JSON.stringify(this.supportedFeatures) };
-      this.setUpSocket(
-        relay
-          ? new relay.default(openSocket, this, room.id ?? '')
-          : openSocket(this.getSocketAddress(room), { ...commonClientOptions, query }),
-      );
+      const address = this.getSocketAddress(room);
+      if (relay) this.setUpSocket(new relay.default(openSocket, this, room.id ?? ''));
+      else if (address) this.setUpSocket(openSocket(address, { ...commonClientOptions, query }));
+      else {
+        this.logger.warn('the room has no address yet');
+        this.roomNeedsReload = true;
+        this.createConnectionLater();
+      }
     } catch (error) {
       // The library is loaded over the network, which can fail.
       this.logger.warn('failed to open a socket', { error });

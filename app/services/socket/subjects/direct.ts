@@ -74,7 +74,9 @@ function flood(
   async function deliver(box: EmergencyBox) {
     let text: string | undefined;
     try {
-      const response = await fetch(`${socket.getSocketAddress(box)}/emergency`, {
+      const address = socket.getSocketAddress(box);
+      if (!address) throw new Error('the box has no address');
+      const response = await fetch(`${address}/emergency`, {
         method: 'POST',
         headers: { 'Content-Type': 'application/json' },
         body: JSON.stringify({ box_list: boxes, ...delivery }),
