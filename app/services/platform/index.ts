@@ -62,6 +62,8 @@ const [defaultBackend] = config.defaultBackends;
  * What each shell does in its own way is in `host/`. Members here that are plain fields are operations of the host.
  */
 export default class PlatformService extends Capabilities {
+  /** Stands before the host, which passes it on while it is made. */
+  fullscreenChanged = () => fullscreenChanged(this);
   host = createHost(this);
   defaultBackendName = defaultBackend.name;
   appletStorage = new AppletStorage(this.logger);
@@ -521,8 +523,6 @@ export default class PlatformService extends Capabilities {
     this.isNarrow = narrow.matches;
     narrow.addEventListener('change', () => (this.isNarrow = narrow.matches), { signal: this.signal });
   }
-
-  fullscreenChanged = () => fullscreenChanged(this);
 
   orientationChanged = () => orientationChanged(this);
 }

@@ -10,6 +10,9 @@ const LOOK_EVERY = 100;
 
 /** Freezes the shared picture while the teacher is on the screen with the students' answers. */
 export default class StudentFeedback {
+  /** The display that was frozen on the way in. One that the teacher had paused before stays so. */
+  #frozen?: string;
+
   constructor(readonly platform: PlatformService) {
     associateDestroyableChild(platform, this);
   }
@@ -19,11 +22,15 @@ export default class StudentFeedback {
     const { intl, notifications, router, socket, storage } = platform;
     const display = socket.myDisplay;
     if (display && !socket.frozen) {
+      this.#frozen = display.id;
       const minimised = minimise && storage.automaticMinimise;
       const delay = platform.isPhoneShell ? 0 : freezeDelay(platform, display);
       try {
         this.freeze(true, delay, display, minimised);
         await waitFor(() => socket.frozen, TIMEOUT + delay);
+      } catch (error) {
+        this.#frozen = undefined;
+        throw error;
       } finally {
         if (minimised) platform.unminimize();
       }
@@ -36,7 +43,9 @@ export default class StudentFeedback {
     await waitFor(isOpen, TIMEOUT);
     while (isOpen()) await timeout(LOOK_EVERY);
 
-    if (!display || !socket.frozen) return;
+    const isOwnPause = display?.id === this.#frozen;
+    this.#frozen = undefined;
+    if (!display || !isOwnPause || !socket.frozen) return;
     this.freeze(false, 0, display, false);
     await waitFor(() => !socket.frozen, TIMEOUT);
     notifications.show('display', intl.t('service_platform.unpaused_notification'));
