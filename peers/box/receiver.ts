@@ -28,7 +28,7 @@ interface Events {
   /** Each second, for statistics. */
   second: () => void;
   /** The connection has broken off, or never came about. */
-  lost: () => void;
+  lost?: () => void;
   channel?: (channel: Channel) => void;
 }
 
@@ -62,7 +62,7 @@ export class Receiver extends Decoder {
         events.frame(frame);
       });
     this.#peer.ondatachannel = ({ channel }) => events.channel?.(channelOf(channel));
-    this.#peer.onconnectionstatechange = () => this.#peer.connectionState === 'failed' && events.lost();
+    this.#peer.onconnectionstatechange = () => this.#peer.connectionState === 'failed' && events.lost?.();
     this.#clock = setInterval(events.second, SECOND);
   }
 
@@ -80,7 +80,7 @@ export class Receiver extends Decoder {
 
   async #answer(sdp: string) {
     this.offer = sdp;
-    this.#patience = setTimeout(this.events.lost, TIMEOUT);
+    this.#patience = setTimeout(() => this.events.lost?.(), TIMEOUT);
     await this.#peer.setRemoteDescription({ type: 'offer', sdp });
     const answer = await this.#peer.createAnswer();
     await this.#peer.setLocalDescription(answer);

@@ -81,17 +81,26 @@ export class Signalling {
     try {
       await this.#send(connection, { type: 'sdp', sdp });
     } catch (error) {
-      // If the link has dropped, `repeatOffer` sends the offer again. Otherwise the box has refused it.
+      // If the link has dropped, the next one brings another offer. Otherwise the box has refused this one.
       if (connection.offeredOn === socket.linkCount) throw error;
     }
   }
 
-  /** Sends the offer again on a new link: the offer or its answer was lost with the old one. */
+  /** No picture can reach the box any more, although it still lists the display. */
+  isLost(connection: Connection) {
+    if (!this.#displayOf(connection)) return false;
+    return connection.peer.connectionState === 'failed' || this.#isUnanswered(connection);
+  }
+
+  /** The offer or its answer was lost with an earlier link. */
+  #isUnanswered({ offeredOn, peer }: Connection) {
+    return offeredOn !== undefined && offeredOn !== this.socket.linkCount && peer.signalingState === 'have-local-offer';
+  }
+
+  /** For films. A share gets a new connection: the box's receiver of the first offer may be gone, and with it the keys. */
   repeatOffer() {
-    const { socket } = this;
     const connection = this.#answered;
-    if (connection?.offeredOn === undefined || connection.offeredOn === socket.linkCount) return;
-    if (!this.#displayOf(connection) || connection.peer.signalingState !== 'have-local-offer') return;
+    if (!connection?.displayId || !this.#displayOf(connection) || !this.#isUnanswered(connection)) return;
     this.#sendOffer(connection).catch((error: unknown) => this.logger.warn('failed to repeat the offer', { error }));
   }
 

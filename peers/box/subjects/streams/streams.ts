@@ -15,7 +15,7 @@ export function startStream(room: Room, streamer: Device, order: Fields = {}) {
 /** The address at which a presenter sees a hidden stream. */
 export const previewUrl = ({ url }: Room, displayId: string) => `${url}/preview/${displayId}`;
 
-/** The receiver of a display's stream. A second offer begins a new connection, so it gets a new receiver. */
+/** The receiver of a display's stream. It stays without a picture, until the sender says more. A second offer begins a new connection, so it gets a new receiver. */
 export function receiverFor(room: Room, display: Display, isOffer: boolean) {
   const existing = room.receivers.get(display.id);
   if (existing && !(isOffer && existing.offer)) return existing;
@@ -31,12 +31,6 @@ export function receiverFor(room: Room, display: Display, isOffer: boolean) {
       if (!display.data.frozen) showPicture(room, display, frame);
     },
     second: () => tellStatistics(room, display, receiver),
-    lost: () => {
-      room.remove(display);
-      room.pushDisplays([streamer]);
-      room.tell(streamer, 'notice', { topic: 'stream_error' });
-      if (display.client.id !== streamer) room.tell(display.client.id, 'notice', { topic: 'stream_missing' });
-    },
   });
   room.receivers.set(display.id, receiver);
   return receiver;
