@@ -148,6 +148,20 @@ test('a poll pauses an own share, which goes on afterwards', async ({ page, box 
   await button(page, 'Back').last().click();
   await expect.poll(isFrozen).toEqual([false]);
   await expect(page.getByText('Your display has been unpaused.')).toBeVisible();
+
+  // What the teacher has paused stays so.
+  await button(page, 'Pause').click();
+  await expect.poll(isFrozen).toEqual([true]);
+  box.log = [];
+  for (const screen of ['Polls', 'Assessment']) {
+    await button(page, screen).click();
+    await expect(page).toHaveURL(/student-/);
+    await button(page, 'Back').last().click();
+    await expect(page).toHaveURL(/room\/1$/);
+  }
+  await button(page, 'Resume').click();
+  await expect.poll(isFrozen).toEqual([false]);
+  expect(box.log.filter(({ name }) => name === 'stream_freeze').map(({ data }) => data.freeze)).toEqual([false]);
 });
 
 test('a timer, a stopwatch and a clock run on the display, and others see them', async ({

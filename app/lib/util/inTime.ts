@@ -6,3 +6,12 @@ export async function inTime<Answer>(answer: Promise<Answer>, limit: number) {
   });
   return Promise.race([answer, silence]).finally(() => clearTimeout(timer));
 }
+
+/** As `inTime`, but goes on without an answer that hasn't come by then. Rejects only with the answer's own failure. */
+export async function atMost(answer: Promise<unknown>, limit: number) {
+  let timer: number | undefined;
+  const silence = new Promise<void>((resolve) => {
+    timer = window.setTimeout(resolve, limit);
+  });
+  await Promise.race([answer, silence]).finally(() => clearTimeout(timer));
+}

@@ -7,6 +7,7 @@ import { loadPart } from '../../lib/util/loadPart.ts';
 import type { Wrapper } from '../platform/host/index.ts';
 import type { OpaqueFile } from '../platform/index.ts';
 import type { DisplayRecord, Source } from '../socket/index.ts';
+import EndedShares from './ended.ts';
 import Share, { type ShellSharing, type StreamStats } from './share.ts';
 import StreamTargets from './targets.ts';
 
@@ -32,6 +33,7 @@ export type SwitchOutcome = 'switched' | 'unchanged' | 'ended' | 'replaced';
 /** Starts and ends this client's share. The component `webrtc-bridge` captures and sends the picture. */
 export default class StreamService extends StreamTargets {
   networkTimer?: number;
+  ended = new EndedShares(this);
 
   /** The display whose share the box has last told this client to start. */
   #orderedDisplay?: string;
@@ -44,6 +46,7 @@ export default class StreamService extends StreamTargets {
     super(owner);
     registerDestructor(this, () => {
       this.stopMonitoring();
+      this.ended.stop();
       clearTimeout(this.#orderTimer);
     });
     next(this, () => {
@@ -52,6 +55,7 @@ export default class StreamService extends StreamTargets {
       this.socket.on('start_stream', this.noteOrder);
       this.socket.on('display_list', this.stopWhenUnseen);
       this.socket.on('display_list', this.endForgottenShare);
+      this.socket.on('display_list', this.ended.readList);
       this.socket.on('stop_stream', this.forgetToolbarRoute);
       // A phone goes on sharing while its user looks at another application.
       if (this.platform.isDesktopShell) this.platform.on('suspend', this.endShare);
@@ -80,6 +84,21 @@ export default class StreamService extends StreamTargets {
     this.logStart({ camera: preferredCamera });
     await this.startRtc(preferredCamera);
     return true;
+  }
+
+  /**
+   * For everything that ends a share, except the box. The capture ends here at once, and the box is told as soon as it can
+   * be. Resolves when it has answered, or was silent for too long.
+   */
+  async takeOff(displays: DisplayRecord[] = this.socket.myDisplay ? [this.socket.myDisplay] : []) {
+    this.end(displays);
+    await this.ended.tell();
+  }
+
+  /** As `takeOff`, for a caller who tells the box by another request. */
+  end(displays: DisplayRecord[]) {
+    this.ended.add(displays);
+    this.stopSharing();
   }
 
   /** Only ends the capture. The caller takes the display off, unless the box has done so already. */
@@ -177,6 +196,11 @@ export default class StreamService extends StreamTargets {
     await shell?.showSound?.();
   }
 
+  /** The user shares in the system's own menu, of which the client sees nothing. */
+  get isSharedBySystem() {
+    return this.hasShell && this.streamingMethod === StreamingMethod.AIRPLAY;
+  }
+
   /** The client's window lies on a display that only the room sees. */
   async appIsOnVirtualDisplay() {
     const shell = this.streamer && (await this.#shell);
@@ -216,9 +240,7 @@ export default class StreamService extends StreamTargets {
     const { intl, notifications } = this.platform;
     this.logger.error('the native share has failed', { error });
     notifications.showWarning(intl.t('route_room.share_error_notification'));
-    await this.socket.stopMyDisplay().catch((reason: unknown) => {
-      this.logger.warn('failed to stop stream', { error: reason });
-    });
+    await this.takeOff();
   }
 
   private drop(share: Share) {
@@ -339,26 +361,13 @@ export default class StreamService extends StreamTargets {
       const isSame = this.socket.myDisplay?.id === myDisplay.id;
       if (!isSame || this.#orderedDisplay === myDisplay.id) return;
       this.logger.warn('the box never ordered the share to start');
-      this.socket.stopMyDisplay().catch((error: unknown) => this.logger.warn('failed to stop stream', { error }));
+      void this.takeOff();
     }, ORDER_TIMEOUT);
   };
 
-  /** Takes an ended share off the display, unless another one has begun. If the link is down, this waits until it is back. */
-  async takeOff(isCurrent = () => this.streamer === null) {
-    const { logger, socket } = this;
-    const isBack = () => (socket.receivedDisplays ? { succeed: true } : 'retry');
-    do {
-      if (socket.notReceivedDisplays) await socket.waitForDisplayCondition(isBack);
-      if (!isCurrent()) return;
-      await socket.stopMyDisplay().catch((error: unknown) => logger.warn('failed to stop stream', { error }));
-    } while (socket.notReceivedDisplays);
-  }
-
   /** For an end that the box doesn't know of. The display would stay, without a new picture. */
   private endShare = () => {
-    if (!this.streamer) return;
-    this.stopSharing();
-    void this.takeOff();
+    if (this.streamer) void this.takeOff();
   };
 
   private forgetToolbarRoute = () => {

@@ -92,6 +92,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       return;
     }
 
+    // The user has ended this share, and the box will hear of it.
+    if (this.stream.ended.has(this.socket.myDisplay)) return;
     const isRestart = order.is_restart ?? false;
     const { hidden: isHidden, streamSource } = this.socket;
     if (await this.applet.attemptScreenShareIntercept({ isHidden, isRestart, streamSource })) {

@@ -41,7 +41,6 @@ export default class SharedWindow {
     const outcome = await stream.resetWebRTCSource();
     if (outcome === 'switched' || outcome === 'replaced' || stream.streamer !== streamer) return;
     // The window has been closed meanwhile, and the displays would go on showing the client's own.
-    stream.stopSharing();
     await stream.takeOff();
   }
 }

@@ -1,6 +1,10 @@
+import { atMost } from '../../../lib/util/inTime.ts';
 import type SocketService from '../index.ts';
 import { amountP, fieldsP, listP, mapP, textP } from '../../../lib/validation/tolerant.ts';
 import { field, message } from '../subject.ts';
+
+/** In ms. */
+const SILENCE = 1500;
 
 export interface Events {
   control_id_changed: [string | null];
@@ -81,9 +85,12 @@ export const methods = {
     await socket.grantControl(id, screens);
   },
 
-  /** Comes before everything that takes a display: its controller loses it. */
-  revokeControl: async (socket: SocketService, screens?: number[]) =>
-    mayGiveControl(socket) ? socket.request('control_revoke', { screens, version: version(socket) }) : undefined,
+  /** Comes before everything that takes a display: its controller loses it. A silent box doesn't hold that up. */
+  revokeControl: async (socket: SocketService, screens?: number[]) => {
+    if (!mayGiveControl(socket)) return;
+    const reply = socket.request('control_revoke', { screens, version: version(socket) });
+    await atMost(reply, SILENCE);
+  },
 };
 
 const deviceP = fieldsP({ id: textP });

@@ -247,6 +247,7 @@ export const methods = {
 
   /** Without screens the whole room goes dark. */
   displayNone: async (socket: SocketService, screens?: Screens) => {
+    if (!screens) socket.stream.end(socket.myDisplays);
     await socket.revokeControl(screens);
     await socket.displayNoneWithoutRevoking(screens);
   },
@@ -254,13 +255,13 @@ export const methods = {
     await socket.readyToDisplay();
     await socket.request('display_none', { screens, version: socket.hasQuadrantsFeature ? 2 : 1 });
   },
-  stopMyDisplay: async (socket: SocketService) => {
-    if (socket.myDisplay) await socket.displayNone(socket.myDisplay.screens);
-  },
-  stopMyDisplays: async (socket: SocketService) => {
-    const screens = socket.myDisplays.flatMap((display) => display.screens);
-    if (socket.myDisplays.length > 0) await socket.displayNone(screens);
-  },
+  /** An own share ends on this device before the box is asked. */
+  stopDisplay: (socket: SocketService, display: DisplayRecord) =>
+    isStream(display) && socket.displayBelongsToMe(display)
+      ? socket.stream.takeOff([display])
+      : socket.displayNone(display.screens),
+  stopMyDisplay: (socket: SocketService) => socket.stream.takeOff(),
+  stopMyDisplays: (socket: SocketService) => socket.stream.takeOff(socket.myDisplays),
 };
 
 export const messages = {

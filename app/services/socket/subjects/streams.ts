@@ -244,7 +244,8 @@ export const methods = {
     // Native streaming methods only capture the whole screen.
     const stream = source === 'camera' || socket.stream.sourceId ? socket.stream.rtcMethod : streamType;
     const version = socket.hasQuadrantsFeature ? 3 : 1;
-    await socket.request('display_stream', { hidden, id, mute, screens, source, stream, version });
+    const ask = () => socket.request('display_stream', { hidden, id, mute, screens, source, stream, version });
+    await (id === socket.id ? socket.stream.ended.replace(ask) : ask());
   },
 
   // Steering a stream

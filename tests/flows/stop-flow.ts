@@ -1,0 +1,177 @@
+import type { Page } from '@playwright/test';
+import type { Box } from '../../peers/box/index.ts';
+import { enterRoom, expect, openRoom, ROOM, shareButton, test } from './client.ts';
+
+const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
+const dashboard = (page: Page) => page.getByRole('region', { name: 'Sharing' });
+const status = (page: Page) => page.getByText('You are sharing', { exact: true });
+const frames = (box: Box) => Math.max(0, ...[...box.room.receivers.values()].map((receiver) => receiver.frames));
+
+/** Counts what this page captures. */
+async function watchCaptures(page: Page) {
+  await page.addInitScript(() => {
+    const tracks: MediaStreamTrack[] = [];
+    Object.assign(window, { captured: () => tracks.filter(({ readyState }) => readyState === 'live').length });
+    const media = navigator.mediaDevices;
+    for (const name of ['getDisplayMedia', 'getUserMedia'] as const) {
+      const capture = media[name].bind(media);
+      media[name] = async (wishes) => {
+        const stream = await capture(wishes);
+        tracks.push(...stream.getTracks());
+        return stream;
+      };
+    }
+  });
+  return () => page.evaluate(() => (window as unknown as { captured: () => number }).captured());
+}
+
+async function share(page: Page, box: Box) {
+  await shareButton(page).click();
+  await expect(status(page)).toBeVisible();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+}
+
+/** A second after the press nothing leaves this device any more, and five after box and link are back the display is empty. */
+const AT_ONCE = { timeout: 1000 };
+const SOON = { timeout: 5000 };
+
+const stop = (page: Page) => dashboard(page).getByRole('button', { exact: true, name: 'Stop' }).click();
+const unanswered = { display_none: { silent: true } };
+const mute = { ...unanswered, control_revoke: { silent: true } };
+
+const ways: [way: string, what: string, faults: Box['faults'], stop: (page: Page) => Promise<void>][] = [
+  ['the strip', 'Share Screen', mute, stop],
+  ['the camera’s own picture', 'Share Camera', unanswered, (page) => button(page, 'Stop').click()],
+  [
+    'Stop All',
+    'Share Screen',
+    mute,
+    async (page) => {
+      await button(page, 'Stop All').first().click();
+      await button(page, 'Confirm Option').click();
+    },
+  ],
+];
+for (const [way, what, faults, press] of ways) {
+  test(`a silent box keeps nobody from stopping in ${way}`, async ({ page, box }) => {
+    const captured = await watchCaptures(page);
+    await enterRoom(page);
+    await button(page, what).click();
+    await expect.poll(() => frames(box)).toBeGreaterThan(0);
+    await expect(button(page, 'Stop').first()).toBeEnabled();
+    box.faults = faults;
+    await press(page);
+    await expect.poll(captured, AT_ONCE).toBe(0);
+    await expect.poll(() => box.requests, SOON).toContain('display_none');
+    box.faults = {};
+    await expect.poll(() => box.room.displays, SOON).toEqual([]);
+  });
+}
+
+test('a share that begins right after Stop goes on, though the box answered nothing', async ({ page, box }) => {
+  await enterRoom(page);
+  await share(page, box);
+  const [first] = box.room.displays;
+  box.faults = unanswered;
+  await stop(page);
+  await expect.poll(() => box.requests).toContain('display_none');
+  box.faults = {};
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays.map(({ data, id }) => data.ready && id !== first?.id)).toEqual([true]);
+  const [second] = box.room.displays;
+  // The client sends them once a second.
+  box.log = [];
+  await expect.poll(() => box.log.filter(({ name }) => name === 'stream_network_stats').length).toBeGreaterThan(4);
+  expect(box.room.displays).toEqual([second]);
+});
+
+test('what is stopped while the link is down stays stopped, and a colleague’s share stays', async ({ page, box }) => {
+  const captured = await watchCaptures(page);
+  await enterRoom(page);
+  await share(page, box);
+  const [device] = box.room.devices.values();
+  const { url } = box;
+  // The box stays out of reach until the client knows it.
+  await page.route(`${url}/**`, (route) => route.abort());
+  await expect(page.getByText('This device is still sharing.')).toBeVisible();
+  expect(await captured()).toBeGreaterThan(0);
+  await button(page, 'Stop').click();
+  await expect.poll(captured, AT_ONCE).toBe(0);
+  await expect(page.getByText('This device is still sharing.')).toBeHidden();
+  await page.unroute(`${url}/**`);
+  await expect(shareButton(page)).toBeEnabled();
+  await expect.poll(() => box.room.displays, SOON).toEqual([]);
+
+  const colleague = box.enter({ name: 'Dana', presenter: true });
+  await box.act(colleague, 'display_stream', { id: colleague.id, version: 3 });
+  if (device) box.dropLinks(false, device);
+  await expect(page.getByText('Dana is sharing')).toBeVisible();
+  expect(box.room.displays).toHaveLength(1);
+});
+
+test('whoever left without a link finds nothing of their share when they come back', async ({ page, box }) => {
+  await enterRoom(page);
+  await share(page, box);
+  // As a box that waits for lost devices for longer.
+  box.room.miss = () => {};
+  await page.route(`${box.url}/**`, (route) => route.abort());
+  await expect(page.getByText('This device is still sharing.')).toBeVisible();
+  await button(page, 'Back').first().click();
+  await page.unroute(`${box.url}/**`);
+  await openRoom(page, ROOM.name);
+  await expect(shareButton(page)).toBeEnabled();
+  await expect.poll(() => box.room.displays, SOON).toEqual([]);
+  await expect(status(page)).toBeHidden();
+});
+
+test('a share whose answer was lost with the link gets another connection', async ({ page, box }) => {
+  await enterRoom(page);
+  const { room } = box;
+  const tell = room.tell.bind(room);
+  let isLost = false;
+  room.tell = (id, name, data) => {
+    if (isLost || name !== 'webrtc_receive_message') return tell(id, name, data);
+    isLost = true;
+    box.dropLinks();
+  };
+  await shareButton(page).click();
+  await expect.poll(() => isLost).toBe(true);
+  await expect.poll(() => frames(box)).toBeGreaterThan(5);
+  await expect(status(page)).toBeVisible();
+});
+
+test('the browser’s Back closes a dialog before it leaves the room', async ({ page, box }) => {
+  await enterRoom(page);
+  await share(page, box);
+  await button(page, 'Settings').click();
+  const settings = page.getByRole('dialog');
+  await expect(settings).toBeVisible();
+  await page.goBack();
+  await expect(settings).toBeHidden();
+  await expect(page).toHaveURL(/\/room\/1$/);
+  expect(box.room.displays).toHaveLength(1);
+  await page.goBack();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+});
+
+test('a room without an address is asked for again, and nobody else hears from the client', async ({
+  page,
+  backend,
+  box,
+}) => {
+  const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
+  if (!room) throw new Error('The room is missing.');
+  const { ip_address } = room;
+  Object.assign(room, { ip_address: null, wildcard_hostname: null });
+  const asked: string[] = [];
+  page.on('request', (request) => asked.push(new URL(request.url()).hostname));
+  await enterRoom(page);
+  await expect(page.getByRole('heading', { name: /Chemistry Lab/ })).toBeVisible();
+  const loads = () => backend.log.entries.filter(({ path }) => path.endsWith(`rooms/${ROOM.id}`)).length;
+  const before = loads();
+  await expect.poll(loads).toBeGreaterThan(before + 1);
+  Object.assign(room, { ip_address });
+  await expect(shareButton(page)).toBeEnabled();
+  expect(asked).not.toContain('null');
+  expect(box.room.devices.size).toBe(1);
+});
