@@ -74,6 +74,8 @@ test('a film from the disk ends an own share on another display, which is free t
   const chooseDisplay = async (name: string) => {
     await button(page, name).click();
     await button(page, 'Confirm Selected Display').click();
+    // It stands on the page until it has slid out.
+    await expect(button(page, 'Confirm Selected Display')).toHaveCount(0);
   };
   await shareButton(page).click();
   await chooseDisplay('Front');
@@ -84,6 +86,36 @@ test('a film from the disk ends an own share on another display, which is free t
   // Without the client's word the box keeps the last picture for half a minute.
   const shown = () => box.room.displays.map(({ screens, type }) => [type, screens]);
   await expect.poll(shown, { timeout: 10_000 }).toEqual([['video', [2]]]);
+});
+
+test('one film plays on two displays, and a film that can’t be played is left out on its own', async ({
+  page,
+  addBox,
+}) => {
+  const box = await addBox('2');
+  await signIn(page);
+  await openRoom(page, 'Lecture Theatre');
+  await openContent(page);
+  const broken = async (name: string) => ({ ...(await film(name)), buffer: (await film()).buffer.subarray(0, 4200) });
+  const files = [await film(), await broken('broken.webm'), await picture(300, 200), await broken('worse.webm')];
+  await addFiles(page, files);
+  await expect(titles(page)).toHaveCount(4);
+
+  const on = (screen: number) => box.room.displays.find(({ screens }) => screens.includes(screen));
+  for (const [index, name] of ['Front', 'Gallery'].entries()) {
+    await button(page, 'Play Queue From Start').click();
+    await button(page, name).click();
+    await button(page, 'Confirm Selected Display').click();
+    await expect.poll(() => on(index + 1)?.data.playing).toBe(true);
+    if (index === 0) await page.getByTitle('Queue', { exact: true }).click();
+  }
+  // Each display plays its film to the end, and goes on with what can be played.
+  await expect(page.getByText('Sorry, "broken.webm" can’t be played.').first()).toBeVisible();
+  for (const screen of [1, 2]) await expect.poll(() => on(screen)?.data.title).toBe('timeline.png');
+
+  await button(page, 'Next').click();
+  await expect.poll(() => on(2)).toBeUndefined();
+  expect(on(1)?.data.title).toBe('timeline.png');
 });
 
 test('teachers steer what plays, and everybody sees what the box says', async ({

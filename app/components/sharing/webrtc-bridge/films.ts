@@ -2,12 +2,19 @@ import { loadPart } from '../../../lib/util/loadPart.ts';
 import type { LocalVideo } from '../../../services/stream/targets.ts';
 import type WebrtcBridge from './index.gts';
 import type { PlayedVideo } from './local-video.ts';
-import type { Connection, Signalling } from './signalling.ts';
+import type { Signalling } from './signalling.ts';
+
+interface Film {
+  /** The item of the display's queue. */
+  id: string;
+  /** Null while it is being prepared. */
+  video: PlayedVideo | null;
+}
 
 /** The films of this computer that play in the room. Each has a connection of its own. */
 export class Films {
-  /** By the item of the queue. */
-  #playing = new Map<string, PlayedVideo>();
+  /** By display: several displays can play the same film, each from its own place. */
+  #playing = new Map<string, Film>();
   #container?: HTMLElement;
 
   constructor(
@@ -20,55 +27,68 @@ export class Films {
   };
 
   async start({ displayId, file, id }: LocalVideo) {
-    this.#stop(id);
-    const { logger, notifications, platform, socket } = this.bridge;
-    const { signalling } = this;
-    let connection: Connection | undefined;
+    this.#stop(displayId);
+    const film: Film = { id, video: null };
+    this.#playing.set(displayId, film);
+    const isCurrent = () => this.#playing.get(displayId) === film;
+    const fail = (error: unknown) => {
+      if (isCurrent()) void this.#leaveOut(displayId, error);
+    };
+    const { bridge, signalling } = this;
     try {
-      if (!this.#container) throw new Error('local video container missing');
-      const [{ playVideo }, iceServers] = await Promise.all([
+      const [{ playVideo }, iceServers, address] = await Promise.all([
         loadPart(() => import('./local-video.ts')),
         signalling.getIceServers(),
+        bridge.platform.getFileSrc(file),
       ]);
-      connection = signalling.createConnection(iceServers, displayId);
+      if (!isCurrent()) return;
+      if (!this.#container) throw new Error('local video container missing');
+      const connection = signalling.createConnection(iceServers, displayId);
       const { peer } = connection;
-      const isCurrent = () => peer.signalingState !== 'closed';
-      const video = playVideo(peer, this.#container, logger);
-      this.#playing.set(id, video);
-      const stream = await video.open(await platform.getFileSrc(file));
+      film.video = playVideo(peer, this.#container, bridge.logger, fail);
+      const stream = await film.video.open(address);
       if (!isCurrent()) return;
       for (const track of stream.getTracks()) peer.addTrack(track, stream);
       await signalling.makeOffer(connection, null, isCurrent);
     } catch (error) {
-      if (connection?.peer.signalingState === 'closed') return;
-      logger.error('failed to create stream', { error });
-      this.#stop(id);
-      notifications.showWarning(this.bridge.t('service_socket.notice_video_error'));
-      const display = socket.getVideoDisplay(displayId);
-      if (!display) return;
-      await socket.displayNone(display.screens).catch((reason: unknown) => {
-        logger.warn('failed to stop stream', { error: reason });
-      });
+      fail(error);
     }
   }
 
-  /** Ends the films that the room no longer shows. */
+  /** The next item of the queue follows. After the last one the display is free. */
+  async #leaveOut(displayId: string, error: unknown) {
+    const { logger, notifications, socket, t } = this.bridge;
+    logger.error('failed to create stream', { error });
+    this.#stop(displayId);
+    const display = socket.getVideoDisplay(displayId);
+    const { can_go_next: hasNext, title } = display?.data ?? {};
+    notifications.showWarning(
+      hasNext && title ? t('webrtc_bridge.film_left_out_icu', { title }) : t('service_socket.notice_video_error'),
+    );
+    if (!display) return;
+    try {
+      await (hasNext ? socket.nextVideo(displayId) : socket.displayNone(display.screens));
+    } catch (reason) {
+      logger.warn('the display stays with a film that does not play', { error: reason });
+    }
+  }
+
+  /** Ends the films that their displays no longer show. */
   keepShown = () => {
     const { logger, socket } = this.bridge;
-    const shown = socket.videoDisplays.map(({ data }) => data.video_id);
-    for (const videoId of this.#playing.keys()) {
-      if (shown.includes(videoId)) continue;
+    for (const [displayId, { id: videoId }] of this.#playing) {
+      if (socket.getVideoDisplay(displayId)?.data.video_id === videoId) continue;
       logger.info('removing video elements', { videoId });
-      this.#stop(videoId);
+      this.#stop(displayId);
     }
   };
 
   stopAll() {
-    for (const id of this.#playing.keys()) this.#stop(id);
+    for (const displayId of this.#playing.keys()) this.#stop(displayId);
   }
 
-  #stop(id: string) {
-    this.#playing.get(id)?.stop();
-    this.#playing.delete(id);
+  #stop(displayId: string) {
+    this.#playing.get(displayId)?.video?.stop();
+    this.#playing.delete(displayId);
   }
 }

@@ -33,9 +33,14 @@ const opened = (channel: RTCDataChannel) =>
 
 /**
  * Plays a film of this computer unseen and unheard, to stream its picture and sound to a box. The box steers it by
- * messages on the same connection.
+ * messages on the same connection. A film can also break in the middle.
  */
-export function playVideo(peer: RTCPeerConnection, container: HTMLElement, logger: Logger): PlayedVideo {
+export function playVideo(
+  peer: RTCPeerConnection,
+  container: HTMLElement,
+  logger: Logger,
+  onBroken: (error: Error) => unknown,
+): PlayedVideo {
   const video: Capturable = document.createElement('video');
   video.playsInline = true;
   container.append(video);
@@ -70,6 +75,7 @@ export function playVideo(peer: RTCPeerConnection, container: HTMLElement, logge
     orders.get(message?.type)?.(message?.position);
   });
   video.addEventListener('ended', () => tell('eos'));
+  video.addEventListener('error', () => onBroken(new Error(video.error?.message ?? 'no film')));
 
   /** The film's sound, which nobody hears here. */
   function route() {
@@ -83,10 +89,7 @@ export function playVideo(peer: RTCPeerConnection, container: HTMLElement, logge
   }
 
   async function open(address: string) {
-    const ready = new Promise<void>((resolve, reject) => {
-      video.addEventListener('loadeddata', () => resolve(), { once: true });
-      video.addEventListener('error', () => reject(new Error(video.error?.message ?? 'no film')), { once: true });
-    });
+    const ready = new Promise<void>((resolve) => video.addEventListener('loadeddata', () => resolve(), { once: true }));
     video.src = address;
     const sound = route();
     await ready;
