@@ -35,6 +35,8 @@ test('a playlist is saved, opened on another device and changed there', async ({
   await name.press('Enter');
   await expect(heading(page, 'Eruptions (2)')).toBeVisible();
 
+  const [playlist] = backend.state.data.video_playlists;
+  if (playlist) backend.state.data.video_playlists.push({ ...playlist, id: 'old', name: 'Old Lessons' });
   const elsewhere = await anotherPage(browser, baseURL);
   await enterRoom(elsewhere);
   await openContent(elsewhere);
@@ -43,8 +45,18 @@ test('a playlist is saved, opened on another device and changed there', async ({
   await button(elsewhere, 'Remove').last().click();
 
   // Changes are given up only when the user says so.
-  await button(elsewhere, 'Queue').click();
-  await button(elsewhere, 'Cancel Option').click();
+  const leaving = [
+    () => button(elsewhere, 'Queue').click(),
+    () => button(elsewhere, 'Create Playlist').click(),
+    () => choose(elsewhere, 'Volcanoes', 'Add to Queue'),
+  ];
+  for (const leave of leaving) {
+    await leave();
+    await button(elsewhere, 'Cancel Option').click();
+  }
+  await choose(elsewhere, 'Old Lessons', 'Delete');
+  await button(elsewhere, 'Confirm Action').click();
+  await expect(row(elsewhere, 'Old Lessons')).toBeHidden();
   await button(elsewhere, 'Save Playlist Changes').click();
   await button(elsewhere, 'Save Playlist').click();
   await expect(button(elsewhere, 'Save Playlist Changes')).toBeHidden();
@@ -53,6 +65,17 @@ test('a playlist is saved, opened on another device and changed there', async ({
   await row(page, 'Eruptions').getByLabel('Playlist Item').click();
   await expect(heading(page, 'Eruptions (1)')).toBeVisible();
   expect(backend.state.data.video_playlists.map((playlist) => playlist.name)).toEqual(['Volcanoes', 'Eruptions']);
+
+  // A school that plays no links keeps them in its playlists.
+  await backend.change('organisations', '1', { enable_video_direct: false });
+  await elsewhere.reload();
+  await row(elsewhere, 'Volcanoes').getByLabel('Playlist Item').click();
+  await expect(titles(elsewhere)).toHaveText(['File not found.']);
+  await button(elsewhere, 'Remove').click();
+  await button(elsewhere, 'Save Playlist Changes').click();
+  await button(elsewhere, 'Save Playlist').click();
+  await expect(button(elsewhere, 'Save Playlist Changes')).toBeHidden();
+  expect(stored(backend, 'Volcanoes')?.map(({ video_type }) => video_type)).toEqual(['url']);
   await elsewhere.context().close();
 });
 
