@@ -21,6 +21,7 @@ export const desktopShell = (info: Partial<HostInfo> = {}, answers: Partial<Desk
       release: '',
       architecture: 'x64',
       environment: {},
+      modules: [],
       packaged: true,
       portable: false,
       ...info,

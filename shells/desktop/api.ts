@@ -24,6 +24,8 @@ export interface HostInfo {
   packaged: boolean;
   /** Who has started this run: the user, the system at login, the user's wish to restart, or the end of a crash. */
   startReason: 'user' | 'login' | 'restart' | 'crash';
+  /** The native modules that lie beside the application. */
+  modules: string[];
 }
 
 /** The wishes that the page can send. The host has a file for each group. */
@@ -64,8 +66,10 @@ export interface HostApi {
      */
     choose(id: string | null): Promise<void>;
   };
-  /** Only for files that the user has chosen at some time, and for the client's own. Bytes never cross the bridge. */
+  /** Only for files that the user has chosen in this run or kept, and for the client's own. Bytes never cross the bridge. */
   files: {
+    /** Lets the client open this file after a restart, too. */
+    keep(path: string): Promise<void>;
     /** An address that the page can play, show or fetch in ranges. */
     address(path: string): Promise<string>;
     /** Null when the file is gone. */
@@ -139,6 +143,7 @@ export interface HostApi {
   tray: {
     /** Shows the icon, or changes it. Does nothing where the panel shows none. */
     set(tray: Tray): Promise<void>;
+    isShown(): Promise<boolean>;
   };
   newBoxes: {
     /** Asks the box whose set-up network this computer has joined. */

@@ -1,5 +1,6 @@
 /** Starts the programs that the client works with, always with a list of arguments and never through a shell. */
 import { execFile, spawn, type ChildProcess } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -8,17 +9,31 @@ import type { HostApi, ProgramEvent } from './api.ts';
 import { isScripted, system } from './system.ts';
 import { allowsUpdate, UPDATER } from './updater.ts';
 
+/** Any text. */
+const ANY = /^/;
+
+/** The arguments of one order, each as a text or a pattern. */
+type Order = (string | RegExp)[];
+
 interface Program {
   /** A command of the system. Without it, the program comes with the application. */
   command?: string;
-  /** What the client may ask of it. Without it, any arguments. */
+  /** What the client may ask of it, word by word. Without it, any arguments. */
+  orders?: Order[];
   allows?: (args: string[]) => boolean;
   /** It steers the computer's Wi-Fi. */
   wifi?: boolean;
 }
 
-const NETWORK_ORDERS = ['-setairportpower', '-removepreferredwirelessnetwork'];
-const NMCLI_ORDERS = /^(--\S+ (no |SSID )?)*(device wifi (list|connect)|connection delete id) /;
+/** Only the host starts these. */
+const NONE: Order[] = [];
+
+/** A star would forget all networks of the computer. */
+const PROFILE = /^name=[^*?]+$/;
+const MACHINE_KEY = String.raw`HKEY_LOCAL_MACHINE\SOFTWARE\Microsoft\Cryptography`;
+const LIST = ['--escape', 'no', '--get-values', 'SSID', 'device', 'wifi', 'list', '--rescan', 'yes'];
+const CONNECT = ['--ask', 'device', 'wifi', 'connect', ANY];
+const ON_ADAPTER = ['ifname', ANY];
 
 /** They answer calls that they read as lines. */
 const MODULES = [
@@ -35,29 +50,63 @@ const MODULES = [
   'util',
 ];
 
-/** The host alone starts these. */
-const NEVER = () => false;
-
-/** A page that was taken over must not run what it likes, so the client can only name what stands here. */
+/**
+ * A page that was taken over must not run what it likes, so the client can only name what stands here. Most of these
+ * commands would also tell secrets, such as the passwords of saved networks.
+ */
 const PROGRAMS = new Map<string, Program>([
-  ['explorer', { command: 'explorer.exe', allows: ([page]) => page === 'ms-availablenetworks:', wifi: true }],
-  ['ipconfig', { command: 'ipconfig', allows: ([order]) => order === 'getsummary', wifi: true }],
-  ['netsh', { command: 'netsh', allows: ([area]) => area === 'wlan', wifi: true }],
-  ['networksetup', { command: 'networksetup', allows: ([order = '']) => NETWORK_ORDERS.includes(order), wifi: true }],
-  ['nmcli', { command: 'nmcli', allows: (args) => NMCLI_ORDERS.test(args.join(' ')), wifi: true }],
-  ['free', { command: 'free', allows: NEVER }],
-  ['ioreg', { command: 'ioreg' }],
-  ['lscpu', { command: 'lscpu', allows: NEVER }],
-  ['powershell', { command: 'powershell', allows: NEVER }],
-  ['reg', { command: 'reg', allows: ([order]) => order === 'QUERY' }],
-  ['sw_vers', { command: 'sw_vers' }],
+  ['explorer', { command: 'explorer.exe', orders: [['ms-availablenetworks:']], wifi: true }],
+  ['ipconfig', { command: 'ipconfig', orders: [['getsummary', ANY]], wifi: true }],
+  [
+    'netsh',
+    {
+      command: 'netsh',
+      orders: [
+        ['wlan', 'show', 'interfaces'],
+        ['wlan', 'delete', 'profile', PROFILE],
+      ],
+      wifi: true,
+    },
+  ],
+  [
+    'networksetup',
+    {
+      command: 'networksetup',
+      orders: [
+        ['-setairportpower', ANY, /^(on|off)$/],
+        ['-removepreferredwirelessnetwork', ANY, ANY],
+      ],
+      wifi: true,
+    },
+  ],
+  [
+    'nmcli',
+    {
+      command: 'nmcli',
+      orders: [
+        LIST,
+        [...LIST, ...ON_ADAPTER],
+        CONNECT,
+        [...CONNECT, ...ON_ADAPTER],
+        ['connection', 'delete', 'id', ANY],
+      ],
+      wifi: true,
+    },
+  ],
+  ['free', { command: 'free', orders: NONE }],
+  ['ioreg', { command: 'ioreg', orders: [['-rd1', '-c', 'IOPlatformExpertDevice']] }],
+  ['lscpu', { command: 'lscpu', orders: NONE }],
+  ['powershell', { command: 'powershell', orders: NONE }],
+  ['reg', { command: 'reg', orders: [['QUERY', MACHINE_KEY, '/v', 'MachineGuid']] }],
+  ['sw_vers', { command: 'sw_vers', orders: [['-productVersion']] }],
   ['permissions', {}],
-  ['pacmd', { command: 'pacmd', allows: ([order]) => order === 'stat' }],
+  ['pacmd', { command: 'pacmd', orders: [['stat']] }],
   ...MODULES.map((name): [string, Program] => [name, {}]),
-  ['system_profiler', { command: 'system_profiler', allows: NEVER }],
-  ['uname', { command: 'uname', allows: NEVER }],
+  ['system_profiler', { command: 'system_profiler', orders: NONE }],
+  ['uname', { command: 'uname', orders: NONE }],
   ['updater', { command: UPDATER, allows: allowsUpdate }],
   ['wifi', { wifi: true }],
+  ['xdg-mime', { command: 'xdg-mime', orders: NONE }],
 ]);
 
 /** Programs that come with the application. From the sources, a stand-in plays each of them. */
@@ -65,10 +114,16 @@ const STAND_IN = fileURLToPath(new URL('native/stand-in.mjs', import.meta.url));
 /** Among simulated new boxes, the Wi-Fi is simulated too. */
 const RADIO = process.env.DURU_NEW_BOXES && fileURLToPath(new URL('native/radio.mjs', import.meta.url));
 
-function check(name: string, args: string[]) {
+const isOrder = (order: Order, args: string[]) =>
+  order.length === args.length &&
+  order.every((word, index) => (typeof word === 'string' ? word === args[index] : word.test(args[index] ?? '')));
+
+/** Throws unless the client may start this program with these arguments. */
+export function check(name: string, args: string[]) {
   const program = PROGRAMS.get(name);
   if (!program) throw new Error(`there is no program ${name}`);
-  if (program.allows && !program.allows(args)) throw new Error(`${name} is not started with these arguments`);
+  const { orders, allows = () => orders?.some((order) => isOrder(order, args)) ?? true } = program;
+  if (!allows(args)) throw new Error(`${name} is not started with these arguments`);
 }
 
 function commandFor(name: string, args: string[]): [string, string[]] {
@@ -78,6 +133,16 @@ function commandFor(name: string, args: string[]): [string, string[]] {
   if (program?.command && !isScripted) return [program.command, args];
   const folder = process.env.DURU_PROGRAMS;
   return folder ? [join(folder, name), args] : [process.execPath, [STAND_IN, name, ...args]];
+}
+
+/** The native modules that the client can work with. From the sources, those that somebody has told what to do. */
+export function installedModules() {
+  const { DURU_PROGRAMS, DURU_SCRIPTS } = process.env;
+  const places = (name: string) => {
+    if (DURU_PROGRAMS) return [join(DURU_PROGRAMS, name), join(DURU_PROGRAMS, `${name}.exe`)];
+    return DURU_SCRIPTS ? [join(DURU_SCRIPTS, `${name}.json`)] : [];
+  };
+  return MODULES.filter((name) => places(name).some((place) => existsSync(place)));
 }
 
 /** In ms. Nothing that the host asks for takes long. */

@@ -43,7 +43,7 @@ function distribution() {
   return `${value('NAME')} ${value('VERSION_ID')}`.trim() || undefined;
 }
 
-export const info: Omit<HostInfo, 'startReason'> = {
+export const info: Omit<HostInfo, 'startReason' | 'modules'> = {
   system,
   release: env.DURU_RELEASE ?? release(),
   architecture: env.DURU_ARCHITECTURE ?? arch(),

@@ -2,9 +2,9 @@ import { chmod, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
-import { VIDEO_CONFIG } from '../../peers/backend/subjects/organisations/video-config.ts';
+import { BACKEND_DEFAULTS, VIDEO_CONFIG } from '../../peers/backend/subjects/organisations/video-config.ts';
 import type { Box } from '../../peers/box/index.ts';
-import { enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts';
+import { enterRoom, expect, openRoom, shareButton, test, type Desktop } from './desktop.ts';
 
 const ORDER = { frame_rate: '30', quality: 'standard', resolution: '1080' };
 
@@ -119,7 +119,28 @@ test('Windows: the streamer gets its settings, its log has effects, and the end 
   await stop(page);
 });
 
-test('Linux: a streamer that hangs, dies or is missing ends the share with a word', async ({
+test('where no streamer is installed, schools with default settings share by WebRTC, also if they force them', async ({
+  backend,
+  box,
+  desktop,
+}) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  for (const force_default of [false, true]) {
+    backend.state.data.organisations[0]!.video_config = {
+      ...BACKEND_DEFAULTS,
+      linux_native_streaming: { default: 'native', force_default },
+    };
+    await page.reload();
+    await openRoom(page);
+    await share(page);
+    await expect.poll(() => box.room.displays[0]?.data).toMatchObject({ ready: true, stream: 'webrtc' });
+    await stop(page);
+    await expect.poll(() => box.room.displays).toEqual([]);
+  }
+});
+
+test('Linux: a streamer that hangs, dies or doesn’t start ends the share with a word', async ({
   backend,
   box,
   desktop,
@@ -129,6 +150,7 @@ test('Linux: a streamer that hangs, dies or is missing ends the share with a wor
   const pacmd = join(desktop.folder, 'pacmd');
   await writeFile(pacmd, '#!/bin/sh\necho "Default sink name: speakers"\n');
   await chmod(pacmd, 0o755);
+  await desktop.script('streamer', [{ steps: [{ exit: 1 }] }]);
   const page = await desktop.start({ env: { PATH: `${desktop.folder}:${process.env.PATH}` } });
   await enterRoom(page);
 

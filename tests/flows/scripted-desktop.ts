@@ -7,7 +7,7 @@ type Answers = Record<string, () => unknown>;
 export async function playDesktop(page: Page, answers: Answers = {}) {
   await page.exposeFunction('askHost', (wish: string) => answers[wish]?.());
   await page.addInitScript((wishes) => {
-    const info = { system: 'linux', release: '6.1', architecture: 'x64', environment: {}, packaged: true };
+    const info = { system: 'linux', release: '6.1', architecture: 'x64', environment: {}, modules: [], packaged: true };
     // The client waits for its secrets when it starts.
     const secrets = {
       get: () => Promise.resolve(null),

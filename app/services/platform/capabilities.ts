@@ -1,4 +1,5 @@
 import config from '../../config/index.ts';
+import type { ModuleName } from './modules.ts';
 import StreamingChoices from './streaming-choices.ts';
 import { isMobile } from './user-agent.ts';
 
@@ -51,6 +52,11 @@ export default class Capabilities extends StreamingChoices {
   /** Installed applications open the hidden panel only for those who have started them so. */
   get allowsSecretSettings() {
     return !this.isDesktopShell || this.getDuruLaunchArg('enable-secret-settings') === 'true';
+  }
+
+  /** Whether this program of the desktop application is there. Nobody should be offered what it alone could do. */
+  hasModule(name: ModuleName) {
+    return this.host.modules?.isInstalled(name) ?? false;
   }
 
   /** The value of a launch argument such as `--duru-NAME=value`. */

@@ -263,6 +263,7 @@ export default class PlatformService extends Capabilities {
   openDevTools = this.host.system.openDevTools;
   crashApp = this.host.system.crash;
   restartApp = this.host.system.restart;
+  quitApp = this.host.system.quit;
   rights = this.host.rights;
   mayUseCameras = this.host.system.mayUseCameras;
 

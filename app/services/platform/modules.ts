@@ -78,6 +78,7 @@ export function logLine(logger: Logger, [level, category, text]: unknown[]) {
 export type Heard = (event: string, ...data: unknown[]) => void;
 
 export interface NativeModules {
+  isInstalled: (name: ModuleName) => boolean;
   /** Starts a module for one purpose. Rejects where it is missing. */
   load: <Name extends ModuleName>(name: Name, heard?: Heard) => Promise<Module<Name> & { end: () => void }>;
   /** The module that all have in common. It is loaded on first use, and again after it has died. */

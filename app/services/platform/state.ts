@@ -4,6 +4,7 @@ import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import type AppletService from '../applet/index.ts';
+import type BusyService from '../busy/index.ts';
 import type CacheService from '../cache/index.ts';
 import type CloudService from '../cloud/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
@@ -46,6 +47,7 @@ function endWith(owner: object) {
 /** What the client knows about its device, system and shell. */
 export default class PlatformState extends createTypedEvented<PlatformEvents>() {
   @service declare applet: AppletService;
+  @service declare busy: BusyService;
   @service declare cache: CacheService;
   @service declare cloud: CloudService;
   @service declare currentUser: CurrentUserService;

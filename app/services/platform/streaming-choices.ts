@@ -51,6 +51,7 @@ export default class StreamingChoices extends PlatformState {
       nativeClientDisabled: this.chromeOSNaclDisabled,
       containerised: room?.containerised ?? false,
       boxLacksWebRTC: isConnected && !hasWebRTCFeature,
+      lacksStreamer: this.host.modules?.isInstalled('streamer') === false,
       brimrtc: this.storage.brimrtcEnabled,
       videoConfig: this.session.read('organisation')?.video_config,
       macMethod: this.session.read('config')?.mac_native_streaming,

@@ -19,6 +19,8 @@ export interface StreamingSituation {
   nativeClientDisabled: boolean;
   containerised: boolean;
   boxLacksWebRTC: boolean;
+  /** The program is missing that sends the screen natively. */
+  lacksStreamer: boolean;
   /** The user has switched the experimental method on. */
   brimrtc: boolean;
   videoConfig?: VideoConfiguration | null;
@@ -62,11 +64,20 @@ function methodsOf(situation: StreamingSituation): Methods {
   }
 }
 
-/** In the order of the settings dialog. */
-export const availableMethods = (situation: StreamingSituation) =>
-  methodsOf(situation).filter((method) => method !== BRIMRTC || situation.brimrtc);
+/** WebRTC takes the place of a native streamer that isn't there, unless the box can't receive it. */
+function possible(method: StreamingMethod, { boxLacksWebRTC, lacksStreamer }: StreamingSituation) {
+  return method === NATIVE && lacksStreamer && !boxLacksWebRTC ? WEBRTC : method;
+}
 
-export function defaultMethod(situation: StreamingSituation): StreamingMethod {
+/** In the order of the settings dialog. */
+export function availableMethods(situation: StreamingSituation) {
+  const methods = methodsOf(situation).map((method) => possible(method, situation));
+  return [...new Set(methods)].filter((method) => method !== BRIMRTC || situation.brimrtc);
+}
+
+export const defaultMethod = (situation: StreamingSituation) => possible(standardMethod(situation), situation);
+
+function standardMethod(situation: StreamingSituation): StreamingMethod {
   const { platform, osMajor, isChromeOS, nativeClientDisabled, containerised, boxLacksWebRTC, macMethod } = situation;
   const standard = entryOf(situation, situation.videoConfig)?.default as StreamingMethod | undefined;
   if (containerised) return WEBRTC;

@@ -73,13 +73,16 @@ export const ITEMS: Item[] = [
     label: 'preferences_tab.auto_mute_checkbox',
     description: 'preferences_tab.auto_mute_description',
     ...automute,
-    isShown: (tab) => tab.platform.platform === 'windows' && automute.isAllowed(tab),
+    isShown: (tab) => tab.platform.hasModule('audio') && tab.platform.platform === 'windows' && automute.isAllowed(tab),
   },
   {
     ...EXTENDED_DESKTOP,
     ...macDesktop,
     isShown: (tab) =>
-      tab.platform.platform === 'mac' && !tab.platform.extendModuleUnsupported && macDesktop.isAllowed(tab),
+      tab.platform.hasModule('extend') &&
+      tab.platform.platform === 'mac' &&
+      !tab.platform.extendModuleUnsupported &&
+      macDesktop.isAllowed(tab),
     toggle: (tab) => {
       macDesktop.toggle(tab);
       tab.showRestartModal = macDesktop.isOn(tab);
@@ -92,7 +95,8 @@ export const ITEMS: Item[] = [
   {
     ...EXTENDED_DESKTOP,
     ...windowsDesktop,
-    isShown: (tab) => tab.platform.platform === 'windows' && windowsDesktop.isAllowed(tab),
+    isShown: (tab) =>
+      tab.platform.hasModule('extend') && tab.platform.platform === 'windows' && windowsDesktop.isAllowed(tab),
   },
   {
     ...TOOLBAR,
@@ -104,14 +108,5 @@ export const ITEMS: Item[] = [
     isShown: ({ platform }) => platform.hasToolbar && !platform.hasBrowserToolbar,
     isOn: ({ storage }) => storage.toolbarAfterSharing,
     toggle: ({ storage }) => storage.setUnknownProperty('toolbar_after_sharing', !storage.toolbarAfterSharing),
-  },
-  {
-    name: 'Floating Toolbar',
-    label: 'preferences_tab.mac_omnipresent_toolbar_checkbox',
-    description: 'preferences_tab.mac_omnipresent_toolbar_description',
-    isShown: ({ platform }) => platform.hasToolbar && platform.platform === 'mac',
-    isOn: ({ storage }) => storage.macOmnipresentToolbarEnabled,
-    toggle: ({ storage }) =>
-      storage.setUnknownProperty('mac_omnipresent_toolbar_enabled', !storage.macOmnipresentToolbarEnabled),
   },
 ];

@@ -98,6 +98,8 @@ export interface Receivers {
 /** The icon in the system's tray, with its menu. */
 export interface TrayIcon {
   set: (tray: Tray) => void;
+  /** Some desktops show none. */
+  isShown: () => Promise<boolean>;
   /** The user has chosen the leading item. */
   onChosen: (handle: () => void) => void;
 }
@@ -272,6 +274,8 @@ export interface SystemOperations {
   setOpenAtLogin: (on: boolean) => void;
   openDevTools: () => void;
   crash: () => void;
+  /** Ends the application. Null where its user does that in another way. */
+  quit: (() => void) | null;
   /** Ends the application and starts it again. Rejects when a phone refuses. */
   restart: () => void | Promise<void>;
   /** Keeps the computer from going to sleep. Null where the shell can't. */

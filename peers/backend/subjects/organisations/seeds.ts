@@ -1,13 +1,13 @@
 import type { Organisation } from './index.ts';
 import { SWITCHES } from './switches.ts';
-import { VIDEO_CONFIG } from './video-config.ts';
+import { BACKEND_DEFAULTS, VIDEO_CONFIG } from './video-config.ts';
 
 type Row = [name: string, subdomain: string, authType: string, differences?: Partial<Organisation>];
 
 /** The first three and Lindenhof have people and rooms. The others only fill the list of schools. */
 const ROWS: Row[] = [
   ['Harbourview School', 'harbourview', 'duru'],
-  ['Stonefield Academy', 'stonefield', 'ldap'],
+  ['Stonefield Academy', 'stonefield', 'ldap', { video_config: BACKEND_DEFAULTS }],
   ['Larch & Lantern Studios', 'larch', 'duru', { market: 'corporate', selected_locales: null }],
   ['Ashdown Primary School', 'ashdown', 'google'],
   ['Birchwood College', 'birchwood', 'classlink'],

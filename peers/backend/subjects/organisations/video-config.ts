@@ -1,3 +1,4 @@
+const native = { default: 'native', force_default: false };
 const webrtc = { default: 'webrtc', force_default: false };
 
 /** How the schools share. The encoders of the other methods are no part of this system, so all devices use WebRTC. */
@@ -18,4 +19,14 @@ export const VIDEO_CONFIG = {
   webrtc_smoothness: { default: 'balanced', max: 'smooth' },
   windows_extended_desktop: { default: 'enabled', max: 'enabled' },
   windows_native_streaming: webrtc,
+};
+
+/** Of a school that has never chosen. */
+export const BACKEND_DEFAULTS = {
+  ...VIDEO_CONFIG,
+  android_native_streaming: native,
+  ios_native_streaming: { default: 'airplay', force_default: false },
+  linux_native_streaming: native,
+  mac_native_streaming: native,
+  windows_native_streaming: native,
 };

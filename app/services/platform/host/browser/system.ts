@@ -40,6 +40,7 @@ export const system: SystemOperations = {
   setOpenAtLogin: nothing,
   openDevTools: nothing,
   crash: nothing,
+  quit: null,
   restart: nothing,
   insomnia: null,
   markActive: nothing,

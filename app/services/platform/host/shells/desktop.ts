@@ -34,7 +34,7 @@ export const createHost: CreateHost = (platform) => {
   const shell = globalThis.duruHost as DesktopApi;
   const { info } = shell;
   const programs = createPrograms(shell);
-  const modules = createModules(programs, platform.logger);
+  const modules = createModules(programs, info.modules, platform.logger);
   const rights = info.system === 'mac' ? createRights(programs) : null;
   /** For wishes whose end nobody waits for. */
   const wish = (name: string, wanted: Promise<unknown>) =>
@@ -52,6 +52,7 @@ export const createHost: CreateHost = (platform) => {
     logs: createLogFolder(shell),
     tray: {
       set: (tray) => void shell.tray.set(tray).catch(() => platform.logger.info('there is no tray')),
+      isShown: shell.tray.isShown,
       onChosen: (handle) => void shell.on('tray', handle),
     },
     extensionServer: { ...shell.extension, listen: (handle) => shell.on('extension', handle) },
@@ -59,7 +60,7 @@ export const createHost: CreateHost = (platform) => {
     ports: shell.ports,
     films: createFilms(shell, desktopFile),
     mediaServer: shell.mediaServer,
-    files: createFileOperations(shell, browser.files),
+    files: createFileOperations(shell, platform, browser.files),
     pictures: createPictures(shell, platform, browser.pictures),
     window: createWindow(shell, platform, modules),
     alertWindow: createAlertWindow(shell, platform),
@@ -70,7 +71,10 @@ export const createHost: CreateHost = (platform) => {
       return own ?? null;
     },
     rights,
-    beacons: info.system === 'linux' ? null : createBeacons(modules, rights, info.packaged),
+    beacons:
+      info.system === 'linux' || !modules.isInstalled('bluetooth')
+        ? null
+        : createBeacons(modules, rights, info.packaged),
     newBoxes: shell.newBoxes,
     wifi: createWifi(info.system, programs, { closeList: () => clickWindow(shell, modules) }),
     system: {
@@ -82,6 +86,7 @@ export const createHost: CreateHost = (platform) => {
       insomnia: keepAwake(modules, platform),
       openDevTools: () => wish('opening the developer tools', shell.system.openDevTools()),
       crash: () => wish('the crash', shell.system.crash()),
+      quit: () => wish('the end', shell.system.quit()),
       restart: () => wish('the restart', shell.system.restart()),
       mayUseCameras: (areListed) =>
         Promise.resolve({ windows: true, mac: platform.hasPermissionsToCamera, linux: areListed }[info.system]),

@@ -1,5 +1,6 @@
 import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
 import { browserFile, desktopFile, opaqueFile, type ContentCache, type ImageCache } from '../../../files.ts';
+import type PlatformService from '../../../index.ts';
 import type { FileOperations } from '../../index.ts';
 import { createServedFiles } from '../../served-files.ts';
 
@@ -7,7 +8,11 @@ const IMAGES = 'BackgroundImages';
 const CONTENT = 'PlayContentCache';
 
 /** On the desktop a file is its path. The host serves its bytes, piece by piece, so no film fills the memory. */
-export function createFileOperations({ files, info, pathOf }: DesktopApi, browser: FileOperations): FileOperations {
+export function createFileOperations(
+  { files, info, pathOf }: DesktopApi,
+  { logger }: PlatformService,
+  browser: FileOperations,
+): FileOperations {
   const isWindows = info.system === 'windows';
   const separator = isWindows ? /[\\/]/ : /\//;
   const { factsOf, read, write } = createServedFiles(files);
@@ -41,7 +46,11 @@ export function createFileOperations({ files, info, pathOf }: DesktopApi, browse
     read: (file, byteCount) => read(desktopFile(file), byteCount),
     getSize: async (file) => (await factsOf(desktopFile(file))).size,
     getModifiedAt: async (file) => (await factsOf(desktopFile(file))).createdAt,
-    serialize: (file) => desktopFile(file),
+    serialize: (file) => {
+      const path = desktopFile(file);
+      files.keep(path).catch((error: unknown) => logger.warn('the file will be unknown after a restart', { error }));
+      return path;
+    },
     deserialize: async (path) => ((await files.stat(path)) ? opaqueFile(path) : null),
     paths: {
       normalize: (path) => path,

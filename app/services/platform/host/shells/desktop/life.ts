@@ -1,6 +1,7 @@
 import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
 import type PlatformService from '../../../index.ts';
 import { followLink } from '../../follow-link.ts';
+import { guardReloadKey } from '../../reload-key.ts';
 
 /** Links of the application's own scheme open it on every system. */
 const SCHEME = 'duru:';
@@ -61,6 +62,7 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
   };
   shell.system.launch().then(begin, fail);
 
+  guardReloadKey(platform);
   listen('quitting', ({ shutdown }) => void cleanUp(shell, platform, shutdown));
   if (shell.info.system === 'mac') followQuitKey(shell, platform);
 }

@@ -22,7 +22,7 @@ interface Question {
 }
 
 /** Each module is a program. A call is a line of JSON, and so is its answer. */
-export function createModules(programs: Programs, logger: Logger): NativeModules {
+export function createModules(programs: Programs, installed: string[], logger: Logger): NativeModules {
   const common = new Map<ModuleName, Promise<unknown>>();
   const listeners = new Set<[name: ModuleName, heard: Heard]>();
 
@@ -80,6 +80,7 @@ export function createModules(programs: Programs, logger: Logger): NativeModules
   }
 
   return {
+    isInstalled: (name) => installed.includes(name),
     load,
     use: <Name extends ModuleName>(name: Name) => {
       const known = common.get(name) as Promise<Module<Name>> | undefined;

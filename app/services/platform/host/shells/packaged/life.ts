@@ -2,6 +2,7 @@ import { next } from '@ember/runloop';
 import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
 import type PlatformService from '../../../index.ts';
 import { followLink } from '../../follow-link.ts';
+import { guardReloadKey } from '../../reload-key.ts';
 
 /** Follows the application from its start: other starts, links, and a device that was left alone. */
 export function followLife({ background, on }: PackagedAppApi, platform: PlatformService) {
@@ -23,6 +24,7 @@ export function followLife({ background, on }: PackagedAppApi, platform: Platfor
       });
     }),
   ];
+  guardReloadKey(platform);
   for (const stop of stopped) signal.addEventListener('abort', stop);
   background.connect().catch((error: unknown) => logger.error('links do not reach this window', { error }));
 }
