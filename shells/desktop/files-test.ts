@@ -6,14 +6,23 @@ import { test } from 'node:test';
 import { createFiles } from './files.ts';
 import type { Site } from './site.ts';
 
-test('files that were chosen are known after a restart, also when the list of earlier ones is broken', async () => {
+test('only files that were kept are known after a restart, also when the list of earlier ones is broken', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'duru-files-'));
-  await writeFile(join(profile, 'opened-files.json'), '["/home/amira/fi');
-  const open = () => createFiles(profile, {} as Site, () => {});
-  const films = ['one.mp4', 'two.mp4', 'three.mp4'].map((name) => join(profile, name));
-  await Promise.all(films.map((film) => writeFile(film, '')));
-  await Promise.all(films.map(open().remember));
-  const known = await Promise.all(films.map(open().files.stat));
-  assert.ok(known.every(Boolean));
+  const start = () => createFiles(profile, {} as Site, () => {});
+  const [film, other] = ['one.mp4', 'two.mp4'].map((name) => join(profile, name)) as [string, string];
+  for (const broken of ['["/home/amira/fi', '{}']) {
+    await writeFile(join(profile, 'opened-files.json'), broken);
+    const { files, open } = start();
+    await assert.rejects(files.keep(film), /has not opened/);
+    for (const path of [film, other]) {
+      await writeFile(path, '');
+      await open(path);
+    }
+    assert.ok(await files.stat(other));
+    await files.keep(film);
+    const later = start().files;
+    assert.ok(await later.stat(film));
+    assert.equal(await later.stat(other), null);
+  }
   await rm(profile, { recursive: true });
 });

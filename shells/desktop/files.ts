@@ -21,8 +21,11 @@ const PICTURE = /^[\w-]+\.jpg$/;
 /** `folders` are the client's own, in the profile. `tell` hears how far a download or upload is. */
 export function createFiles(profile: string, site: Site, tell: Tell, folders = FOLDERS) {
   const list = join(profile, 'opened-files.json');
+  const stored = readStored<unknown>(list, []);
+  /** Those in playlists, which open again after a restart. */
+  const kept = new Set<string>(Array.isArray(stored) ? stored : []);
   /** The page can't make up a path: it is known from the browser, which got it from its user. */
-  const opened = new Set(readStored<string[]>(list, []));
+  const opened = new Set(kept);
 
   const folderOf = (name: string) => {
     if (!folders.includes(name)) throw new Error(`there is no folder ${name}`);
@@ -49,6 +52,11 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
       // Playlists also name files that were chosen on another computer.
       const found = isAllowed(path) ? await stat(path).catch(() => null) : null;
       return found?.isFile() ? { size: found.size, createdAt: Math.round(found.birthtimeMs) } : null;
+    },
+    async keep(path) {
+      if (kept.has(path) || isOwn(path)) return;
+      kept.add(allowed(path));
+      writeStored(list, [...kept]);
     },
     async hash(path) {
       const digest = createHash('md5');
@@ -107,11 +115,9 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
   return {
     files,
     allowed,
-    /** The user has chosen this file. It can be opened again after a restart, as playlists do. */
-    async remember(path: string) {
-      if (opened.has(path)) return;
+    /** The user has chosen this file. */
+    async open(path: string) {
       opened.add(path);
-      writeStored(list, [...opened]);
     },
   };
 }

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { markActive } from './active.ts';
 import { createAlert } from './alert.ts';
 import { Bridge } from './bridge.ts';
-import { firstPage, ORIGIN, startBrowser } from './browser.ts';
+import { openBrowser, ORIGIN } from './browser.ts';
 import { createCapture } from './capture.ts';
 import { createExtension } from './extension.ts';
 import type { HostApi, HostInfo } from './api.ts';
@@ -12,11 +12,12 @@ import { createFiles } from './files.ts';
 import { keepInside, openOutside } from './links.ts';
 import { AT_LOGIN, openAtLogin } from './login.ts';
 import { createLogs } from './logs.ts';
+import { explainRefusal } from './managed.ts';
 import { createMediaServer } from './media-server.ts';
 import { newBoxes } from './new-boxes.ts';
 import { hearPastedFiles } from './pasted.ts';
 import { ports } from './ports.ts';
-import { createPrograms } from './programs.ts';
+import { createPrograms, installedModules } from './programs.ts';
 import { signInToProxy } from './proxy.ts';
 import { secrets } from './secrets.ts';
 import { serveSite } from './site.ts';
@@ -54,29 +55,38 @@ export interface Options {
   startReason: HostInfo['startReason'];
 }
 
-export type Host = Awaited<ReturnType<typeof startHost>>;
+export interface Host {
+  /** Resolves with the browser's code. */
+  exited: Promise<number | null>;
+  quit: (shutdown?: boolean) => Promise<void>;
+  /** Whether the application is to start again. */
+  restarts: () => boolean;
+  /** Whether its user has closed the window, so that only alerts are to open one. */
+  isHidden: () => boolean;
+  /** Its user has started it once more. */
+  startAgain: () => void;
+}
 
-export async function startHost({ dist, configure, profile, downloads, launch, startReason }: Options) {
+export async function startHost({ dist, configure, profile, downloads, launch, startReason }: Options): Promise<Host> {
   let letIn = () => {};
   const ready = new Promise<void>((resolve) => (letIn = resolve));
   const site = await serveSite({ dist, configure, origin: ORIGIN, ready });
-  const { pipe, exited, pid, kill } = startBrowser({ origin: ORIGIN, port: site.port, profile });
-
-  const target = await firstPage(pipe);
-  const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
+  const browser = await openBrowser({ site, profile }).catch((error: unknown) => {
+    site.close();
+    throw error;
+  });
+  if (!browser) return explainRefusal(site, profile);
+  const { pipe, exited, pid, kill, target, session } = browser;
+  void exited.then(site.close);
   const bridge = new Bridge(pipe, { session, target, origin: ORIGIN });
-  const { window, handle } = windowOf(pipe, { target, session, pid });
+  const { window, handle, regain } = windowOf(pipe, { target, session, pid });
   const alert = createAlert(pipe, {
     session,
     origin: ORIGIN,
     acknowledged: () => void bridge.raise('acknowledged', null),
   });
-  const { files, allowed, remember } = createFiles(
-    profile,
-    site,
-    (transfer) => void bridge.raise('transfer', transfer),
-  );
-  bridge.chosen = remember;
+  const { files, allowed, open } = createFiles(profile, site, (transfer) => void bridge.raise('transfer', transfer));
+  bridge.chosen = open;
   const { logs, note } = await createLogs(profile, site);
   note('started', { release: info.release, system: info.system });
   const tray = createTray({
@@ -94,7 +104,6 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   });
   const ended = exited.then(async (code) => {
     endWatch();
-    site.close();
     closeUsb();
     void closeExtension();
     void mediaServer.stop();
@@ -108,11 +117,13 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   let ending: Promise<void> | undefined;
   let restarts = false;
   let startsHidden = launch.includes(AT_LOGIN);
+  let isHidden = startsHidden;
 
   const api: HostApi = {
     window: {
       ...window,
       async show() {
+        isHidden = false;
         await window.show();
         await bridge.raise('window.shown', null);
       },
@@ -160,11 +171,13 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   };
 
   async function close() {
+    isHidden = true;
     await window.hide();
     if (handle()) return;
     // It is only minimised, so its user can bring it back without the host.
     do await wait(LOOK_EVERY, undefined, { ref: false });
     while ((await window.state()).state === 'minimized');
+    isHidden = false;
     await bridge.raise('window.shown', null);
   }
 
@@ -193,6 +206,8 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
 
   pipe.listen(({ method, params, sessionId }) => {
     if (sessionId !== session) return;
+    if (method === 'Page.frameNavigated' && params.frame.id === target)
+      regain().catch((error: Error) => console.warn(error.message));
     if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
       pipe.tell('Page.handleJavaScriptDialog', { accept: Boolean(ending) }, session);
       if (ending) return;
@@ -225,8 +240,8 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     },
     visits: (address) => void bridge.raise('signIn.visits', address),
   });
-  await bridge.open(api, { ...info, startReason } satisfies HostInfo);
-  await hearPastedFiles(pipe, { session, origin: ORIGIN }, remember);
+  await bridge.open(api, { ...info, startReason, modules: installedModules() } satisfies HostInfo);
+  await hearPastedFiles(pipe, { session, origin: ORIGIN }, open);
   letIn();
-  return { exited: ended, quit, restarts: () => restarts, startAgain };
+  return { exited: ended, quit, restarts: () => restarts, isHidden: () => isHidden, startAgain };
 }

@@ -8,7 +8,9 @@ import { system } from './system.ts';
 /** Tells a start that nobody has asked for a window. */
 export const AT_LOGIN = '--was-opened-at-login';
 
-const COMMAND = [process.execPath, ...process.execArgv, process.argv[1] ?? '', AT_LOGIN];
+/** How this run was started, without its own arguments. */
+export const OWN_START = [process.execPath, ...process.execArgv, process.argv[1] ?? ''];
+const COMMAND = [...OWN_START, AT_LOGIN];
 
 const KEY = String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\Run`;
 const NAME = 'Duru';

@@ -65,6 +65,7 @@ function giveHost({ channel, origin, info, shell, wishes }) {
   });
   // The browser's own reload says nothing beforehand, so the page does it in its place.
   addEventListener('keydown', (event) => {
+    if (event.defaultPrevented) return; // the client has something to lose
     if (event.key !== 'F5' && !(event.key.toLowerCase() === 'r' && (event.ctrlKey || event.metaKey))) return;
     event.preventDefault();
     location.reload();

@@ -1,10 +1,13 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { configure, withBoxPassword } from '../../config/environment.mjs';
 import type { HostInfo } from './api.ts';
+import { findBrowsers } from './browsers.ts';
 import { downloadsFolder } from './folders.ts';
 import { startHost, type Host } from './host.ts';
 import { AT_LOGIN } from './login.ts';
+import { registerScheme } from './scheme.ts';
 import { claim } from './single.ts';
 
 const profile = process.env.DURU_PROFILE ?? join(homedir(), '.duru');
@@ -18,30 +21,58 @@ interface Application {
   prepare?: () => Promise<unknown>;
 }
 
+/**
+ * In ms. A browser that dies under the client is started again, for as long as the application runs: for weeks, to bring
+ * alerts. One that can't live gets ever longer pauses, until it has been calm for a while.
+ */
+const PAUSE = { first: 1000, longest: 300_000 };
+const CALM = 3_600_000;
+
 /** Runs the desktop application until the user quits. If it runs already, that one comes forward and gets the arguments. */
 export async function runDesktop({ dist, launch, prepare }: Application) {
   let host: Host | undefined;
+  let isEnding = false;
+  let endPause = () => {};
   const isFirst = await claim(profile, launch, (later) => {
-    launch.push(...later);
+    launch.splice(0, launch.length, ...launch.filter((argument) => argument !== AT_LOGIN), ...later);
     host?.startAgain();
+    endPause();
   });
   if (!isFirst) return;
+  findBrowsers();
 
   await prepare?.();
-  for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => void host?.quit());
+  registerScheme().catch((error: Error) => console.warn(`links don’t open Duru: ${error.message}`));
+  const quit = (shutdown?: boolean) => {
+    isEnding = true;
+    void host?.quit(shutdown);
+    endPause();
+  };
+  for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => quit());
   // A system that shuts down ends its programs by this one.
-  process.on('SIGTERM', () => void host?.quit(true));
+  process.on('SIGTERM', () => quit(true));
+  const configured = (page: string) => configure(page, withBoxPassword('production'));
   let startReason: HostInfo['startReason'] = launch.includes(AT_LOGIN) ? 'login' : 'user';
-  // A browser that dies under the client is started again. One that ends well was told to.
-  for (let tries = 0; tries < 3;) {
-    const configured = (page: string) => configure(page, withBoxPassword('production'));
+  let pause = 0;
+  while (!isEnding) {
+    const began = Date.now();
     const downloads = downloadsFolder();
-    host = await startHost({ dist, configure: configured, profile, downloads, launch, startReason });
-    const code = await host.exited;
-    startReason = 'restart';
-    if (host.restarts()) continue;
+    let code: number | null = null;
+    try {
+      host = await startHost({ dist, configure: configured, profile, downloads, launch, startReason });
+      if (isEnding) void host.quit();
+      code = await host.exited;
+    } catch (error) {
+      console.warn(`Duru could not start: ${(error as Error).message}`);
+    }
+    const restarts = host?.restarts();
+    if (!restarts && host?.isHidden() && !launch.includes(AT_LOGIN)) launch.push(AT_LOGIN);
+    host = undefined;
+    startReason = restarts ? 'restart' : 'crash';
+    if (restarts) continue;
+    // A browser that ends well was told to.
     if (code === 0) return;
-    startReason = 'crash';
-    tries++;
+    pause = Date.now() - began > CALM || pause === 0 ? PAUSE.first : Math.min(2 * pause, PAUSE.longest);
+    await Promise.race([wait(pause), new Promise<void>((resolve) => (endPause = resolve))]);
   }
 }

@@ -1,10 +1,10 @@
 /** Serves the built client, and the files that the user opened in it, on a loopback port. */
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { extname, join, normalize } from 'node:path';
+import nodePath, { posix } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 
 const TYPES: Record<string, string> = {
@@ -29,17 +29,34 @@ interface Options {
   ready: Promise<void>;
 }
 
+/** Of pages, whose screens have none. */
+const hasEnding = (path: string) => posix.extname(path) !== '';
+
+/** The answer to a request for a page may hold only the scripts that it was built with. */
+function headersFor(page: string) {
+  const own = [...page.matchAll(/<script>([^]*?)<\/script>/g)].map(
+    ([, script = '']) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`,
+  );
+  return {
+    'Content-Type': TYPES['.html'],
+    'Content-Security-Policy': `script-src 'self' ${own.join(' ')}; object-src 'none'; base-uri 'self'`,
+  };
+}
+
 export type Site = Awaited<ReturnType<typeof serveSite>>;
 
 export async function serveSite({ dist, configure = (page) => page, origin, ready }: Options) {
   const opened = new Map<string, string>();
   const writable = new Map<string, { file: string; flags: 'w' | 'a' }>();
+  /** Pages of the host itself. */
+  const pages = new Map<string, string>();
+  const visitors: (() => void)[] = [];
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     // Other pages could reach this port under a name of their own; they get nothing.
     if (request.headers.host !== new URL(origin).host) return void response.writeHead(403).end();
     const path = pathIn(request.url ?? '/');
-    if (!path) return void response.writeHead(400).end();
+    if (path === undefined) return void response.writeHead(400).end();
     const target = writable.get(path);
     if (target && request.method === 'PUT') {
       writable.delete(path);
@@ -49,17 +66,26 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
     const file = opened.get(path);
     if (file) return sendRange(file, request, response);
 
-    const asset = join(dist, path);
-    const found = path !== '/' && (await stat(asset).catch(() => null))?.isFile();
-    if (found) return sendRange(asset, request, response);
-    // Every other address is a screen of the client, and the client's router finds it.
+    const asset = path !== '/' && fileIn(dist, path);
+    const found = asset && (await stat(asset).catch(() => null))?.isFile();
+    if (found && !asset.endsWith('.html')) return sendRange(asset, request, response);
+    // Every address without an ending is a screen of the client, and the client's router finds it.
+    const isPage = found || !(hasEnding(path) || /^\/(?:opened|new)\//.test(path));
+    if (!['GET', 'HEAD'].includes(request.method ?? '') || !isPage) return void response.writeHead(404).end();
+    for (const tell of visitors.splice(0)) tell();
+    const own = pages.get(path);
+    if (own) return void response.writeHead(200, headersFor(own)).end(own);
     await ready;
-    const page = await readFile(join(dist, 'index.html'), 'utf8');
-    response.writeHead(200, { 'Content-Type': TYPES['.html'] }).end(configure(page));
+    const page = configure(await readFile(found ? asset : nodePath.join(dist, 'index.html'), 'utf8'));
+    response.writeHead(200, headersFor(page)).end(page);
   }
 
   const server = createServer((request, response) => {
-    answer(request, response).catch(() => response.destroy());
+    answer(request, response).catch((error: Error) => {
+      console.warn(`${request.method} failed: ${error.message}`);
+      if (response.headersSent) response.destroy();
+      else response.writeHead(500).end();
+    });
   });
 
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
@@ -77,6 +103,14 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
       writable.set(path, { file, flags });
       return origin + path;
     },
+    /** Returns the path at which this page stands from now on. */
+    show(page: string) {
+      const path = `/host/${randomUUID()}`;
+      pages.set(path, page);
+      return path;
+    },
+    /** Resolves when a window next asks for a page. */
+    nextVisit: () => new Promise<void>((resolve) => visitors.push(resolve)),
     close() {
       server.close();
       server.closeAllConnections();
@@ -84,12 +118,20 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
   };
 }
 
+/** Addresses have the same form on every system. */
 function pathIn(address: string) {
   try {
-    return normalize(decodeURIComponent(new URL(address, 'http://client').pathname));
+    return posix.normalize(decodeURIComponent(new URL(address, 'http://client').pathname));
   } catch {
     return undefined; // not an address at all
   }
+}
+
+/** The file that an address means, or null when it leads out of the folder. `path` has the habits of a system. */
+export function fileIn(folder: string, address: string, { join, relative, isAbsolute, sep } = nodePath) {
+  const file = join(folder, address);
+  const way = relative(folder, file);
+  return isAbsolute(way) || way.split(sep)[0] === '..' ? null : file;
 }
 
 async function sendRange(file: string, request: IncomingMessage, response: ServerResponse) {
@@ -102,7 +144,7 @@ async function sendRange(file: string, request: IncomingMessage, response: Serve
   response.writeHead(first ? 206 : 200, {
     'Accept-Ranges': 'bytes',
     'Content-Length': size === 0 ? 0 : end - start + 1,
-    'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
+    'Content-Type': TYPES[nodePath.extname(file)] ?? 'application/octet-stream',
     ...(first && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
   });
   if (size === 0) return void response.end();

@@ -16,3 +16,6 @@ export function writeStored(file: string, value: unknown) {
   writeFileSync(unfinished, JSON.stringify(value), { mode: 0o600 });
   renameSync(unfinished, file);
 }
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -110,16 +110,20 @@ async function showTray(model: TrayModel) {
   const name = `org.kde.StatusNotifierItem-${process.pid}-1`;
   bus.export('/StatusNotifierItem', icon);
   bus.export('/Menu', menu);
+  let isShown = false;
   const register = async () => {
     const panel = await bus.getProxyObject(PANEL, '/StatusNotifierWatcher');
     await panel.getInterface(PANEL).RegisterStatusNotifierItem?.(name);
+    isShown = true;
   };
   try {
     await bus.requestName(name, 0);
     const daemon = await bus.getProxyObject('org.freedesktop.DBus', '/org/freedesktop/DBus');
     // The panel may start later than the application, and start again.
     daemon.getInterface('org.freedesktop.DBus').on('NameOwnerChanged', (changed, _before, owner) => {
-      if (changed === PANEL && owner) register().catch(() => {}); // it has gone again
+      if (changed !== PANEL) return;
+      isShown = false;
+      if (owner) register().catch(() => {}); // it has gone again
     });
   } catch (error) {
     bus.disconnect();
@@ -132,6 +136,7 @@ async function showTray(model: TrayModel) {
       icon.NewIcon();
       menu.LayoutUpdated();
     },
+    isShown: () => isShown,
     remove: () => bus.disconnect(),
   };
 }
@@ -158,6 +163,7 @@ export function createTray({ open, quit, choose }: Actions): HostApi['tray'] {
   let shown: ReturnType<typeof showTray> | undefined;
 
   return {
+    isShown: async () => (await shown?.catch(() => null))?.isShown() ?? false,
     async set(tray) {
       if (!process.env.DBUS_SESSION_BUS_ADDRESS) return;
       const model = modelOf(tray);

@@ -1,12 +1,16 @@
 /** The client's window. The protocol places it; what it can't do, the system's window manager is asked for. */
 import { execFile, spawnSync } from 'node:child_process';
 import { promisify } from 'node:util';
+import { displayOf } from '../../app/services/platform/host/shells/desktop/places.ts';
 import type { Bounds, Display, HostApi, WindowState } from './api.ts';
 import type { Pipe } from './pipe.ts';
 import { runProgram } from './programs.ts';
 import { scriptedDisplays, system } from './system.ts';
 
 const run = promisify(execFile);
+
+/** The least that the client needs, unless it makes a toolbar or a small view of its window. */
+const SMALLEST = { width: 960, height: 600 };
 
 export function windowOf(
   pipe: Pipe,
@@ -39,14 +43,41 @@ export function windowOf(
   }
 
   let windowsHandle = 0;
+  /** What the client has made of its window. Window managers forget it while a window is hidden. */
+  const shape = { onTop: false, frameless: false };
+  /** Where a toolbar was hidden. Some window managers move it, to make room for a title bar. */
+  let corner: Pick<Bounds, 'left' | 'top'> | undefined;
+
+  async function keepOnTop(on: boolean) {
+    if (!handle) return false;
+    return run('wmctrl', ['-i', '-r', handle, '-b', `${on ? 'add' : 'remove'},above`]).then(
+      () => true,
+      () => false,
+    );
+  }
+  async function frameless(on: boolean) {
+    if (!handle) return false;
+    // The second number says whether the window manager draws a title bar and a border.
+    const hints = `2, 0, ${on ? 0 : 1}, 0, 0`;
+    return run('xprop', ['-id', handle, '-f', '_MOTIF_WM_HINTS', '32c', '-set', '_MOTIF_WM_HINTS', hints]).then(
+      () => true,
+      () => false,
+    );
+  }
 
   const window: HostApi['window'] = {
     async show() {
       if (handle) await run('xdotool', ['windowmap', '--sync', handle]);
+      if (shape.frameless) await frameless(true);
+      if (shape.onTop) await keepOnTop(true);
+      if (corner) await set(corner);
+      corner = undefined;
       if ((await info()).bounds.windowState === 'minimized') await set({ windowState: 'normal' });
       await pipe.send('Page.bringToFront', {}, session);
     },
     async hide() {
+      const { left, top } = await window.state();
+      corner = shape.frameless && handle ? { left, top } : undefined;
       if (handle) await run('xdotool', ['windowunmap', '--sync', handle]);
       else await window.minimise();
     },
@@ -65,21 +96,13 @@ export function windowOf(
       await set(bounds);
     },
     move: set,
-    async keepOnTop(on) {
-      if (!handle) return false;
-      return run('wmctrl', ['-i', '-r', handle, '-b', `${on ? 'add' : 'remove'},above`]).then(
-        () => true,
-        () => false,
-      );
+    keepOnTop(on) {
+      shape.onTop = on;
+      return keepOnTop(on);
     },
-    async frameless(on) {
-      if (!handle) return false;
-      // The second number says whether the window manager draws a title bar and a border.
-      const hints = `2, 0, ${on ? 0 : 1}, 0, 0`;
-      return run('xprop', ['-id', handle, '-f', '_MOTIF_WM_HINTS', '32c', '-set', '_MOTIF_WM_HINTS', hints]).then(
-        () => true,
-        () => false,
-      );
+    frameless(on) {
+      shape.frameless = on;
+      return frameless(on);
     },
     async handle() {
       if (system !== 'windows') return Number(handle ?? 0) || null;
@@ -88,7 +111,22 @@ export function windowOf(
       return windowsHandle || null;
     },
   };
-  return { window, handle: () => handle };
+  /** A page that has just started can't know that the one before it made a toolbar of the window, and would stay in it. */
+  async function regain({ width, height } = SMALLEST) {
+    if (shape.onTop) await window.keepOnTop(false);
+    if (shape.frameless) await window.frameless(false);
+    const { state, ...bounds } = await window.state();
+    if (bounds.width >= width && bounds.height >= height) return;
+    const display = displayOf(bounds, await displaysOf(pipe, session).list());
+    const middle = display && {
+      left: Math.round(display.left + (display.width - width) / 2),
+      top: Math.round(display.top + (display.height - height) / 2),
+    };
+    await window.place({ width, height, ...middle });
+    if (state === 'minimized') await window.minimise();
+  }
+
+  return { window, regain, handle: () => handle };
 }
 
 export function displaysOf(pipe: Pipe, session: string): HostApi['displays'] {

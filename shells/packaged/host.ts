@@ -32,7 +32,11 @@ export function startPackagedApp(start: Start) {
 
   async function create(device: Device<PackagedAppEvents>) {
     const { pipe, raise, session, site, target } = device;
-    const { allowed, files, remember } = createFiles(start.profile, site, () => {}, []);
+    const { allowed, files, open } = createFiles(start.profile, site, () => {}, []);
+    const chosen = async (path: string) => {
+      await open(path);
+      await files.keep(path);
+    };
     const texts = await openTexts(join(start.profile, 'texts.json'), (key, text) => {
       void raise('stored', { key, text });
       stored({ key, text });
@@ -92,7 +96,7 @@ export function startPackagedApp(start: Start) {
       texts,
       sharedTexts: { read, remove },
     };
-    return { launched: ([link]: string[]) => void background.launch(link), chosen: remember, wishes };
+    return { launched: ([link]: string[]) => void background.launch(link), chosen, wishes };
   }
 
   return startScripted<PackagedAppEvents>({

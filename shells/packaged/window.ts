@@ -6,7 +6,7 @@ import type { Limits, PackagedAppEvents, PackagedAppWishes } from './api.ts';
 export const SIZE = { width: 960, height: 645 };
 
 export function createWindow({ pipe, pid, raise, session, target }: Device<PackagedAppEvents>) {
-  const { window: own } = windowOf(pipe, { target, session, pid });
+  const { window: own, regain } = windowOf(pipe, { target, session, pid });
   const limits: Limits = { smallest: SIZE, largest: null };
   let shown = 'normal';
 
@@ -21,8 +21,15 @@ export function createWindow({ pipe, pid, raise, session, target }: Device<Packa
     await raise('window.changed', state);
   }
 
-  pipe.listen(({ method, sessionId }) => {
+  /** The page before this one may have left a toolbar. */
+  async function begin() {
+    Object.assign(limits, { smallest: SIZE, largest: null });
+    await regain(SIZE);
+  }
+
+  pipe.listen(({ method, params, sessionId }) => {
     if (sessionId !== session) return;
+    if (method === 'Page.frameNavigated' && params.frame.id === target) begin().catch(() => {}); // the window is gone
     if (method === 'Page.loadEventFired') void own.frameless(true);
     if (method === 'Page.frameResized') report().catch(() => {}); // the window is gone
   });

@@ -46,7 +46,7 @@ export function startPhone(start: Start) {
       session,
     );
     await pipe.send('Emulation.setScrollbarsHidden', { hidden: true }, session);
-    const { allowed, files, remember } = createFiles(
+    const { allowed, files, open } = createFiles(
       start.profile,
       site,
       (transfer) => void raise('transfer', transfer),
@@ -58,7 +58,7 @@ export function startPhone(start: Start) {
     let page: OpenPage | undefined;
 
     async function take(path: string): Promise<PhoneFile> {
-      await remember(path);
+      await open(path);
       const mime = lookup(path) ?? '';
       return { mime, name: basename(path), path: await files.copy(path, 'Picked') };
     }

@@ -1,7 +1,7 @@
 /** What the phone's and the packaged application's hosts share: a browser with the client's page, and nothing of its own. */
 import { setTimeout as wait } from 'node:timers/promises';
 import { Bridge } from '../desktop/bridge.ts';
-import { firstPage, ORIGIN, startBrowser } from '../desktop/browser.ts';
+import { openBrowser, ORIGIN } from '../desktop/browser.ts';
 import type { Pipe } from '../desktop/pipe.ts';
 import { serveSite, type Site } from '../desktop/site.ts';
 import { followOrders, scripted } from './script.ts';
@@ -54,9 +54,9 @@ export async function startScripted<Events extends object>(application: Applicat
   let letIn = () => {};
   const ready = new Promise<void>((resolve) => (letIn = resolve));
   const site = await serveSite({ dist, configure, origin: ORIGIN, ready });
-  const { pipe, exited, pid, kill } = startBrowser({ origin: ORIGIN, port: site.port, profile, flags });
-  const target = await firstPage(pipe);
-  const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
+  const browser = await openBrowser({ site, profile, flags });
+  if (!browser) throw new Error('No browser of this computer lets itself be steered.');
+  const { pipe, exited, pid, kill, target, session } = browser;
   const bridge = new Bridge<Events>(pipe, { session, target, origin: ORIGIN });
   const raise: typeof bridge.raise = (name, data) => bridge.raise(name, data);
 

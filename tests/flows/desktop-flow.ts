@@ -37,6 +37,33 @@ test('a share turns the window into a toolbar, and its end brings the window bac
   expect(await stateOf(desktop, 'Duru')).not.toContain('ABOVE');
 });
 
+test('the toolbar survives the key for slide shows and a closed window, and its crash leaves no strip', async ({
+  box,
+  desktop,
+}) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await page.getByRole('button', { name: 'Share Screen' }).click();
+  const toolbar = { left: 543, top: 0, width: 514, height: 54 };
+  await expect.poll(() => boundsOf(page)).toEqual(toolbar);
+  await page.keyboard.press('F5');
+  await page.keyboard.press('Control+R');
+
+  await expect.poll(() => stateOf(desktop, 'Duru')).toContain('ABOVE');
+  await desktop.command('wmctrl', '-c', 'Duru');
+  await expect.poll(() => titles(desktop)).not.toContain('Duru');
+  expect(await desktop.launch().exited).toBe(0);
+  await expect.poll(() => stateOf(desktop, 'Duru')).toContain('ABOVE');
+  // Further down, it would have a title bar.
+  await expect.poll(() => boundsOf(page)).toEqual(toolbar);
+  expect(box.room.displays).toHaveLength(1);
+
+  const session = await page.context().newCDPSession(page);
+  void session.send('Page.crash').catch(() => {}); // nobody is left to answer
+  await expect.poll(() => desktop.command('wmctrl', '-lG')).toMatch(/ 960 +600 .*Duru/);
+  await expect.poll(() => stateOf(desktop, 'Duru')).not.toContain('ABOVE');
+});
+
 test('the whiteboard of the toolbar fills the screen, and the window has its size again afterwards', async ({
   desktop,
 }) => {

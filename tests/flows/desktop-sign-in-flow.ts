@@ -8,6 +8,34 @@ async function openProvider(page: Page) {
   return popup;
 }
 
+test('no page on which people sign in photographs the screen, or opens windows by itself', async ({ desktop }) => {
+  const page = await desktop.start();
+  await page.getByRole('button', { name: 'Ashdown Primary School' }).click();
+  const provider = await openProvider(page);
+  const capture = () =>
+    navigator.mediaDevices.getDisplayMedia({ video: true }).then(
+      () => 'a picture',
+      ({ name }: Error) => name,
+    );
+  expect(await provider.evaluate(capture)).toBe('NotAllowedError');
+
+  // A press opens these pages, whose rights are not those of the provider's own.
+  for (const address of ['', 'blob:']) {
+    const [popup] = await Promise.all([
+      page.context().waitForEvent('page'),
+      provider.evaluate((kind) => {
+        const content = new Blob(['<title>Sign in</title>'], { type: 'text/html' });
+        open(kind && URL.createObjectURL(content));
+      }, address),
+    ]);
+    expect(await popup.evaluate(capture), address).toBe('NotAllowedError');
+    await popup.close();
+  }
+  const opened = () =>
+    provider.evaluate(() => new Promise((resolve) => setTimeout(() => resolve(open('') !== null), 6000)));
+  expect(await opened()).toBe(false);
+});
+
 test('the provider forgets who has signed in, and leads to no page that the school forbids', async ({
   backend,
   desktop,

@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 import { BACKEND_DEFAULTS, VIDEO_CONFIG } from '../../peers/backend/subjects/organisations/video-config.ts';
 import type { Box } from '../../peers/box/index.ts';
-import { enterRoom, expect, openRoom, shareButton, test, type Desktop } from './desktop.ts';
+import { enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts';
 
 const ORDER = { frame_rate: '30', quality: 'standard', resolution: '1080' };
 
@@ -131,8 +131,8 @@ test('where no streamer is installed, schools with default settings share by Web
       ...BACKEND_DEFAULTS,
       linux_native_streaming: { default: 'native', force_default },
     };
-    await page.reload();
-    await openRoom(page);
+    // The browser's own reload looks like the end of the window. This one leads back into the room.
+    await page.evaluate(() => location.reload());
     await share(page);
     await expect.poll(() => box.room.displays[0]?.data).toMatchObject({ ready: true, stream: 'webrtc' });
     await stop(page);
@@ -297,6 +297,6 @@ test('a reload ends the streamer of the page before it', async ({ backend, box, 
     return programs.some((line) => line.includes('stand-in.mjs streamer') && line.includes(desktop.folder));
   };
   expect(await runs()).toBe(true);
-  await page.keyboard.press('F5');
+  await page.evaluate(() => location.reload());
   await expect.poll(runs).toBe(false);
 });

@@ -151,8 +151,29 @@ test('the application opens at login for as long as its user wants it, and then 
     .toContainEqual({
       args: ['ADD', expect.stringMatching(/Run$/), '/v', 'Duru', '/t', 'REG_SZ', '/d', expect.anything(), '/f'],
     });
+  const command = expect.stringMatching(/duru\\shell\\open\\command$/);
+  await expect
+    .poll(() => desktop.calls('reg'))
+    .toContainEqual({ args: ['ADD', command, '/ve', '/d', expect.stringMatching(/"%1"$/), '/f'] });
   await desktop.launch().exited;
   await expect.poll(titles).toContain('Duru');
+});
+
+test('links of its own lead into the application, and without a tray the settings end it', async ({ desktop }) => {
+  const { exited } = desktop.launch({ env: { DURU_BROWSER_FLAGS: '--remote-debugging-port=0' } });
+  const page = await desktop.connect();
+  await enterRoom(page);
+  const entry = await readFile(join(desktop.folder, '.local/share/applications/duru.desktop'), 'utf8');
+  expect(entry).toContain('MimeType=x-scheme-handler/duru;');
+  const [, command = ''] = /^Exec=(.*)$/m.exec(entry) ?? [];
+  await desktop.command('sh', '-c', command.replace('%u', 'duru:/delete_account'));
+  await expect(page).toHaveURL(/delete-account/);
+
+  await page.goBack();
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Preferences' }).click();
+  await page.getByRole('button', { name: 'Quit Duru' }).click();
+  expect(await exited).toBe(0);
 });
 
 test('other programs see that a room is in use, and a crash brings the application back', async ({ desktop }) => {

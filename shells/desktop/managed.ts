@@ -1,0 +1,51 @@
+/** Tells people why no window of the client opens: their school keeps its browsers from being steered. */
+import { readdirSync, readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import environment from '../../config/environment.mjs';
+import { showPage } from './browser.ts';
+import type { Site } from './site.ts';
+
+const TEXTS = fileURLToPath(new URL('../../translations/', import.meta.url));
+
+/** The catalogue of this language, or of the same one in another country. */
+function textsFor(locale: string) {
+  const wanted = locale.toLowerCase();
+  const [language = ''] = wanted.split('-');
+  const files = readdirSync(TEXTS).sort();
+  const file = files.find((name) => name === `${wanted}.json`) ?? files.find((name) => name.startsWith(`${language}-`));
+  return JSON.parse(readFileSync(TEXTS + (file ?? 'en-gb.json'), 'utf8')).managed_browser;
+}
+
+function managedPage(locale = Intl.DateTimeFormat().resolvedOptions().locale) {
+  const { administrators, heading, in_browser, reason } = textsFor(locale);
+  const address = `https://${environment('production').primaryDomain}`;
+  return `<!doctype html>
+<html lang="${locale}">
+  <head>
+    <meta charset="utf-8" />
+    <meta name="viewport" content="width=device-width" />
+    <title>Duru</title>
+    <link rel="icon" href="/images/duru_icon_notification.png" />
+    <style>
+      body { max-width: 34rem; margin: 12vh auto; padding: 0 1.5rem; font: 1.125rem/1.5 system-ui, sans-serif; color: #26074f; background: #f5f2eb; }
+      h1 { font-size: 1.6rem; line-height: 1.25; }
+      a { font-weight: 600; color: #0d2f86; }
+      footer { margin-top: 2rem; padding-top: 1rem; border-top: 2px solid #e9e4d9; font-size: 0.95rem; color: #5f4d80; }
+    </style>
+  </head>
+  <body>
+    <h1>${heading}</h1>
+    <p>${reason}</p>
+    <p>${in_browser} <a href="${address}" target="_blank">${address}</a></p>
+    <footer>${administrators}</footer>
+  </body>
+</html>
+`;
+}
+
+/** Takes the place of the client until its user closes the window. */
+export function explainRefusal(site: Site, profile: string) {
+  const { exited, kill } = showPage(site.show(managedPage()), { site, profile });
+  const quit = async () => void kill();
+  return { exited: exited.finally(site.close), quit, restarts: () => false, isHidden: () => false, startAgain() {} };
+}

@@ -1,0 +1,23 @@
+import assert from 'node:assert/strict';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { connect } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { claim } from './single.ts';
+
+test('the first start hears of all later ones, and of nothing else that reaches it', async () => {
+  const profile = await mkdtemp(join(tmpdir(), 'duru-starts-'));
+  const heard: string[][] = [];
+  await writeFile(join(profile, 'starts'), ''); // of a host that was killed
+  assert.equal(await claim(profile, [], (args) => heard.push(args)), true);
+
+  for (const odd of ['', '["duru:/', '{"length":1}', '[1]']) {
+    await new Promise((resolve) => connect(join(profile, 'starts')).on('close', resolve).resume().end(odd));
+  }
+  const others = await Promise.all([1, 2, 3].map((number) => claim(profile, [`duru:/${number}`], () => assert.fail())));
+  assert.deepEqual(others, [false, false, false]);
+  while (heard.length < 3) await new Promise((resolve) => setTimeout(resolve, 10));
+  assert.deepEqual(heard.sort(), [['duru:/1'], ['duru:/2'], ['duru:/3']]);
+  await rm(profile, { recursive: true });
+});
