@@ -321,7 +321,7 @@ test('whoever raises an emergency that can’t be listed yet can go on with the 
   await expect.poll(() => backend.state.data.announcements).toHaveLength(1);
 });
 
-test('an emergency is not raised twice because the answer was lost', async ({ backend, page }) => {
+test('an emergency goes on, and ends, though the backend’s answers were lost', async ({ backend, page }) => {
   await backend.change('organisations', '1', { enable_device_alerts: false });
   await signIn(page);
   await button(page, 'Emergency').click();
@@ -334,6 +334,14 @@ test('an emergency is not raised twice because the answer was lost', async ({ ba
   await button(page, 'Confirm').click();
   await expect(page.getByRole('heading', { name: /^Lockdown/ }), 'it goes on as after an answer').toBeVisible();
   expect(backend.state.data.emergencies).toHaveLength(1);
+
+  await page.route('**/emergencies/*/cancel', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await button(page, 'Cancel Emergency').click();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await expect(page.getByText('NOT')).toHaveCount(0);
 });
 
 test('whoever is typing when an alert comes doesn’t confirm it unseen', async ({ backend, page }) => {

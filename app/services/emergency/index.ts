@@ -98,6 +98,11 @@ export default class EmergencyService extends DuruService {
     return readTypes(this.session.read('cache')?.emergencyTypes);
   }
 
+  /** Until then, an empty list doesn't mean that there is nothing to raise. */
+  get knowsTypes() {
+    return this.session.read('cache')?.emergencyTypes !== undefined;
+  }
+
   get activeEmergencies() {
     return this.emergencies.filter(({ is_cancelled }) => !is_cancelled);
   }
@@ -191,6 +196,7 @@ export default class EmergencyService extends DuruService {
     const { partyKey, user } = this.currentUser;
     if (!user) return;
     let hasCome = false;
+    const silence = window.setTimeout(() => this.askAgain(this.reloadTypes, false), SILENCE);
     try {
       const { emergency_types } = await this.cloud.getEmergencyTypes();
       hasCome = true;
@@ -198,6 +204,7 @@ export default class EmergencyService extends DuruService {
     } catch (error) {
       this.logger.warn('failed to reload emergency types', { error });
     }
+    window.clearTimeout(silence);
     this.askAgain(this.reloadTypes, hasCome);
   }
 
