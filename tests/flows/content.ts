@@ -45,11 +45,21 @@ export async function picture(width: number, height: number, name = 'timeline.pn
   return { name, mimeType: 'image/png', buffer: Buffer.from(await toPng({ data, height, width })) };
 }
 
-export async function pdf(pages: number, name = 'worksheet.pdf'): Promise<Upload> {
+interface Pdf {
+  /** Opens without a password, but may not be printed. */
+  isLocked?: boolean;
+  /** On each page. */
+  text?: string;
+}
+
+export async function pdf(pages: number, name = 'worksheet.pdf', { isLocked, text }: Pdf = {}): Promise<Upload> {
   const document = await PDFDocument.create();
   for (let page = 0; page < pages; page++) {
-    document.addPage([300, 400]).drawRectangle({ color: rgb(0, 0.5, 0), height: 400, width: 300 });
+    const sheet = document.addPage([300, 400]);
+    if (text) sheet.drawText(text, { lineHeight: 12, maxWidth: 280, size: 12, x: 10, y: 385 });
+    else sheet.drawRectangle({ color: rgb(0, 0.5, 0), height: 400, width: 300 });
   }
+  if (isLocked) document.encrypt({ ownerPassword: 'lava', permissions: { printing: false }, userPassword: '' });
   return { name, mimeType: 'application/pdf', buffer: Buffer.from(await document.save()) };
 }
 

@@ -1,9 +1,10 @@
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { colourOf, type Box } from '../../peers/box/index.ts';
 import { playersOf } from '../../peers/box/subjects/content/index.ts';
 import { startStream } from '../../peers/box/subjects/streams/streams.ts';
-import { button, makeLongFilm, openContent } from './content.ts';
+import { button, makeLongFilm, openContent, pdf, titles } from './content.ts';
 import { chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
 
 const LESSON = [200, 40, 90];
@@ -111,7 +112,10 @@ test('a share ends when its window was closed while it was drawn on', async ({ b
   await expect.poll(() => box.room.displays).toEqual([]);
 });
 
-test('a long film goes from the disk to the box, and never as a whole to the page', async ({ box, desktop }) => {
+test('a long film goes from the disk to the box, never as a whole to the page; a locked document opens, too', async ({
+  box,
+  desktop,
+}) => {
   const size = 300_000_000;
   const film = join(desktop.folder, 'long.webm');
   await makeLongFilm(film, size);
@@ -123,10 +127,19 @@ test('a long film goes from the disk to the box, and never as a whole to the pag
   await enterRoom(page);
   await openContent(page);
 
-  const chooser = page.waitForEvent('filechooser');
-  await button(page, 'Browse Files').last().click();
-  await (await chooser).element().evaluate((input) => document.body.append(input));
-  await chooseFile(page, 'body > input', film);
+  const browse = async (path: string) => {
+    const chooser = page.waitForEvent('filechooser');
+    await button(page, 'Browse Files').last().click();
+    await (await chooser).element().evaluate((input) => document.body.prepend(input));
+    await chooseFile(page, 'body > input', path);
+  };
+  await browse(film);
+  const { buffer, name } = await pdf(1, 'exam.pdf', { isLocked: true });
+  await writeFile(join(desktop.folder, name), buffer);
+  await button(page, 'Add Content Links').click();
+  await browse(join(desktop.folder, name));
+  await expect(titles(page)).toHaveText(['long.webm', 'exam.pdf (1)']);
+  await button(page, 'Remove').last().click();
   await button(page, 'Play Queue From Start').click();
   await expect.poll(() => box.room.displays[0]?.data).toMatchObject({ local_video_type: 'tcp', ready: true });
 

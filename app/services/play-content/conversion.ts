@@ -75,6 +75,22 @@ async function convertImage({ logger, targetHeight, targetWidth }: PlayContentSe
   }
 }
 
+/** Looks for sounds and videos on the pages. Some documents can only be shown: they come without their media. */
+async function findMedia(service: PlayContentService, title: string, bytes: Uint8Array) {
+  const skip = (error: unknown) => {
+    service.logger.warn('error while looking for media in a pdf', { error });
+    return [];
+  };
+  try {
+    const { mediaOfPage, openDocument } = await loadPart(() => import('./pdf-media.ts'));
+    const document = await openDocument(bytes);
+    return (number: number) => mediaOfPage(service, document, number, title).catch(skip);
+  } catch (error) {
+    skip(error);
+    return null;
+  }
+}
+
 export async function convertPdf(
   service: PlayContentService,
   title: string,
@@ -88,8 +104,7 @@ export async function convertPdf(
   const warn = (error: unknown) => logger.warn('error converting pdf page', { error });
   const { pdfPages } = await loadPart(() => import('../../lib/pdf/index.ts'));
   const takesMedia = service.platform.isDesktopShell && !options.skipVideoExtraction;
-  const media = takesMedia ? await loadPart(() => import('./pdf-media.ts')) : null;
-  const document = await media?.openDocument(bytes);
+  const mediaOf = takesMedia ? await findMedia(service, title, bytes) : null;
 
   const entries: Converted[] = [];
   for await (const { jpeg, number } of pdfPages(bytes, { height, width }, warn)) {
@@ -99,12 +114,7 @@ export async function convertPdf(
     }
     const info = `(${number})`;
     entries.push({ type: 'image', data: await blobToDataUrl(jpeg), info });
-    if (!media || !document) continue;
-    try {
-      entries.push(...(await media.mediaOfPage(service, document, number, title)));
-    } catch (error) {
-      warn(error);
-    }
+    if (mediaOf) entries.push(...(await mediaOf(number)));
   }
   return entries;
 }
