@@ -77,6 +77,8 @@ export class Box {
     const link = listen(server, {
       allowRequest: ({ headers }: IncomingMessage, answer: (refusal: string | null, isAllowed: boolean) => void) =>
         isNear(headers) ? answer(null, true) : answer('Only for this computer', false),
+      // A long document comes with a preview of each page.
+      maxHttpBufferSize: 100_000_000,
       serveClient: false,
       transports: ['polling'],
     });

@@ -173,6 +173,7 @@ test('in a room with two displays the user chooses one, and the play begins wher
   await button(page, 'Gallery').click();
   await button(page, 'Confirm Selected Display').click();
   await expect(page.getByLabel('Now Playing')).toHaveText('Playing 2 / 2');
+  expect(box.log.find(({ name }) => name === 'display_video')?.data.queue_position).toBe(1);
   expect(box.room.displays.map(({ screens }) => screens)).toEqual([[2]]);
 });
 
@@ -210,6 +211,24 @@ test('the queue takes 200 items, and says once that this is the end', async ({ p
   await expect(page.getByText('Queue limit reached.')).toHaveCount(1);
   await expect(titles(page).last()).toHaveText('https://lava.example/200');
   await expect(button(page, 'Add Content Links')).toBeDisabled();
+});
+
+test('a document of 150 pages plays, and until it does the button shows that it begins', async ({ page, box }) => {
+  test.slow();
+  await enterRoom(page);
+  await openContent(page);
+  await addFiles(page, [await pdf(150, 'volcanoes.pdf', { text: 'Lava, ash and pumice. '.repeat(65) })]);
+  await expect(titles(page)).toHaveCount(150, { timeout: 200_000 });
+  const play = button(page, 'Play Queue From Start');
+  const begins = expect(play).toHaveAttribute('aria-busy', 'true');
+  await play.click();
+  await begins;
+  await expect(page.getByLabel('Now Playing')).toHaveText('Playing 1 / 150');
+  await expect.poll(() => playedBy(box)?.remaining).toBe(0);
+  const { entries = [] } = playedBy(box) ?? {};
+  expect(entries.every(({ thumbnail_url, url }) => url && thumbnail_url)).toBe(true);
+  // More than a message could hold before.
+  expect(entries.map(({ thumbnail_url }) => thumbnail_url).join('').length).toBeGreaterThan(1_000_000);
 });
 
 test('a broken file becomes a card that says so, and what is removed while it is converted never comes', async ({

@@ -6,11 +6,9 @@ const QUALITY = 0.5;
 
 export async function getImageThumbnail(url: string) {
   const image = new Image();
-  await new Promise((resolve, reject) => {
-    image.onload = resolve;
-    image.onerror = reject;
-    image.src = url;
-  });
+  image.src = url;
+  // Else the page would stand still while it draws the picture.
+  await image.decode();
   const canvas = document.createElement('canvas');
   canvas.height = HEIGHT;
   canvas.width = HEIGHT * (image.width / image.height);

@@ -1,3 +1,4 @@
+import { sideBySide } from '../../lib/util/sideBySide.ts';
 import type SocketService from './index.ts';
 import type { ServedFile } from './subjects/content.ts';
 
@@ -82,10 +83,10 @@ export async function playQueue(
   const previews = socket.pendingUrlUpdatePromises.splice(0);
   const withThumbnails = socket.hasVideoHeadersFeature;
   const thumbnailsLater = socket.hasBackfillThumbnailsFeature && previews.length > 0;
-  const queue: QueueEntry[] = [];
-  for (const item of items) {
-    if (item.isPlayable) queue.push(await item.socketVideo(withThumbnails, thumbnailsLater));
-  }
+  const queue = await sideBySide(
+    items.filter(({ isPlayable }) => isPlayable),
+    (item) => item.socketVideo(withThumbnails, thumbnailsLater),
+  );
 
   await socket.readyFor(screens);
   const chunks = moveIntoChunks(queue);
