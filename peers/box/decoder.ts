@@ -20,13 +20,14 @@ export class Decoder {
 
   #sinks: { stop(): void }[] = [];
 
-  watch(track: MediaStreamTrack, onFrame: (frame: Frame) => void) {
+  watch(track: MediaStreamTrack, onFrame: (frame: Frame) => void, onSound: () => void = () => {}) {
     if (track.kind === 'audio') {
       const sink = new wrtc.nonstandard.RTCAudioSink(track);
       this.#sinks.push(sink);
       this.hasAudio = true;
       sink.ondata = ({ samples }: { samples: Int16Array }) => {
         this.audio.beat();
+        onSound();
         if (samples.some((sample) => Math.abs(sample) > AUDIBLE)) this.audible.beat();
       };
       return;

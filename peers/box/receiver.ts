@@ -25,6 +25,8 @@ export interface Channel {
 interface Events {
   send: (message: object) => void;
   frame: (frame: Frame) => void;
+  /** A stream without any picture can be heard. */
+  sound?: () => void;
   /** Each second, for statistics. */
   second: () => void;
   /** The connection has broken off, or never came about. */
@@ -57,10 +59,18 @@ export class Receiver extends Decoder {
       events.send({ ice: { candidate: candidate.candidate, sdpMLineIndex: candidate.sdpMLineIndex } });
     };
     this.#peer.ontrack = ({ track }) =>
-      this.watch(track, (frame) => {
-        clearTimeout(this.#patience);
-        events.frame(frame);
-      });
+      this.watch(
+        track,
+        (frame) => {
+          clearTimeout(this.#patience);
+          events.frame(frame);
+        },
+        () => {
+          if (this.picture) return;
+          clearTimeout(this.#patience);
+          events.sound?.();
+        },
+      );
     this.#peer.ondatachannel = ({ channel }) => events.channel?.(channelOf(channel));
     this.#peer.onconnectionstatechange = () => this.#peer.connectionState === 'failed' && events.lost?.();
     this.#clock = setInterval(events.second, SECOND);

@@ -48,6 +48,8 @@ export class Room {
   /** Set by the display page. */
   onChange = () => {};
   onPicture = (_id: string) => {};
+  /** What an open display page shows of a film that only the page decodes, as a data URL. */
+  photograph = (_id: string): Promise<string | undefined> => Promise.resolve(undefined);
 
   readonly requests;
   #seenBy;

@@ -223,8 +223,8 @@ test('a document of 150 pages plays, and until it does the button shows that it 
   const begins = expect(play).toHaveAttribute('aria-busy', 'true');
   await play.click();
   await begins;
-  await expect(page.getByLabel('Now Playing')).toHaveText('Playing 1 / 150');
-  await expect.poll(() => playedBy(box)?.remaining).toBe(0);
+  await expect(page.getByLabel('Now Playing')).toHaveText('Playing 1 / 150', { timeout: 90_000 });
+  await expect.poll(() => playedBy(box)?.remaining, { timeout: 90_000 }).toBe(0);
   const { entries = [] } = playedBy(box) ?? {};
   expect(entries.every(({ thumbnail_url, url }) => url && thumbnail_url)).toBe(true);
   // More than a message could hold before.

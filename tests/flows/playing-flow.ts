@@ -118,6 +118,31 @@ test('one film plays on two displays, and a film that can’t be played is left 
   expect(on(1)?.data.title).toBe('timeline.png');
 });
 
+test('a sound from the disk plays, too', async ({ page, box }) => {
+  await enterRoom(page);
+  await openContent(page);
+  const [rate, seconds] = [8000, 60];
+  const wave = Buffer.alloc(44 + rate * seconds, 128);
+  wave.write('RIFF');
+  wave.writeUInt32LE(wave.length - 8, 4);
+  wave.write('WAVEfmt ', 8);
+  wave.writeUInt32LE(16, 16);
+  // One channel of uncompressed bytes.
+  for (const [place, value] of [
+    [20, 1],
+    [22, 1],
+    [32, 1],
+    [34, 8],
+  ] as const)
+    wave.writeUInt16LE(value, place);
+  for (const place of [24, 28]) wave.writeUInt32LE(rate, place);
+  wave.write('data', 36);
+  wave.writeUInt32LE(rate * seconds, 40);
+  await addFiles(page, [{ name: 'rumble.wav', mimeType: 'audio/wav', buffer: wave }]);
+  await button(page, 'Play Queue From Start').click();
+  await expect.poll(() => dataOf(box)).toMatchObject({ duration: seconds, playing: true, title: 'rumble.wav' });
+});
+
 test('teachers steer what plays, and everybody sees what the box says', async ({
   page,
   backend,

@@ -60,12 +60,25 @@ function show(state) {
   refreshPictures();
 }
 
+/** A film from a link is decoded only here. Without a picture the answer is an empty one. */
+function photograph(id) {
+  const film = document.querySelector(`video[data-display="${id}"]`);
+  const [height, width] = [film?.videoHeight ?? 0, film?.videoWidth ?? 0];
+  const canvas = Object.assign(document.createElement('canvas'), { height, width });
+  if (film) canvas.getContext('2d').drawImage(film, 0, 0);
+  return canvas.toDataURL('image/jpeg');
+}
+
 function connect() {
   const link = new WebSocket(`ws://${location.host}/`);
   link.binaryType = 'arraybuffer';
   link.onopen = () => document.body.classList.remove('off');
   link.onmessage = ({ data }) => {
-    if (typeof data === 'string') show(JSON.parse(data));
+    if (typeof data === 'string') {
+      const message = JSON.parse(data);
+      if (message.photograph) link.send(photograph(message.photograph));
+      else show(message);
+    }
     // The box sends the next one only when it hears that this one is painted.
     else receivePicture(data, (id) => link.send(id));
   };

@@ -1,12 +1,15 @@
 import { existsSync, readFileSync } from 'node:fs';
 import type { Server, ServerResponse } from 'node:http';
 import { createRequire } from 'node:module';
+import { setTimeout as wait } from 'node:timers/promises';
 import { WebSocketServer, type WebSocket } from 'ws';
 import { isOwn } from '../../visitors.ts';
 import type { Room } from '../room.ts';
 
 const FONT = '@fontsource-variable/atkinson-hyperlegible-next/files/atkinson-hyperlegible-next-latin-wght-normal.woff2';
 const HEAD = 64;
+/** In ms. A page in the background may take this long to photograph a film. */
+const PATIENCE = 2000;
 
 const BOX = new URL('../', import.meta.url);
 const TYPES: Record<string, string> = {
@@ -20,12 +23,13 @@ const TYPES: Record<string, string> = {
 class Viewer {
   #drawing = new Set<string>();
   #newer = new Set<string>();
+  #photographed?: (picture?: string) => void;
 
   constructor(
     private room: Room,
     private socket: WebSocket,
   ) {
-    socket.on('message', (id: Buffer) => this.#drawn(id.toString()));
+    socket.on('message', (message: Buffer) => this.#hear(message.toString()));
     for (const id of room.pictures.keys()) this.show(id);
   }
 
@@ -39,6 +43,18 @@ class Viewer {
     this.#drawing.add(id);
     this.socket.send(JSON.stringify({ height, id, width }).padEnd(HEAD), { binary: true, fin: false });
     this.socket.send(data, { binary: true, fin: true });
+  }
+
+  photograph(id: string) {
+    const picture = new Promise<string | undefined>((resolve) => (this.#photographed = resolve));
+    this.socket.send(JSON.stringify({ photograph: id }));
+    return Promise.race([picture, wait(PATIENCE, undefined, { ref: false })]);
+  }
+
+  /** The id of a picture that is drawn, or a photograph. An empty one says that there is nothing to see. */
+  #hear(message: string) {
+    if (message.startsWith('data:')) this.#photographed?.(message.length > 'data:,'.length ? message : undefined);
+    else this.#drawn(message);
   }
 
   #drawn(id: string) {
@@ -58,6 +74,10 @@ export class DisplayPage {
   ) {
     room.onChange = () => this.#viewers.forEach((_, socket) => socket.send(this.#state));
     room.onPicture = (id) => this.#viewers.forEach((viewer) => viewer.show(id));
+    room.photograph = async (id) => {
+      const pictures = await Promise.all([...this.#viewers.values()].map((viewer) => viewer.photograph(id)));
+      return pictures.find(Boolean);
+    };
   }
 
   attach(server: Server) {

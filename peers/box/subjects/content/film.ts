@@ -79,9 +79,32 @@ async function mp4Duration(film: Film) {
   return undefined;
 }
 
+/** In kbit/s, by the number in the head of an MP3 file's frames. */
+const MP3_RATES = [0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320];
+const MP3_FRAME = /\xff[\xfa\xfb](.)/s;
+
+/** Sounds don't say how long they are, but how many bytes a second has. Undefined for what is no sound. */
+function bytesPerSecond(head: Buffer) {
+  const text = head.toString('latin1');
+  if (/^RIFF....WAVE/s.test(text)) return head.readUInt32LE(28);
+  if (!/^(?:ID3|\xff[\xfa\xfb])/.test(text)) return undefined;
+  // A picture of the record can stand before the sound, and hide how it is packed.
+  const [, rate = '\x90'] = MP3_FRAME.exec(text) ?? [];
+  return (MP3_RATES[rate.charCodeAt(0) >> 4] ?? 0) * 125;
+}
+
+async function sizeOf(film: Film) {
+  const { body, headers } = await film('bytes=0-');
+  body.destroy();
+  return Number(headers['content-length']);
+}
+
 /** In seconds. Undefined when the film doesn't say; rejects when there is no film. */
 export async function durationOf(film: Film) {
   const head = await read(film, 0, HEAD);
+  const rate = bytesPerSecond(head);
+  if (rate) return (await sizeOf(film)) / rate;
+  if (head.toString('latin1', 0, 4) === 'OggS') return undefined;
   if (head.length > 4 && head.readUInt32BE(0) === WEBM) return webmDuration(head);
   if (head.toString('latin1', 4, 8) === 'ftyp') return mp4Duration(film);
   throw new Error('no kind of film that the box knows');

@@ -61,9 +61,9 @@ function tellThumbnails(room: Room) {
 
 function backfill(room: Room, call: Call) {
   const player = playerOf(room, ownDisplay(room, call));
-  player.queue.fill(call.data.type as string, call.data.chunk as Entry[]);
+  const hasNewPreviews = player.queue.fill(call.data.type as string, call.data.chunk as Entry[]);
   player.refresh();
-  tellThumbnails(room);
+  if (hasNewPreviews) tellThumbnails(room);
 }
 
 const forget = (room: Room) => {

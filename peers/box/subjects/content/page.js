@@ -32,6 +32,7 @@ function update(element, { data, id }) {
   player.hidden = !isFilm || !address;
   stream.hidden = !streams;
   stream.dataset.picture = id;
+  player.dataset.display = id;
   element.classList.toggle('waits', Boolean(video) && !ready);
   setAddress(image, isPicture ? address : null);
   setAddress(player, isFilm ? address : null);

@@ -175,15 +175,18 @@ export class Player {
 
   #receive() {
     const { display, room } = this;
+    const begin = () => {
+      if (this.#isReady || !this.#channel) return;
+      this.#isReady = true;
+      this.#move(this.position, true);
+    };
     const receiver = new Receiver({
       send: (message) => room.tell(display.client.id, 'webrtc_receive_message', message),
       frame: (frame) => {
-        if (!this.#isReady && this.#channel) {
-          this.#isReady = true;
-          this.#move(this.position, true);
-        }
+        begin();
         showPicture(room, display, frame);
       },
+      sound: begin,
       second: () => {},
       lost: () => this.#fail(),
       channel: (channel) => {

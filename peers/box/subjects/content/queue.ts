@@ -51,18 +51,25 @@ export class Queue {
     return this.entries.find((entry) => entry.id === id);
   }
 
-  /** Takes pictures that didn't fit into the first request, or only the previews of links. */
+  /**
+   * Takes pictures that didn't fit into the first request, or only the previews of links. True when a preview is new:
+   * those of a long document are too much to tell them again with each chunk.
+   */
   fill(type: string, chunk: Entry[]) {
     if (type === 'full') {
       if (this.remaining === 0) throw new Refusal('parameters', { remark: 'chunk: all have come already' });
       this.remaining -= 1;
     }
+    let isNew = false;
     for (const { id, thumbnail_url, url } of chunk) {
       const entry = this.find(id);
       if (!entry) throw new Refusal('parameters', { remark: `chunk: ${id} is not in the queue` });
       if (url !== undefined) entry.url = url;
-      if (thumbnail_url !== undefined) entry.thumbnail_url = thumbnail_url;
+      if (thumbnail_url === undefined || thumbnail_url === entry.thumbnail_url) continue;
+      entry.thumbnail_url = thumbnail_url;
+      isNew = true;
     }
+    return isNew;
   }
 
   select(position: number) {
