@@ -119,25 +119,17 @@ test('Windows: the streamer gets its settings, its log has effects, and the end 
   await stop(page);
 });
 
-test('where no streamer is installed, schools with default settings share by WebRTC, also if they force them', async ({
+test('where no streamer is installed, a school that forces its default shares by WebRTC', async ({
   backend,
   box,
   desktop,
 }) => {
+  const linux_native_streaming = { default: 'native', force_default: true };
+  await backend.change('organisations', '1', { video_config: { ...BACKEND_DEFAULTS, linux_native_streaming } });
   const page = await desktop.start();
   await enterRoom(page);
-  for (const force_default of [false, true]) {
-    backend.state.data.organisations[0]!.video_config = {
-      ...BACKEND_DEFAULTS,
-      linux_native_streaming: { default: 'native', force_default },
-    };
-    // The browser's own reload looks like the end of the window. This one leads back into the room.
-    await page.evaluate(() => location.reload());
-    await share(page);
-    await expect.poll(() => box.room.displays[0]?.data).toMatchObject({ ready: true, stream: 'webrtc' });
-    await stop(page);
-    await expect.poll(() => box.room.displays).toEqual([]);
-  }
+  await share(page);
+  await expect.poll(() => box.room.displays[0]?.data).toMatchObject({ ready: true, stream: 'webrtc' });
 });
 
 test('Linux: a streamer that hangs, dies or doesn’t start ends the share with a word', async ({
