@@ -4,6 +4,15 @@ import EmberRouter from '@ember/routing/router';
 import config from './config/index.ts';
 import { loadScreen } from './screens.ts';
 
+/** Such an address comes from a link that was cut off. Neither the framework nor a route can read it. */
+function leaveUnreadableAddress() {
+  try {
+    decodeURIComponent(location.pathname + location.search);
+  } catch {
+    history.replaceState(null, '', document.baseURI);
+  }
+}
+
 export default class Router extends EmberRouter {
   location = config.locationType;
   /** Below the page's `base` element. */
@@ -14,6 +23,7 @@ export default class Router extends EmberRouter {
     const owner = getOwner(this);
     // It hears of the browser's Back in the order of listening, and has to know before the router does.
     owner?.lookup('service:back-button');
+    leaveUnreadableAddress();
     const isSetUp = super.setupRouter();
     // eslint-disable-next-line ember/no-private-routing-service -- no public hook can hold up every route of a move
     const routes = this._routerMicrolib;

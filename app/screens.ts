@@ -33,7 +33,9 @@ export function loadScreen(owner: Owner, route: string): Promise<void> | undefin
   return loads.get(route);
 }
 
-/** Loads all other screens one by one, so that neither a lesson nor an alarm has to wait for a script. */
-export async function loadOtherScreens(owner: Owner) {
-  for (const route of screens.keys()) await loadScreen(owner, route);
+/** What loads all other screens, and then the rest that a lesson needs. Neither a lesson nor an alarm waits for a script then. */
+export async function* partsAhead(owner: Owner) {
+  for (const route of screens.keys()) yield () => loadScreen(owner, route);
+  const { default: parts } = await loadPart(() => import('./late-parts.ts'));
+  for (const load of parts) yield () => loadPart(load);
 }

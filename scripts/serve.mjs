@@ -17,28 +17,53 @@ const TYPES = {
   '.woff2': 'font/woff2',
 };
 
+const KEPT = 'public, max-age=31536000, immutable';
+
+const isFile = async (path) => (await stat(path).catch(() => null))?.isFile() ?? false;
+
+/** The address without its escapes. A broken one stays as it is. */
+function readAddress(url) {
+  const { pathname } = new URL(url, 'http://client');
+  try {
+    return normalize(decodeURIComponent(pathname));
+  } catch {
+    return pathname;
+  }
+}
+
 /**
- * `versions` are further versions, each in a folder of its name.
- * @param {{ dist: string, host?: string, port?: number, config?: object, versions?: string[] }} options
+ * `versions` are further versions, each in a folder of its name: the same build under another number. Other builds can lie
+ * in folders of `dist`. `refuses` answers 404 for files and folders that aren't there, where others send the page.
+ * @param {{ dist: string, host?: string, port?: number, config?: object, versions?: string[], refuses?: boolean }} options
  */
-export async function serveClient({ dist, host = '127.0.0.1', port = 0, config = {}, versions = [] }) {
+export async function serveClient({ dist, host = '127.0.0.1', port = 0, config = {}, versions = [], refuses = false }) {
   const record = { ...environment('production'), ...config };
 
   const server = createServer(async (request, response) => {
-    const address = normalize(decodeURIComponent(new URL(request.url, 'http://client').pathname));
+    const address = readAddress(request.url);
     const appVersion = versions.find((version) => address.startsWith(`/${version}/`));
     const path = appVersion ? address.slice(appVersion.length + 1) : address;
     const file = join(dist, path);
-    const found = path !== '/' && (await stat(file).catch(() => null))?.isFile();
+    const found = path !== '/' && (await isFile(file));
+    // Browsers may keep them, since their names change with their content.
+    const isAsset = path.includes('/assets/');
     if (found && extname(file) !== '.html') {
       response.setHeader('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
-      // Their names change with their content.
-      if (path.startsWith('/assets/')) response.setHeader('Cache-Control', 'public, max-age=31536000, immutable');
+      if (isAsset) response.setHeader('Cache-Control', KEPT);
       createReadStream(file).pipe(response);
       return;
     }
     // Every other address is a screen of the client, and the client's router finds it.
-    const page = await readFile(found ? file : join(dist, 'index.html'), 'utf8');
+    const own = join(dist, path.split('/')[1] ?? '', 'index.html');
+    const index = (await isFile(own)) ? own : join(dist, 'index.html');
+    const isMissing = /\.[a-z]\w*$/i.test(path) || (path.endsWith('/') && index !== own);
+    if (refuses && !found && isMissing) {
+      response.writeHead(404).end('Not Found');
+      return;
+    }
+    // Many servers say so of all that they send from there.
+    if (isAsset) response.setHeader('Cache-Control', KEPT);
+    const page = await readFile(found ? file : index, 'utf8');
     response.setHeader('Content-Type', TYPES['.html']);
     response.end(configure(page, appVersion ? { ...record, appVersion } : record));
   });

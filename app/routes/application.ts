@@ -7,9 +7,11 @@ import { schedule } from '@ember/runloop';
 import { service } from '@ember/service';
 import { ProfilingModes } from '../lib/enums/index.ts';
 import Logger from '../lib/logger/index.ts';
+import { FileGone } from '../lib/util/bringPart.ts';
 import { awaitFirstScreen, firstScreen, firstScreenRendered } from '../lib/util/firstScreen.ts';
 import { sleep } from '../lib/util/sleep.ts';
-import { loadOtherScreens, loadScreen } from '../screens.ts';
+import { whenIdle } from '../lib/util/whenIdle.ts';
+import { loadScreen, partsAhead } from '../screens.ts';
 import type AnalyticsService from '../services/analytics/index.ts';
 import type AnnouncementsService from '../services/announcements/index.ts';
 import type CacheService from '../services/cache/index.ts';
@@ -86,7 +88,7 @@ export default class Application extends Route {
     if (this.deviceAlerts.takesPage) void this.emergency.refreshEmergencies();
     this.loadRoomsScreen();
     platform.refreshLocale();
-    void this.versionRedirect.redirectIfNeeded();
+    this.versionRedirect.listen();
     const answers = Promise.all([this.setupMixpanel(), this.currentUser.reloadOrganisation()]);
     await Promise.race([answers, sleep(TIMEOUT)]);
     if (!this.session.read('config')?.profiling_mode && this.platform.hasProfiling) {
@@ -133,18 +135,26 @@ export default class Application extends Route {
     this.platform.hidePhoneSplash();
     document.body.classList.remove('loading');
     firstScreenRendered();
-    void this.loadAhead();
+    this.loadAhead().catch((error: unknown) => this.logger.warn('not all could be loaded ahead', { error }));
   }
 
-  /** Loads the other languages and screens now, so that nobody has to wait for them later. */
+  /** Loads the other languages, screens and parts now, so that nobody has to wait for them later. */
   async loadAhead() {
     await firstScreen;
     // The pictures of this screen come first.
     await sleep(100);
     this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
-    loadOtherScreens(this.#owner).catch((error: unknown) =>
-      this.logger.warn('a screen could not be loaded', { error }),
-    );
+    for await (const load of partsAhead(this.#owner)) {
+      // One by one, when the page has nothing better to do.
+      await new Promise((resolve) => whenIdle(resolve));
+      try {
+        await load();
+      } catch (error) {
+        this.logger.warn('a part could not be loaded ahead', { error });
+        // Then the others are gone, too.
+        if (error instanceof FileGone) return;
+      }
+    }
   }
 
   async setupMixpanel() {
@@ -161,7 +171,7 @@ export default class Application extends Route {
   sessionAuthenticated = () => {
     void this.cloud.sendEvent('login');
     this.session.write('authType', this.session.read('organisation')?.auth_type ?? undefined);
-    this.versionRedirect.redirectIfNeeded();
+    void this.versionRedirect.redirectIfNeeded();
   };
 
   /** Deletes all data of the user who has signed out. When one step fails, the others still run. */

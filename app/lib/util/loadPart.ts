@@ -1,3 +1,4 @@
+import { FileGone } from './bringPart.ts';
 import { sleep } from './sleep.ts';
 
 /** Before each further try, in ms. */
@@ -8,7 +9,8 @@ export async function loadPart<Part>(load: () => Promise<Part>): Promise<Part> {
   for (const pause of PAUSES) {
     try {
       return await load();
-    } catch {
+    } catch (error) {
+      if (error instanceof FileGone) throw error;
       await sleep(pause);
     }
   }

@@ -1,0 +1,43 @@
+import filmWorker from './services/platform/host/browser/film-worker.ts?worker&url';
+import pdfWorker from 'pdfjs-dist/build/pdf.worker.min.mjs?worker&url';
+
+/** Browsers keep the file of a worker, and load it from there when the worker starts. */
+const keep = (address: string) => async () => void (await (await fetch(address)).arrayBuffer());
+
+/**
+ * What a lesson needs beyond its screens, the most urgent first. Loaded ahead, so that a lesson goes on when the server
+ * gets a new build in the middle of it. What only shells, set-ups and reports use isn't among it.
+ */
+const parts: (() => Promise<unknown>)[] = [
+  () => import('./services/socket/open-socket.ts'),
+  () => import('./services/socket/relay.ts'),
+  () => import('./components/alerts/emergency-button/popups/index.gts'),
+  () => import('./services/socket/video-announcement.ts'),
+
+  () => import('./components/settings/settings-dialog/desktop/index.gts'),
+  () => import('./components/settings/settings-dialog/mobile/index.gts'),
+  () => import('./components/accounts/guest-dialog/index.gts'),
+  () => import('./services/platform/links/index.ts'),
+  () => import('./services/platform/saved-users.ts'),
+
+  () => import('./lib/whiteboard/sheet/index.ts'),
+  () => import('./services/play-content/adding.ts'),
+  () => import('./services/play-content/conversion.ts'),
+  () => import('./services/play-content/cloud-items.ts'),
+  () => import('./lib/pdf/index.ts'),
+  keep(pdfWorker),
+  () => import('./services/play-content/pdf-media.ts'),
+
+  () => import('chart.js/auto'),
+  () => import('./components/students/student-feedback-results/results/gallery.ts'),
+  () => import('./services/platform/student-feedback.ts'),
+
+  () => import('mediasoup-client'),
+  () => import('./components/sharing/webrtc-bridge/local-video.ts'),
+  () => import('@noble/hashes/legacy.js'),
+  () => import('@noble/hashes/sha2.js'),
+  () => import('./services/platform/host/browser/film-worker.ts?worker'),
+  keep(filmWorker),
+];
+
+export default parts;

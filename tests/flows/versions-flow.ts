@@ -1,0 +1,195 @@
+import type { Page } from '@playwright/test';
+import type { Backend } from '../../peers/backend/index.ts';
+import type { Box } from '../../peers/box/index.ts';
+import { serveClient } from '../../scripts/serve.mjs';
+import { buildOf, Site } from './builds.ts';
+import { AMIRA, enterRoom, expect, openRoom, shareButton, signIn, test as base } from './client.ts';
+
+const PIN = 'duru:client_version';
+
+/** Each test has a web server of its own, to which it copies builds while clients are open. */
+const test = base.extend<{ refuses: boolean; site: Site }>({
+  refuses: [true, { option: true }],
+  site: async ({}, use) => {
+    const site = await Site.create();
+    await use(site);
+    await site.remove();
+  },
+  baseURL: async ({ refuses, server: { url }, site }, use) => {
+    const defaultBackends = [{ name: 'Test', url, portal: url, relay: url, sync: url, wildcardCert: false }];
+    const client = await serveClient({ config: { defaultBackends, surveySite: url }, dist: site.folder, refuses });
+    await use(client.url);
+    await client.close();
+  },
+});
+
+const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
+
+/** A part is lost on its way, so that the client doesn't have it when it needs it. Call the result once the client is open. */
+async function lose(page: Page, name: string) {
+  const lost = page.waitForEvent('console', (message) => message.text().includes('could not be loaded ahead'));
+  await page.route(new RegExp(`/assets/${name}-`), (route) => route.abort());
+  return async () => {
+    await lost;
+    await page.unrouteAll();
+  };
+}
+
+const frames = (box: Box) => [...box.room.receivers.values()][0]?.frames ?? 0;
+
+async function expectMoreFrames(box: Box) {
+  const before = frames(box);
+  await expect.poll(() => frames(box)).toBeGreaterThan(before + 5);
+}
+
+async function share(page: Page, box: Box) {
+  await shareButton(page).click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+}
+
+/** As when somebody changes the user at the backend. */
+async function choose(page: Page, backend: Backend, version: string | null) {
+  const amira = backend.state.data.accounts.find(({ user }) => user.email === AMIRA);
+  if (amira) amira.user.client_pwa_version = version;
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  await backend.sync.push('sync:user');
+  await expect.poll(() => pinOf(page)).toBe(version);
+}
+
+const pinOf = (page: Page) => page.evaluate((key) => localStorage.getItem(key), PIN);
+
+const roomList = (page: Page) => page.getByLabel('Room Filter');
+
+/** A page that is loaded anew no longer has this mark. */
+const mark = (page: Page) => page.evaluate(() => void Object.assign(window, { isMarked: true }));
+const isMarked = (page: Page) => page.evaluate(() => 'isMarked' in window);
+
+for (const refuses of [true, false]) {
+  test.describe(refuses ? 'a server that refuses missing files' : 'a server that sends the page for them', () => {
+    test.use({ refuses });
+
+    test('a room that the old build can’t open any more opens with the new one', async ({ page, site }) => {
+      const isLost = await lose(page, 'room');
+      await signIn(page);
+      await expect(roomList(page)).toBeVisible();
+      await isLost();
+      const finish = await site.publishHalf('second');
+      await openRoom(page);
+      await expect(page.getByText('went wrong')).toBeVisible();
+      expect(await buildOf(page)).toBe('first');
+      await finish();
+      await expect(shareButton(page)).toBeEnabled();
+      expect(await buildOf(page)).toBe('second');
+    });
+
+    test('a lesson goes on with what was loaded ahead, whatever is opened in it', async ({ box, page, site }) => {
+      const ahead = page.waitForResponse(/film-worker.*first/);
+      await enterRoom(page);
+      await ahead;
+      await share(page, box);
+      await mark(page);
+      await site.publish('second');
+      await button(page, 'Whiteboard').click();
+      await page.locator('canvas').nth(1).waitFor();
+      await button(page, 'Back').click();
+      await button(page, 'Invite Guest').click();
+      await expect(page.getByRole('dialog')).toBeVisible();
+      await expectMoreFrames(box);
+      expect(await isMarked(page)).toBe(true);
+    });
+
+    test('a share outlives a missing part, and the new build comes with the list of rooms', async ({
+      box,
+      page,
+      site,
+    }) => {
+      const isLost = await lose(page, 'sheet');
+      await enterRoom(page);
+      await share(page, box);
+      await isLost();
+      await site.publish('second');
+      await button(page, 'Whiteboard').click();
+      await expect(page.getByText('A new version of Duru is ready.')).toBeVisible();
+      await expectMoreFrames(box);
+      expect(await buildOf(page)).toBe('first');
+      await button(page, 'Restart Now').click();
+      await button(page, 'Cancel Option').click();
+      await expectMoreFrames(box);
+      await button(page, 'Back').click();
+      await button(page, 'Stop').click();
+      await button(page, 'Back').click();
+      await expect.poll(() => buildOf(page)).toBe('second');
+      await expect(roomList(page)).toBeVisible();
+    });
+
+    test('a start with half of a build waits for the rest, and asks less and less often', async ({
+      baseURL,
+      page,
+      site,
+    }) => {
+      const asked: number[] = [];
+      page.on('request', (request) => {
+        if (request.url() === `${baseURL}/`) asked.push(Date.now());
+      });
+      const finish = await site.publishHalf('second');
+      await page.goto('/');
+      await expect.poll(() => asked.length).toBe(5);
+      const [, first = 0, second = 0, third = 0, fourth = 0] = asked;
+      expect(fourth - third).toBeGreaterThan(1.5 * (second - first));
+      await finish();
+      await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+    });
+
+    test('a version that is chosen during a share waits, whoever presses Emergency', async ({
+      backend,
+      box,
+      page,
+      site,
+    }) => {
+      await site.addVersion('beta');
+      await enterRoom(page);
+      await share(page, box);
+      await choose(page, backend, 'beta');
+      await page
+        .getByRole('button', { name: /Emergency/ })
+        .first()
+        .click();
+      await expect(page.getByRole('dialog')).toBeVisible();
+      await expectMoreFrames(box);
+      expect(await buildOf(page)).toBe('first');
+      await page.keyboard.press('Escape');
+      await button(page, 'Stop').click();
+      await button(page, 'Back').click();
+      await expect.poll(() => buildOf(page)).toBe('beta');
+      await expect(roomList(page)).toBeVisible();
+      expect(new URL(page.url()).pathname).toBe('/beta/home/rooms');
+
+      // It runs on when nobody is sent there any more.
+      await choose(page, backend, null);
+      await page.reload();
+      await expect(roomList(page)).toBeVisible();
+      expect(await buildOf(page)).toBe('beta');
+    });
+
+    test('a version that isn’t there keeps nobody out', async ({ backend, page }) => {
+      await page.goto('/');
+      await page.evaluate((key) => localStorage.setItem(key, '9.9.9'), PIN);
+      await signIn(page);
+      await expect(roomList(page)).toBeVisible();
+      expect(await pinOf(page)).toBeNull();
+      await mark(page);
+      await choose(page, backend, '9.9.9');
+      await expect.poll(() => pinOf(page)).toBeNull();
+      expect(await isMarked(page)).toBe(true);
+      await page.reload();
+      await expect(roomList(page)).toBeVisible();
+    });
+  });
+}
+
+test('an address with a broken escape leads to the start', async ({ page }) => {
+  for (const address of ['/home/rooms/room/%E0%A4%A', '/select-org?a=%']) {
+    await page.goto(address);
+    await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+  }
+});
