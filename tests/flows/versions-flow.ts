@@ -157,7 +157,7 @@ for (const refuses of [true, false]) {
       await expect(page.getByRole('dialog')).toBeVisible();
       await expectMoreFrames(box);
       expect(await buildOf(page)).toBe('first');
-      await page.keyboard.press('Escape');
+      await page.getByRole('dialog').getByRole('button', { name: /close/i }).click();
       await button(page, 'Stop').click();
       await button(page, 'Back').click();
       await expect.poll(() => buildOf(page)).toBe('beta');

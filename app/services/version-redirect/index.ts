@@ -67,11 +67,14 @@ export default class VersionRedirectService extends DuruService {
     onFileGone(this.replaceBuild);
     const notePress = () => void (this.#lastPress = performance.now());
     for (const type of ['keydown', 'pointerdown']) addEventListener(type, notePress, { capture: true });
-    this.router.on('routeWillChange', (move: Transition) => void (this.#move = move));
-    this.router.on('routeDidChange', ({ to }: Transition) => {
+    // Whoever reads that a screen didn't open still wants to go there.
+    const isError = ({ to }: Transition) => to?.name.endsWith('error');
+    this.router.on('routeWillChange', (move: Transition) => {
+      if (!isError(move)) this.#move = move;
+    });
+    this.router.on('routeDidChange', (move: Transition) => {
       this.#move = null;
-      // Whoever reads that a screen didn't open still wants to go there.
-      if (!to?.name.endsWith('error')) this.#goal = null;
+      if (!move.isAborted && !isError(move)) this.#goal = null;
     });
     void this.waitForList();
   }
@@ -108,7 +111,7 @@ export default class VersionRedirectService extends DuruService {
 
   /** After a sign-in, when nothing can have begun yet. Whoever is quicker than the server's answer stays for now. */
   async redirectIfNeeded() {
-    await this.goToChosen(() => this.socket.room === null && !this.busy.with('alert', 'drawing'));
+    await this.goToChosen(() => this.socket.room === null && !this.busy.with('alert', 'announcement', 'drawing'));
     void this.waitForList();
   }
 
@@ -140,7 +143,7 @@ export default class VersionRedirectService extends DuruService {
   /** Settles when this page stays, at least for now. */
   private replaceBuild = async () => {
     this.#isSearching = this.#newerBuild === null;
-    if (this.#move && !this.#move.isAborted) this.#goal = this.#move.to ?? null;
+    this.#goal ??= this.#move?.to ?? null;
     this.#search ??= this.findBuild().finally(() => (this.#search = undefined));
     await this.#search;
     void this.waitForList();
@@ -154,24 +157,26 @@ export default class VersionRedirectService extends DuruService {
     }
     if (!this.#newerBuild) return;
     const { running } = this.busy;
-    if (running.length === 0) return this.openBuild();
+    if (running.length === 0) return this.openBuild(() => !this.busy.with());
     this.logger.info('a newer build waits', { running });
     const button = { onClick: this.askAndOpenBuild, text: this.intl.t('restart_modal.restart_button') };
     const text = this.intl.t('service_version_redirect.newer_build_notification');
     this.notifications.show('information', text, [button], { duration: null, persistAfterTransition: true });
   }
 
-  /** Never settles: nobody needs to hear that a file is missing while the page changes. */
-  private openBuild = async () => {
+  private async openBuild(mayGo: () => boolean) {
     const target = await addressIn(this.#newerBuild ?? '/', this.router, this.#goal);
+    if (!target || !mayGo()) return;
     this.logger.info('opening the newer build', { target });
     location.replace(target);
+    // Nobody needs to hear that a file is missing while the page changes.
     await new Promise(() => {});
-  };
+  }
 
   private askAndOpenBuild = () => {
-    if (!this.busy.with()) return this.openBuild();
-    return this.dialog.confirm(this.openBuild, async () => {}, {
+    const open = () => this.openBuild(() => true);
+    if (!this.busy.with()) return open();
+    return this.dialog.confirm(open, async () => {}, {
       body: this.intl.t('service_version_redirect.restart_question'),
       confirmLabel: this.intl.t('restart_modal.restart_button'),
     });
@@ -206,7 +211,7 @@ export default class VersionRedirectService extends DuruService {
       return !this.#isSearching;
     }
     if (!this.isIdle) return true;
-    if (this.#newerBuild) await this.openBuild();
+    if (this.#newerBuild) await this.openBuild(() => this.isIdle);
     return this.goToChosen(() => this.isIdle);
   }
 }

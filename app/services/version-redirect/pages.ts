@@ -53,14 +53,15 @@ function addressOf(router: RouterService, screen: RouteInfo): string {
   return router.urlFor(screen.name, ...models);
 }
 
-/** Where the user is, or on the way to, with the build in that folder. */
+/** Where the user is, or on the way to, with the build in that folder. Undefined when the server gives no answer. */
 export async function addressIn(folder: string, router: RouterService, goal: RouteInfo | null) {
   const address = goal ? addressOf(router, goal) : location.pathname + location.search;
   const target = folder + address.slice(new URL(document.baseURI).pathname.length);
-  // Some servers know only the folder.
-  const isKnown = await fetch(target).then(
-    ({ ok }) => ok,
-    () => false,
-  );
-  return isKnown ? target : folder;
+  try {
+    const { ok } = await fetch(target, { signal: AbortSignal.timeout(TIMEOUT) });
+    // Some servers know only the folder.
+    return ok ? target : folder;
+  } catch {
+    return undefined;
+  }
 }
