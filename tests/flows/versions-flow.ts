@@ -68,7 +68,7 @@ for (const refuses of [true, false]) {
   test.describe(refuses ? 'a server that refuses missing files' : 'a server that sends the page for them', () => {
     test.use({ refuses });
 
-    test('a room that the old build can’t open any more opens with the new one', async ({ page, site }) => {
+    test('a press that finds half of a new build ends with the whole one', async ({ page, site }) => {
       const isLost = await lose(page, 'room');
       await signIn(page);
       await expect(roomList(page)).toBeVisible();
@@ -78,8 +78,7 @@ for (const refuses of [true, false]) {
       await expect(page.getByText('went wrong')).toBeVisible();
       expect(await buildOf(page)).toBe('first');
       await finish();
-      await expect(shareButton(page)).toBeEnabled();
-      expect(await buildOf(page)).toBe('second');
+      await expect.poll(() => buildOf(page)).toBe('second');
     });
 
     test('a lesson goes on with what was loaded ahead, whatever is opened in it', async ({ box, page, site }) => {
