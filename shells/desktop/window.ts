@@ -76,8 +76,10 @@ export function windowOf(
       await pipe.send('Page.bringToFront', {}, session);
     },
     async hide() {
-      const { left, top } = await window.state();
-      corner = shape.frameless && handle ? { left, top } : undefined;
+      if (handle && shape.frameless) {
+        const { left, top } = await window.state();
+        corner = { left, top };
+      }
       if (handle) await run('xdotool', ['windowunmap', '--sync', handle]);
       else await window.minimise();
     },

@@ -163,10 +163,6 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     return this.read('locale_override');
   }
 
-  get macOmnipresentToolbarEnabled() {
-    return this.read('mac_omnipresent_toolbar_enabled');
-  }
-
   get onboardingVersion() {
     return this.read('onboarding_version');
   }
