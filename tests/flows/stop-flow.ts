@@ -1,29 +1,13 @@
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
+import { startStream } from '../../peers/box/subjects/streams/streams.ts';
+import { watchCaptures } from './captures.ts';
 import { enterRoom, expect, openRoom, ROOM, shareButton, test } from './client.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 const dashboard = (page: Page) => page.getByRole('region', { name: 'Sharing' });
 const status = (page: Page) => page.getByText('You are sharing', { exact: true });
 const frames = (box: Box) => Math.max(0, ...[...box.room.receivers.values()].map((receiver) => receiver.frames));
-
-/** Counts what this page captures. */
-async function watchCaptures(page: Page) {
-  await page.addInitScript(() => {
-    const tracks: MediaStreamTrack[] = [];
-    Object.assign(window, { captured: () => tracks.filter(({ readyState }) => readyState === 'live').length });
-    const media = navigator.mediaDevices;
-    for (const name of ['getDisplayMedia', 'getUserMedia'] as const) {
-      const capture = media[name].bind(media);
-      media[name] = async (wishes) => {
-        const stream = await capture(wishes);
-        tracks.push(...stream.getTracks());
-        return stream;
-      };
-    }
-  });
-  return () => page.evaluate(() => (window as unknown as { captured: () => number }).captured());
-}
 
 async function share(page: Page, box: Box) {
   await shareButton(page).click();
@@ -54,8 +38,8 @@ const ways: [way: string, what: string, faults: Box['faults'], stop: (page: Page
 ];
 for (const [way, what, faults, press] of ways) {
   test(`a silent box keeps nobody from stopping in ${way}`, async ({ page, box }) => {
-    const captured = await watchCaptures(page);
     await enterRoom(page);
+    const captured = await watchCaptures(page);
     await button(page, what).click();
     await expect.poll(() => frames(box)).toBeGreaterThan(0);
     await expect(button(page, 'Stop').first()).toBeEnabled();
@@ -63,10 +47,24 @@ for (const [way, what, faults, press] of ways) {
     await press(page);
     await expect.poll(captured, AT_ONCE).toBe(0);
     await expect.poll(() => box.requests, SOON).toContain('display_none');
+    const [device] = box.room.devices.values();
+    if (device) startStream(box.room, device, { is_restart: true });
     box.faults = {};
     await expect.poll(() => box.room.displays, SOON).toEqual([]);
+    expect(await captured()).toBe(0);
   });
 }
+
+test('whoever gets no answer can press Share again', async ({ page, box }) => {
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  box.faults = { display_stream: { silent: true } };
+  await shareButton(page).click();
+  await expect(shareButton(page)).toBeDisabled();
+  await expect(shareButton(page)).toBeEnabled({ timeout: 10_000 });
+  box.faults = {};
+  await share(page, box);
+});
 
 test('a share that begins right after Stop goes on, though the box answered nothing', async ({ page, box }) => {
   await enterRoom(page);
@@ -86,8 +84,8 @@ test('a share that begins right after Stop goes on, though the box answered noth
 });
 
 test('what is stopped while the link is down stays stopped, and a colleague’s share stays', async ({ page, box }) => {
-  const captured = await watchCaptures(page);
   await enterRoom(page);
+  const captured = await watchCaptures(page);
   await share(page, box);
   const [device] = box.room.devices.values();
   const { url } = box;

@@ -97,8 +97,10 @@ export default class StreamService extends StreamTargets {
 
   /** As `takeOff`, for a caller who tells the box by another request. */
   end(displays: DisplayRecord[]) {
+    const { myDisplay } = this.socket;
     this.ended.add(displays);
-    this.stopSharing();
+    // The last picture of an earlier share may go while another one runs.
+    if (!myDisplay || displays.some(({ id }) => id === myDisplay.id)) this.stopSharing();
   }
 
   /** Only ends the capture. The caller takes the display off, unless the box has done so already. */

@@ -1,0 +1,28 @@
+import { watchCaptures } from './captures.ts';
+import { enterRoom, expect, test } from './desktop.ts';
+
+test('Stop in the toolbar of the desktop application waits neither for the box nor for the link', async ({
+  box,
+  desktop,
+}) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  const captured = await watchCaptures(page);
+  // The link can drop before the toolbar has made way for the room, which then has a button of its own.
+  const stop = page.getByRole('button', { exact: true, name: 'Stop' }).last();
+  const troubles = [
+    () => (box.faults = { control_revoke: { silent: true }, display_none: { silent: true } }),
+    () => box.dropLinks(),
+  ];
+  for (const trouble of troubles) {
+    await page.getByRole('button', { name: 'Share Screen' }).click();
+    await expect.poll(captured).toBeGreaterThan(0);
+    await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
+    await expect(stop).toBeEnabled();
+    trouble();
+    await stop.click();
+    await expect.poll(captured, { timeout: 1000 }).toBe(0);
+    box.faults = {};
+    await expect.poll(() => box.room.displays, { timeout: 5000 }).toEqual([]);
+  }
+});
