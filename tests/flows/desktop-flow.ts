@@ -80,6 +80,7 @@ test('the whiteboard of the toolbar fills the screen, and the window has its siz
     await page.waitForTimeout(1500);
     expect(await boundsOf(page)).toEqual(screen);
   }).toPass({ timeout: 20_000 });
+  await expect(page.getByRole('button', { name: 'Shrink Window' })).toBeVisible();
   await page.getByRole('button', { name: 'Back', exact: true }).click();
   await expect.poll(() => boundsOf(page)).toMatchObject({ width: 514, height: 54 });
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
@@ -167,6 +168,12 @@ test('quitting ends the share first, also when the box is silent, and a start me
   box.faults = { display_none: { silent: true } };
   const ended = page.waitForEvent('close');
   await page.evaluate(() => void (globalThis as unknown as { duruHost: DesktopApi }).duruHost.system.quit());
+  // It would be through before the other start comes, so it has to hang.
+  const hang = () => {
+    const end = performance.now() + 7000;
+    while (performance.now() < end);
+  };
+  page.evaluate(hang).catch(() => {});
   // Meanwhile its user has changed their mind.
   expect(await desktop.launch().exited).toBe(0);
   await ended;
