@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { colourOf } from '../../peers/box/index.ts';
 import { enterRoom, expect, logIn, logOut, ROOM, test } from './client.ts';
+import { addFiles, openContent, picture } from './content.ts';
 
 type Place = [x: number, y: number];
 
@@ -173,6 +174,7 @@ test('three boards have steps of their own and stay until the sign-out, in any w
   ]);
 
   box.dropLinks();
+  await press(page, 'Back');
   await expect(button(page, 'Share Screen')).toBeEnabled();
   await openWhiteboard(page);
   await expect(page.getByText('2 / 3 Boards')).toBeVisible();
@@ -425,4 +427,123 @@ test('a finger draws like a mouse, and two fingers do no harm', async ({ browser
   await press(page, 'Whiteboard Undo');
   await expectColour(page, [150, 200], BLACK);
   await context.close();
+});
+
+test('a resting hand leaves no mark, and costs the pen neither its first line nor the rest of it', async ({
+  browser,
+  baseURL,
+  box,
+}) => {
+  const context = await browser.newContext({ baseURL, hasTouch: true, viewport: { width: 1280, height: 800 } });
+  const page = await context.newPage();
+  await enterRoom(page);
+  expect(box.room.displays).toEqual([]);
+  await openWhiteboard(page);
+  const session = await context.newCDPSession(page);
+  const hand = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...[x, y]: Place | []) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: x && y ? [{ x, y }] : [] });
+  const pen = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', ...[x, y]: Place) => {
+    const buttons = type === 'mouseReleased' ? 0 : 1;
+    return session.send('Input.dispatchMouseEvent', {
+      ...{ button: 'left', buttons, clickCount: 1, force: 0.5 },
+      ...{ pointerType: 'pen', type, x, y },
+    });
+  };
+
+  // The hand comes first and moves a little, the pen takes over.
+  await hand('touchStart', 700, 500);
+  await hand('touchMove', 740, 500);
+  await pen('mousePressed', 200, 300);
+  await pen('mouseMoved', 300, 300);
+  await hand('touchMove', 780, 500);
+  await hand('touchEnd');
+  // The hand is set down anew while the pen writes.
+  await hand('touchStart', 700, 600);
+  await hand('touchMove', 760, 600);
+  await pen('mouseMoved', 500, 300);
+  await hand('touchEnd');
+  await pen('mouseMoved', 600, 300);
+  await pen('mouseReleased', 600, 300);
+  for (const x of [250, 400, 580]) await expectColour(page, [x, 300], BLACK);
+  for (const place of [
+    [720, 500],
+    [760, 500],
+    [730, 600],
+  ] as Place[])
+    await expectColour(page, place, WHITE);
+
+  // The system takes a touch back, also one that rubs out.
+  await hand('touchStart', 200, 500);
+  await hand('touchMove', 300, 500);
+  await hand('touchCancel');
+  await press(page, 'Eraser');
+  await hand('touchStart', 400, 280);
+  await hand('touchMove', 400, 320);
+  await expectColour(page, [400, 300], WHITE);
+  await hand('touchCancel');
+  await expectColour(page, [400, 300], BLACK);
+  await expectColour(page, [250, 500], WHITE);
+  await context.close();
+});
+
+test('the browser asks before drawings are lost, but not once they are saved', async ({ page, box }) => {
+  const questions: string[] = [];
+  page.on('dialog', (dialog) => {
+    questions.push(dialog.type());
+    void dialog.dismiss();
+  });
+  await enterRoom(page);
+  expect(box.room.displays).toEqual([]);
+  await openWhiteboard(page);
+  const line: Place[] = [
+    [200, 300],
+    [400, 300],
+  ];
+  await drag(page, line);
+  // The boards outlive their screen.
+  await press(page, 'Back');
+  await page.close({ runBeforeUnload: true });
+  await expect.poll(() => questions).toEqual(['beforeunload']);
+  await openWhiteboard(page);
+  await expectColour(page, [300, 300], BLACK);
+
+  const download = page.waitForEvent('download');
+  await press(page, 'Whiteboard Options', 'Save to Device');
+  await download;
+  await expect(page.getByText('Saved to device successfully.')).toBeVisible();
+  const closed = page.waitForEvent('close');
+  await page.close({ runBeforeUnload: true });
+  await closed;
+  expect(questions).toHaveLength(1);
+});
+
+test('a drawing on a display’s picture outlives the link; a reload leads back to the room', async ({ page, box }) => {
+  await enterRoom(page);
+  await openContent(page);
+  await addFiles(page, [await picture(1920, 1080)]);
+  await button(page, 'Play Queue From Start').click();
+  await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
+  // The player covers the room's own button.
+  const screenshot = page.getByRole('button', { name: 'Screenshot', exact: true });
+  await screenshot.filter({ visible: true }).last().click();
+  await page.getByRole('button', { name: 'Annotate' }).first().click();
+  await page.locator('canvas').nth(1).waitFor();
+  await expect.poll(async () => (await colourAt(page, [640, 400]))[1]).toBeLessThan(200);
+  await drag(page, [
+    [200, 400],
+    [500, 400],
+  ]);
+  const handshakes = () => box.requests.filter((name) => name === 'handshake').length;
+  const before = handshakes();
+  box.dropLinks();
+  await expect.poll(handshakes).toBeGreaterThan(before);
+  await expectColour(page, [300, 400], BLACK);
+  await drag(page, [
+    [200, 500],
+    [500, 500],
+  ]);
+  await expectColour(page, [300, 500], BLACK);
+  await page.reload();
+  await expect(button(page, 'Share Screen')).toBeEnabled();
+  await expect(page).toHaveURL(/room\/1$/);
 });

@@ -1,3 +1,4 @@
+import type Owner from '@ember/owner';
 import { registerDestructor } from '@ember/destroyable';
 import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
@@ -6,9 +7,11 @@ import type BroadcastService from '../broadcast/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type EmergencyService from '../emergency/index.ts';
 import type HeaderService from '../header/index.ts';
+import type PlatformService from '../platform/index.ts';
 import type PlayContentService from '../play-content/index.ts';
 import type SocketService from '../socket/index.ts';
 import type StreamService from '../stream/index.ts';
+import { askBeforeLeaving } from './question.ts';
 
 /** What ends, or is lost, when the page is replaced. */
 export type Activity = 'alert' | 'announcement' | 'dialog' | 'drawing' | 'film' | 'form' | 'poll' | 'share';
@@ -37,6 +40,7 @@ export default class BusyService extends DuruService {
   @service declare currentUser: CurrentUserService;
   @service declare emergency: EmergencyService;
   @service declare header: HeaderService;
+  @service declare platform: PlatformService;
   @service declare playContent: PlayContentService;
   @service declare socket: SocketService;
   @service declare stream: StreamService;
@@ -51,13 +55,19 @@ export default class BusyService extends DuruService {
     announcement: () => this.broadcast.isRunning,
     dialog: () => this.header.dialogOpenCount > 0,
     // The boards stay when their user leaves the whiteboard.
-    drawing: () => this.currentUser.boardData.boards.some(({ objects }) => objects?.length),
+    drawing: () => this.currentUser.boardData.hasUnsaved,
     film: () => this.isCutOff || this.socket.videoDisplays.some((display) => this.socket.displayStartedByMe(display)),
     form: () => this.announcements.message !== '' || this.playContent.hasUnsaved,
     poll: () => this.isCutOff || this.socket.instantPoll !== null || this.socket.question !== null,
     // The display comes before the capture, and goes after it.
     share: () => this.stream.streamer !== null || this.socket.myDisplays.length > 0,
   };
+
+  constructor(owner: Owner) {
+    super(owner);
+    // There the window's X only hides the client, and its boards stay.
+    if (!this.platform.isDesktopShell) askBeforeLeaving(() => !this.isDestroying && this.with('drawing'));
+  }
 
   /** Whether one of these runs; without names, whether anything does. */
   with(...activities: Activity[]) {

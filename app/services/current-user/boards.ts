@@ -1,5 +1,5 @@
 import { tracked } from '@glimmer/tracking';
-import type { Background, BoardState } from '../../lib/whiteboard/board.ts';
+import type { Background, BoardItem, BoardState } from '../../lib/whiteboard/board.ts';
 
 export const MAX_WHITEBOARD = 50;
 
@@ -21,6 +21,22 @@ export default class BoardData {
   @tracked boardsPreviews: readonly string[] = slots('');
   @tracked boardsSize = 1;
   @tracked index = 0;
+
+  /** The board that is open. Its own place gets what is drawn only when the user leaves it. */
+  open: { readonly items: readonly BoardItem[] } | null = null;
+  #saved = new WeakSet<BoardItem>();
+
+  /** Something is drawn that no saved picture shows. */
+  get hasUnsaved() {
+    return this.boards.some(({ objects = [] }, slot) => {
+      const items = this.open && slot === this.index ? this.open.items : objects;
+      return items.some((item) => !this.#saved.has(item));
+    });
+  }
+
+  markSaved(items: readonly BoardItem[] = []) {
+    for (const item of items) this.#saved.add(item);
+  }
 
   addBoard() {
     if (this.boardsSize < MAX_WHITEBOARD) this.boardsSize += 1;

@@ -41,10 +41,13 @@ export default class Sheet {
 
   #surface: Surface;
   #tool: Tool = 'pen';
-  #pointer: number | null = null;
+  /** What is drawing now. */
+  #pointer: Pick<PointerEvent, 'pointerId' | 'pointerType'> | null = null;
   #draft: Draft | null = null;
   /** Where the eraser was last, while it is down. */
   #eraser: Point | null = null;
+  /** What it has taken away since it came down, and from which place. */
+  #erased: [place: number, object: FabricObject][] = [];
   /** The items as they were written down last, so that a step of the history costs only what has changed. */
   #items = new WeakMap<FabricObject, BoardItem>();
 
@@ -139,13 +142,19 @@ export default class Sheet {
   /** True when the press is the sheet's own; the kit only moves things. */
   press(event: PointerEvent, look: Look) {
     if (this.#tool === 'move') return false;
-    if (!event.isPrimary || event.button !== 0) return true;
-    // The last one was never lifted, as far as this page knows.
-    if (this.#pointer !== null) {
+    const { button, isPrimary, pointerId, pointerType } = event;
+    if (!isPrimary || button !== 0) return true;
+    const before = this.#pointer?.pointerType;
+    // Whoever writes with a pen rests the hand on the glass.
+    if (before === 'pen' && pointerType === 'touch') return true;
+    if (before === 'touch' && pointerType === 'pen') this.discard();
+    else if (before !== undefined) {
+      // The last one was never lifted, as far as this page knows.
       this.lift();
       return true;
     }
-    this.#pointer = event.pointerId;
+    this.#pointer = { pointerId, pointerType };
+    this.#erased = [];
     this.deselect();
     const point = this.pointOf(event);
     if (this.#tool === 'eraser') {
@@ -157,7 +166,7 @@ export default class Sheet {
   }
 
   move(event: PointerEvent) {
-    if (event.pointerId !== this.#pointer) return;
+    if (!this.isDrawing(event)) return;
     // A fast hand makes more points than there are frames.
     const events = event.getCoalescedEvents?.() ?? [];
     const points = (events.length > 0 ? events : [event]).map(this.pointOf);
@@ -166,9 +175,20 @@ export default class Sheet {
   }
 
   release(event: PointerEvent, look: Look) {
-    if (event.pointerId !== this.#pointer) return;
+    if (!this.isDrawing(event)) return;
     this.lift();
     if (this.#tool === 'text') this.write(this.pointOf(event), look);
+  }
+
+  /** The system takes a touch back when it was a hand, or began a gesture. A pen has only left its reach. */
+  cancel(event: PointerEvent) {
+    if (!this.isDrawing(event)) return;
+    if (event.pointerType === 'touch') this.discard();
+    else this.lift();
+  }
+
+  private isDrawing({ pointerId }: PointerEvent) {
+    return pointerId === this.#pointer?.pointerId;
   }
 
   /** Ends what is being drawn where it is. */
@@ -176,6 +196,19 @@ export default class Sheet {
     this.#pointer = null;
     this.#eraser = null;
     if (this.#draft) this.finish(this.#draft);
+  }
+
+  /** Ends what is being drawn as if it had never begun. */
+  private discard() {
+    this.#pointer = null;
+    this.#eraser = null;
+    if (this.#draft) this.#surface.closeLayer();
+    this.#draft = null;
+    if (this.#erased.length === 0) return;
+    for (const [place, object] of this.#erased.reverse()) this.#surface.insertAt(place, object);
+    this.#erased = [];
+    this.#surface.changed();
+    this.listener.onChange();
   }
 
   private begin(point: Point, { brushWidth: width, shape }: Look): Draft | null {
@@ -210,14 +243,11 @@ export default class Sheet {
       const place = new KitPoint(from).lerp(new KitPoint(to), step / steps);
       const { target } = this.#surface.searchPossibleTargets(this.#surface.getObjects(), place);
       if (!target) continue;
-      this.remove(target);
+      this.#erased.push([this.#surface.getObjects().indexOf(target), target]);
+      this.#surface.remove(target);
+      this.#surface.changed();
       this.listener.onChange();
     }
-  }
-
-  private remove(object: FabricObject) {
-    this.#surface.remove(object);
-    this.#surface.changed();
   }
 
   // Text

@@ -28,8 +28,10 @@ const ROOM = 'home.rooms.room';
 const STEP = 500;
 /** A slow backend must not hold up a lesson: after this time the known record is used. In ms. */
 const TIMEOUT = 1000;
+/** It stays open while the link to the room is down: drawing needs none. */
+const WHITEBOARD = `${ROOM}.whiteboard`;
 /** These screens stay open when the user loses control of the displays. */
-const INDEPENDENT_SCREENS = [`${ROOM}.whiteboard`, `${ROOM}.applets`];
+const INDEPENDENT_SCREENS = [WHITEBOARD, `${ROOM}.applets`];
 
 /** Connects to the room, reacts to what its box reports, and ends everything when the user leaves. */
 export default class RoomDesktop extends AuthenticatedRoute<Visit> {
@@ -145,7 +147,9 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       this.sendConfig();
     } else if (visit.wasConnected) {
       visit.wasConnected = false;
-      next(this.returnToRoom);
+      next(() => {
+        if (this.router.currentRouteName !== WHITEBOARD) this.returnToRoom();
+      });
     }
     if (!this.socket.isConnecting) visit.needRoomCode = false;
   };

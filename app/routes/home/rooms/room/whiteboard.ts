@@ -1,3 +1,5 @@
+import type RouterService from '@ember/routing/router-service';
+import type Transition from '@ember/routing/transition';
 import { service } from '@ember/service';
 import { AuthenticatedRoute } from '../../../../lib/bases/duru-route.ts';
 import type StorageService from '../../../../services/storage/index.ts';
@@ -11,6 +13,7 @@ export interface WhiteboardModel {
 }
 
 export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
+  @service declare router: RouterService;
   @service declare storage: StorageService;
 
   queryParams = { annotating_camera: { refreshModel: true } };
@@ -18,5 +21,10 @@ export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
   model(params: { annotating_camera?: unknown; back_route: string; url: string }) {
     const annotatingCamera = String(params.annotating_camera) === 'true';
     return { annotatingCamera, backRoute: params.back_route, storage: this.storage, url: params.url };
+  }
+
+  /** The picture to draw on has gone with the page that took it. */
+  redirect({ url }: WhiteboardModel, { from }: Transition) {
+    if (url !== 'whiteboard' && !from) this.router.transitionTo('home.rooms.room');
   }
 }

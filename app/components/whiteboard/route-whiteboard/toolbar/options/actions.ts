@@ -3,11 +3,13 @@ import type RouteWhiteboard from '../../index.gts';
 /** What becomes of a finished drawing. The menu that offers it has closed by then. */
 type Action = (screen: RouteWhiteboard) => unknown;
 
-export const saveLocal: Action = async ({ boards, notifications, platform, t }) => {
+export const saveLocal: Action = async ({ boardData, boards, notifications, platform, sheet, t }) => {
   if (!boards) return;
+  const items = sheet?.items;
   try {
-    const saved = await platform.saveCanvas(boards.getDataUrl('jpeg'));
-    if (saved) notifications.show('check', t('route_whiteboard.saved_notification'));
+    if (!(await platform.saveCanvas(boards.getDataUrl('jpeg')))) return;
+    boardData.markSaved(items);
+    notifications.show('check', t('route_whiteboard.saved_notification'));
   } catch {
     // The platform service has logged the reason.
     notifications.showWarning(t('route_whiteboard.save_error_notification'));
