@@ -68,7 +68,7 @@ for (const refuses of [true, false]) {
   test.describe(refuses ? 'a server that refuses missing files' : 'a server that sends the page for them', () => {
     test.use({ refuses });
 
-    test('a press that finds half of a new build ends with the whole one', async ({ page, site }) => {
+    test('a press that finds half of a new build arrives with the whole one', async ({ box, page, site }) => {
       const isLost = await lose(page, 'room');
       await signIn(page);
       await expect(roomList(page)).toBeVisible();
@@ -79,6 +79,7 @@ for (const refuses of [true, false]) {
       expect(await buildOf(page)).toBe('first');
       await finish();
       await expect.poll(() => buildOf(page)).toBe('second');
+      await share(page, box);
     });
 
     test('a lesson goes on with what was loaded ahead, whatever is opened in it', async ({ box, page, site }) => {
