@@ -13,6 +13,8 @@ import type StoreService from '../services/store/index.ts';
 
 const UNCONFIRMED = 'You have to confirm your email address before continuing.';
 const TIMEOUT = 15_000;
+/** In bytes a millisecond: what a slow line takes. A log can have some megabytes. */
+const SLOW_LINE = 25;
 /** A single room is asked for when the user enters it, and waits. */
 const ONE_ROOM_TIMEOUT = 5000;
 
@@ -62,7 +64,9 @@ export default class ApplicationAdapter extends RESTAdapter {
 
   ajaxOptions(...[url, method, options]: Parameters<RESTAdapter['ajaxOptions']>) {
     const timeout = url.startsWith(`${this.host}/${this.namespace}/rooms/`) ? ONE_ROOM_TIMEOUT : TIMEOUT;
-    return { ...super.ajaxOptions(url, method, options), ...PRIVATE, signal: AbortSignal.timeout(timeout) };
+    const request = super.ajaxOptions(url, method, options);
+    const size = 'body' in request && typeof request.body === 'string' ? request.body.length : 0;
+    return { ...request, ...PRIVATE, signal: AbortSignal.timeout(timeout + Math.round(size / SLOW_LINE)) };
   }
 
   /** Asks again when a newer answer has come first, or the user has changed a favourite: this answer is out of date. */

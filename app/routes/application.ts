@@ -22,6 +22,7 @@ import type EmergencyService from '../services/emergency/index.ts';
 import type ExtensionService from '../services/extension/index.ts';
 import type IntlService from '../services/intl/index.ts';
 import type MediaDevicesService from '../services/media-devices/index.ts';
+import type NotificationsService from '../services/notifications/index.ts';
 import type PlatformService from '../services/platform/index.ts';
 import type ServiceWorkerService from '../services/service-worker/index.ts';
 import type SessionService from '../services/session/index.ts';
@@ -43,6 +44,7 @@ export default class Application extends Route {
   @service declare extension: ExtensionService;
   @service declare intl: IntlService;
   @service declare mediaDevices: MediaDevicesService;
+  @service declare notifications: NotificationsService;
   @service declare platform: PlatformService;
   @service declare router: RouterService;
   @service declare serviceWorker: ServiceWorkerService;
@@ -79,6 +81,7 @@ export default class Application extends Route {
     awaitFirstScreen();
     this.session.onAuthenticated = this.sessionAuthenticated;
     this.session.onInvalidated = this.sessionInvalidated;
+    this.session.onLeft = this.forgetPerson;
     this.deviceAlerts.listen();
     const restored = Promise.all([this.session.setup(), this.storage.restore()]);
     // Created now, this service fetches the texts of the device's language while the settings are read.
@@ -172,17 +175,31 @@ export default class Application extends Route {
     void this.cloud.sendEvent('login');
     this.session.write('authType', this.session.read('organisation')?.auth_type ?? undefined);
     void this.versionRedirect.redirectIfNeeded();
+    void this.warnIfForgotten();
   };
 
-  /** Deletes all data of the user who has signed out. When one step fails, the others still run. */
+  /** A browser that is full, or may store nothing, forgets the sign-in at the next reload. */
+  private async warnIfForgotten() {
+    if (await this.session.store.lastWrite) return;
+    await this.intl.ready.catch(() => {});
+    const words = this.intl.t('service_current_user.sign_in_not_stored_notification');
+    this.notifications.showWarning(words, [], { persistAfterTransition: true });
+  }
+
+  /** When one step fails, the others still run. */
+  forgetPerson = async () => {
+    await Promise.allSettled([this.currentUser.clearSession(), this.storage.forgetPerson()]);
+  };
+
   sessionInvalidated = async () => {
     this.announcements.forget();
+    // The drawings of a session that has ended by itself wait for its user.
+    if (this.session.read('isLeaving')) this.currentUser.boardData.resetBoardData();
     const destination = this.session.read('needsConfirmation') ? 'confirm' : 'index';
     this.router.transitionTo(this.session.read('organisation') ? destination : 'select-org');
-    await Promise.allSettled([this.currentUser.clearSession(), this.storage.forgetPerson()]);
+    await this.forgetPerson();
     this.platform.refreshLocale();
     this.platform.setRoomShortcuts([]);
-    this.currentUser.boardData.resetBoardData();
   };
 
   /** The framework's production build leaves this line out. */

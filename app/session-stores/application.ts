@@ -1,4 +1,5 @@
 import config from '../config/index.ts';
+import { withoutPerson } from '../lib/device-storage/stored-values.ts';
 import { SESSION, type SessionData } from '../services/session/data.ts';
 import DuruStorage from './duru-storage.ts';
 import StoredLists from './stored-lists.ts';
@@ -19,10 +20,14 @@ export default class ApplicationStore extends DuruStorage {
     await super.clear();
   }
 
+  /** The page was closed right after Log Out, and what else belonged to its user is still to be deleted. */
+  wasLeft = false;
+
   override async restore() {
     const record: Partial<SessionData> = await super.restore();
     // Earlier versions stored the lists inside the record. The next write moves them.
     if (record.authenticated?.authenticator) record.cache ??= await this.lists.read();
-    return record;
+    this.wasLeft = record.isLeaving ?? false;
+    return this.wasLeft ? (withoutPerson(record, this.values) as Partial<SessionData>) : record;
   }
 }

@@ -140,6 +140,11 @@ export interface HostApi {
     set(name: string, text: string): Promise<boolean>;
     remove(name: string): Promise<void>;
   };
+  /** The network's own proxy, which may want to know who is there before anybody has signed in. */
+  proxy: {
+    /** What the page has kept of an earlier start. */
+    remember(login: KeptProxyLogin | null): Promise<void>;
+  };
   tray: {
     /** Shows the icon, or changes it. Does nothing where the panel shows none. */
     set(tray: Tray): Promise<void>;
@@ -215,6 +220,18 @@ export interface HostEvents {
   extension: ExtensionEvent;
   usb: UsbEvent;
   transfer: Transfer;
+  /** The proxy has accepted what the user has typed. Keep it for the next start. */
+  'proxy.accepted': KeptProxyLogin;
+}
+
+export interface ProxyLogin {
+  username: string;
+  password: string;
+}
+
+export interface KeptProxyLogin extends ProxyLogin {
+  /** The address of the proxy. In another network, another one must not get the login. */
+  proxy: string;
 }
 
 /** How far a download or upload is, in bytes. */

@@ -89,6 +89,11 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   bridge.chosen = open;
   const { logs, note } = await createLogs(profile, site);
   note('started', { release: info.release, system: info.system });
+  const proxy = await signInToProxy(pipe, {
+    target,
+    origin: ORIGIN,
+    accepted: (login) => void bridge.raise('proxy.accepted', login),
+  });
   const tray = createTray({
     open: () => void api.window.show().catch((error: Error) => console.warn(error.message)),
     quit: () => void quit(),
@@ -142,6 +147,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     mediaServer,
     newBoxes,
     secrets,
+    proxy: proxy.wishes,
     programs,
     tray,
     usb,
@@ -230,13 +236,12 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
 
   await pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN });
   await pipe.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloads });
-  const prepareProxy = await signInToProxy(pipe, { target, origin: ORIGIN });
   const windows = await keepInside(pipe, {
     session,
     target,
     origin: ORIGIN,
     prepare(session, target) {
-      if (!alert.prepare(session, target)) prepareProxy(session, target);
+      if (!alert.prepare(session, target)) proxy.prepare(session, target);
     },
     visits: (address) => void bridge.raise('signIn.visits', address),
   });

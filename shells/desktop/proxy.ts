@@ -1,9 +1,13 @@
 /** Asks the user for the credentials of the network's proxy, in a window of its own, and gives them to the browser. */
+import { setTimeout as wait } from 'node:timers/promises';
+import type { HostApi, KeptProxyLogin, ProxyLogin } from './api.ts';
 import { Bridge } from './bridge.ts';
 import type { Pipe } from './pipe.ts';
 
 const PAGE = '/proxy/proxy.html';
 const SIZE = { width: 480, height: 440 };
+/** In ms. The page needs a moment before it can tell what it has kept. */
+const TIMEOUT = 5000;
 const { env } = process;
 
 /** The browser takes its proxy from its arguments, or from these variables. */
@@ -17,11 +21,6 @@ interface Challenge {
   /** The address of the proxy. */
   origin: string;
   realm: string;
-}
-
-interface Credentials {
-  username: string;
-  password: string;
 }
 
 /** An address holds these letters only in another spelling, which the page would take for the text itself. */
@@ -59,34 +58,42 @@ interface Options {
   /** The client's page, whose requests have to pass the proxy. */
   target: string;
   origin: string;
+  /** Hears of what the user has typed and the proxy has accepted. */
+  accepted: (login: KeptProxyLogin) => void;
 }
 
 /**
  * Looks at the client's requests until the proxy has accepted credentials. From then on the browser sends them itself.
- * Returns what prepares a new window before its first script. It does nothing for windows with another purpose.
+ * `prepare` prepares a new window before its first script. It does nothing for windows with another purpose.
  */
-export async function signInToProxy(pipe: Pipe, { target, origin }: Options) {
-  if (!hasProxy()) return () => {};
+export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Options) {
+  let remember = (_login: KeptProxyLogin | null) => {};
+  const kept = new Promise<KeptProxyLogin | null>((resolve) => (remember = resolve));
+  const wishes: HostApi['proxy'] = { remember: async (login) => remember(login) };
+  if (!hasProxy()) return { wishes, prepare: () => {} };
   // Looking at all requests takes time, so it has a session of its own that can end.
   const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
   /** The requests that wait for the user. */
   const waiting = new Set<string>();
   /** What each request has brought to the proxy. */
-  const brought = new Map<string, Credentials>();
-  let credentials: Credentials | undefined;
+  const brought = new Map<string, ProxyLogin>();
+  let credentials: ProxyLogin | undefined;
   let lastUsername = '';
+  /** Of an earlier start; null once the proxy has refused it. */
+  let remembered: Promise<KeptProxyLogin | null | undefined> | undefined;
+  let address = '';
   let view: { session: string; target: string } | undefined;
   let isOpening = false;
   let isDeclined = false;
 
   const inPage = (expression: string) => pipe.send('Runtime.evaluate', { expression, awaitPromise: true }, session);
 
-  function answer(requestId: string, response: 'Default' | 'CancelAuth' | 'ProvideCredentials', given?: Credentials) {
+  function answer(requestId: string, response: 'Default' | 'CancelAuth' | 'ProvideCredentials', given?: ProxyLogin) {
     const authChallengeResponse = { response, ...given };
     pipe.tell('Fetch.continueWithAuth', { requestId, authChallengeResponse }, session);
   }
 
-  function letPass(given: Credentials) {
+  function letPass(given: ProxyLogin) {
     for (const requestId of waiting) {
       brought.set(requestId, given);
       answer(requestId, 'ProvideCredentials', given);
@@ -124,8 +131,21 @@ export async function signInToProxy(pipe: Pipe, { target, origin }: Options) {
     if (challenge.source !== 'Proxy') return answer(requestId, 'Default');
     if (isDeclined) return answer(requestId, 'CancelAuth');
     // The proxy has refused them.
-    if (credentials && brought.get(requestId) === credentials) credentials = undefined;
+    if (credentials && brought.get(requestId) === credentials) {
+      credentials = undefined;
+      remembered = Promise.resolve(null);
+    }
     waiting.add(requestId);
+    address = challenge.origin;
+    if (!credentials) {
+      remembered ??= Promise.race([kept, wait(TIMEOUT, undefined, { ref: false })]);
+      const login = await remembered;
+      if (login?.proxy === address && !credentials) {
+        const { username, password } = login;
+        credentials = { username, password };
+        lastUsername = username;
+      }
+    }
     if (credentials) letPass(credentials);
     else await ask(challenge);
   }
@@ -143,6 +163,8 @@ export async function signInToProxy(pipe: Pipe, { target, origin }: Options) {
       const { requestId, responseStatusCode } = params;
       pipe.tell('Fetch.continueRequest', { requestId }, session);
       if (!responseStatusCode || responseStatusCode === 407 || !brought.has(requestId)) return;
+      const login = brought.get(requestId);
+      if (login) accepted({ ...login, proxy: address });
       endListening();
       pipe.tell('Target.detachFromTarget', { sessionId: session });
     }
@@ -151,7 +173,7 @@ export async function signInToProxy(pipe: Pipe, { target, origin }: Options) {
   const patterns = [{ requestStage: 'Request' }, { requestStage: 'Response' }];
   await pipe.send('Fetch.enable', { patterns, handleAuthRequests: true }, session);
 
-  return (newSession: string, newTarget: string) => {
+  const prepare = (newSession: string, newTarget: string) => {
     if (!isOpening || view) return;
     view = { session: newSession, target: newTarget };
     const proxy = {
@@ -169,6 +191,7 @@ export async function signInToProxy(pipe: Pipe, { target, origin }: Options) {
     bridge.open({ proxy }, {}).catch(() => {});
     resize(pipe, newTarget).catch(() => {});
   };
+  return { wishes, prepare };
 }
 
 async function resize(pipe: Pipe, target: string) {

@@ -106,6 +106,13 @@ test('a proxy gets its credentials from the user, who may mistype them', async (
   await answer(again, 'ada', PASSWORD);
   await enterRoom(page);
   expect(page.context().pages()).toHaveLength(1);
+  // The next start needs no answer, and the proxy refuses nobody by name.
+  schoolProxy.refused.length = 0;
+  await desktop.close();
+  const later = await start(desktop, schoolProxy);
+  await expect(later.getByLabel('Room Filter')).toBeVisible();
+  expect(later.context().pages()).toHaveLength(1);
+  expect(schoolProxy.refused.filter(Boolean)).toEqual([]);
   const written = await logs(desktop);
   expect(written).toContain('[host] started');
   expect(written).not.toContain(PASSWORD);

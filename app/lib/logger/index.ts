@@ -18,6 +18,8 @@ export interface LogDump {
 
 const WEEK = 604_800_000;
 const PRUNE_EVERY = 10_000;
+/** Statistics come every second while somebody shares, and are logged at debug level. */
+const MOST_DEBUG = 500;
 const CONSOLE_LEVELS = ['debug', 'error', 'info', 'log', 'warn'] as const;
 
 /** A reply with all rooms must not stay in memory for as long as its record. */
@@ -28,6 +30,12 @@ function withoutLongLists(value: unknown) {
   return lists.length > 0
     ? { ...value, ...Object.fromEntries(lists.map(([key, list]) => [key, shortenList(list)])) }
     : value;
+}
+
+/** Only the newest of the debug records stay, so that they push no others out. */
+function withoutOldDebug(logs: LogRecord[]) {
+  const old = new Set(logs.filter(({ level }) => level === 'debug').slice(0, -MOST_DEBUG));
+  return old.size > 0 ? logs.filter((record) => !old.has(record)) : logs;
 }
 
 /**
@@ -47,6 +55,7 @@ export default class Logger {
   static contextLogger = Logger.createWithName('context');
 
   static #sanitisedRecords = new WeakSet<LogRecord>();
+  static #debugSincePrune = 0;
 
   constructor(readonly prefix: string) {}
 
@@ -81,6 +90,11 @@ export default class Logger {
     this.numLogged += 1;
     // Removing the first record of a long list is slow, so 2,000 go at a time.
     if (this.logs.length > this.mostLogs * 1.1) this.logs.splice(0, this.logs.length - this.mostLogs);
+    if (level === 'debug') this.#debugSincePrune += 1;
+    if (this.#debugSincePrune > MOST_DEBUG && this.mostLogs < Infinity) {
+      this.#debugSincePrune = 0;
+      this.logs = withoutOldDebug(this.logs);
+    }
     if (this.numLogged % PRUNE_EVERY === 0) this.clearOldLogs();
   }
 
@@ -108,7 +122,7 @@ export default class Logger {
   static logBackup(): LogDump {
     const recent = this.logs.map((record) => this.#sanitised(record));
     this.logs = [];
-    this.oldLogs = [...this.oldLogs, ...recent];
+    this.oldLogs = withoutOldDebug([...this.oldLogs, ...recent]);
     return { context: this.context, recent };
   }
 
@@ -130,6 +144,10 @@ export default class Logger {
     window.addEventListener('error', ({ message, filename, lineno, colno, error }) =>
       logger.error(`${message} at ${filename}:${lineno}:${colno}`, { error: error as unknown }),
     );
+    window.addEventListener('unhandledrejection', ({ reason }) => {
+      const error = reason as unknown;
+      logger.error(error instanceof Error ? error.message : 'a promise has failed', { error });
+    });
   }
 
   static overrideConsoleLogging() {

@@ -3,11 +3,14 @@ import { isPlainRecord } from '../util/isPlainRecord.ts';
 
 const LONGEST_TEXT = 1000;
 const LONGEST_LIST = 200;
-const SENSITIVE = /email|token|password|username/;
+/** The code of a guest or a room lets anybody in. */
+const SENSITIVE = /email|token|password|username|^(room_|presenter_)?code$/;
 /** Every text below such a key is a secret. Network settings hold the keys of Wi-Fi networks. */
 const WHOLLY_SENSITIVE = /^headers$|^network_settings$|password/;
-/** A `name` beside such a key is a person's. */
-const NAMES_A_PERSON = /token|email/;
+/** A `name` beside such a key is a person's. Boxes tell it beside what a student has answered, or what is shared. */
+const NAMES_A_PERSON = /token|email|^user_id$|^responses$/;
+/** Beside such a key, `user_id` is a box's word for somebody: their address or guest code. */
+const KNOWN_BY_ADDRESS = /^name$|^user_type$/;
 
 type Entries = Record<string, unknown>;
 
@@ -36,10 +39,13 @@ export function sanitise(value: unknown, { around, secret }: Place = { around: [
 }
 
 function sanitiseRecord(record: Entries, place: Place): Entries {
-  const person = Object.keys(record).some((key) => NAMES_A_PERSON.test(key));
+  const keys = Object.keys(record);
+  const person = keys.some((key) => NAMES_A_PERSON.test(key));
+  const knownByAddress = keys.some((key) => KNOWN_BY_ADDRESS.test(key));
   const entries = Object.entries(record).map(([key, value]) => {
     const name = key.toLowerCase();
-    const sensitive = SENSITIVE.test(name) || (person && key === 'name');
+    const personal = (person && key === 'name') || (knownByAddress && key === 'user_id');
+    const sensitive = SENSITIVE.test(name) || personal;
     const secret =
       place.secret || WHOLLY_SENSITIVE.test(name) || (sensitive && (isText(value) || Array.isArray(value)));
     return [key, sanitise(value, { ...place, secret })];

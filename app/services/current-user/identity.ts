@@ -9,12 +9,15 @@ const LONGEST_RETRY = 3_600_000;
 const SOONEST = 60_000;
 const LATEST = 24 * 3_600_000;
 
+/** The backend has no answer yet, or too many ask at once, as when lessons begin. */
+const ASK_LATER = [404, 408, 429];
+
 const isFinal = (error: unknown) =>
   isRequestFailure(error) &&
   error.status !== undefined &&
   error.status >= 400 &&
   error.status < 500 &&
-  error.status !== 404;
+  !ASK_LATER.includes(error.status);
 
 /** Renews the identity in time. With it, this client proves to boxes which organisation it belongs to. */
 export default class IdentityCheck {

@@ -12,6 +12,7 @@ import type AnalyticsService from '../analytics/index.ts';
 import type BluetoothService from '../bluetooth/index.ts';
 import type CloudService from '../cloud/index.ts';
 import type { ActivationProfile, BoxSetupProfile } from '../cloud/operations/box-setup.ts';
+import { isRequestFailure } from '../cloud/request.ts';
 import type CryptoService from '../crypto/index.ts';
 import type IntlService from '../intl/index.ts';
 import type LogBackupService from '../log-backup/index.ts';
@@ -92,6 +93,8 @@ export default class CurrentUserService extends Party {
     address.startsWith(this.cloud.thumbnailImageBaseUrl) ? this.authHeaders : {},
   );
   #lastParty: string | null = null;
+  /** Whose drawings are in memory. */
+  #drawer?: string;
 
   constructor(owner: Owner) {
     super(owner);
@@ -122,7 +125,16 @@ export default class CurrentUserService extends Party {
   partyObserver() {
     if (this.isDestroying || this.partyKey === this.#lastParty) return;
     this.#lastParty = this.partyKey;
+    this.keepDrawings();
     void contextObserver(this);
+  }
+
+  /** They outlast a session that has ended by itself, but nobody else may see them. */
+  private keepDrawings() {
+    if (!this.partyKey) return;
+    const drawer = `${this.platform.backend} ${this.partyKey}`;
+    if (this.#drawer && this.#drawer !== drawer) this.boardData.resetBoardData();
+    this.#drawer = drawer;
   }
 
   organisationObserver() {
@@ -169,6 +181,18 @@ export default class CurrentUserService extends Party {
 
   get identityIsValid() {
     return this.identityCheck.isValid;
+  }
+
+  /** Whether the backend refuses the session of whoever is signed in. Without an answer, it doesn't. */
+  async isSessionRefused() {
+    const { cloud, guest, user } = this;
+    try {
+      if (guest) await cloud.verifyGuest(guest.code, guest.authentication_token);
+      else if (user) await cloud.verifyUser(user.email, user.auth_token);
+      return false;
+    } catch (error) {
+      return isRequestFailure(error) && error.status === 401;
+    }
   }
 
   checkIdentity() {

@@ -108,6 +108,8 @@ export const SESSION = {
   /** When the user last made a streaming choice. Defaults that the organisation sets later replace it. */
   video_config_set_at: devices(stringP),
   needsConfirmation: persons(booleanP),
+  /** The user has pressed Log Out. When the page closes before the session has ended, the next start ends it. */
+  isLeaving: persons(booleanP),
   authType: persons(stringP),
   /** The code that was entered for a room, by the room's id. */
   room_codes: persons(mapP(textP)),

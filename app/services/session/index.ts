@@ -13,6 +13,8 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   /** What the application does when somebody has signed in or out. */
   onAuthenticated?: () => void;
   onInvalidated?: () => Promise<void>;
+  /** Deletes what a session has left that ended with its page. */
+  onLeft?: () => Promise<void>;
 
   /** The clean-up after a sign-out, for those who must wait for its end. */
   cleanUp = Promise.resolve();
@@ -124,5 +126,6 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     this.#restoring = restoring;
     await restoring;
     this.#restoring = undefined;
+    if (this.store.wasLeft) await this.onLeft?.();
   }
 }

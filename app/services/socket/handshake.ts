@@ -64,6 +64,7 @@ function accept(link: Link, { features, id, room_code_token }: Reply) {
   link.id = link.currentUser.sessionId || (id as string);
   link.signedChallenge = undefined;
   link._chainBroken = false;
+  link.sessionExpired = false;
   if (link.currentUser.isGuest || typeof room_code_token !== 'string' || !link.room?.id) return;
   void link.storage.setUnknownProperty('room_code_token_info', { room_id: link.room.id, token: room_code_token });
 }
@@ -111,6 +112,11 @@ export async function sendHandshake(link: Link, issueToken?: boolean): Promise<v
   if (reason === 'room_code') return sendAgain(link.signedChallenge, await askForRoomCode(link, refusal));
 
   link.signedChallenge = undefined;
+  if (reason === 'unauthenticated' && !link.sessionExpired) {
+    const { room } = link;
+    const isRefused = await link.currentUser.isSessionRefused();
+    if (link.room === room && !link.isConnected) link.sessionExpired = isRefused;
+  }
   if (reason !== 'challenge') return;
   if (signedChallenge) await sleep(PAUSE);
   const signature = await sign(link, refusal.challenge).catch((error: unknown) => {

@@ -60,6 +60,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   /** A room whose box is restarting. Errors while connecting to it don't count. */
   @tracked _gracefulRoomId: string | null = null;
   @tracked _chainBroken = false;
+  /** The box and the backend no longer accept the user's session. */
+  @tracked sessionExpired = false;
   /** Goes up with every new or lost connection. Compare it after an `await` to see whether it is still the same one. */
   linkCount = 0;
   /** The link has been up during this stay in the room. */
@@ -152,6 +154,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     if (this.storage.fakeRoomConnection && !this.socket) return this.setStatus('disconnected');
     this.logger.info('disconnect');
     this._chainBroken = false;
+    this.sessionExpired = false;
     this._forceHttp = false;
     this._httpErrCount = 0;
     this._httpsErrCount = 0;

@@ -47,6 +47,19 @@ module('The link to a room', function (hooks) {
     assert.verifySteps(['confirmed', 'stopped', 'stopped']);
   });
 
+  test('a box gets the proxy login only where the school passes it on', async function (assert) {
+    const { box, socket } = enterRoom(this.owner);
+    box.agrees = true;
+    const login = { proxy_password: 'hunter2', proxy_username: 'ada' };
+    for (const isWanted of [false, true]) {
+      socket.session.write('organisation', { id: '1', enable_proxy_passthrough: isWanted });
+      await socket.setConfig({ quality: 'high', ...login });
+    }
+    const [plain = {}, passed = {}] = box.requests('set_config');
+    assert.notOk('proxy_password' in plain || 'proxy_username' in plain);
+    assert.propContains(passed, login);
+  });
+
   test('the log keeps neither secrets nor pictures', function (assert) {
     const record = {
       code: 'A1',

@@ -18,6 +18,7 @@ import { createLogFolder } from './desktop/logs.ts';
 import { createModules } from './desktop/modules.ts';
 import { createPictures } from './desktop/pictures.ts';
 import { createPrograms } from './desktop/programs.ts';
+import { keepProxyLogin } from './desktop/proxy-login.ts';
 import { createReceivers } from './desktop/receivers.ts';
 import { createRights } from './desktop/rights.ts';
 import { CredentialStore } from './desktop/secrets.ts';
@@ -101,6 +102,7 @@ export const createHost: CreateHost = (platform) => {
         platform.logger.warn('the system tells nothing', { error });
         return {};
       });
+      keepProxyLogin(shell, platform.logger);
       followLife(shell, platform);
       if (info.system === 'windows') followVolume(modules, platform);
     },
