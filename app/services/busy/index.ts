@@ -65,8 +65,11 @@ export default class BusyService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // There the window's X only hides the client, and its boards stay.
-    if (!this.platform.isDesktopShell) askBeforeLeaving(() => !this.isDestroying && this.with('drawing'));
+    askBeforeLeaving(() => {
+      // The desktop application's X only hides the client, and its boards stay. The platform service creates this one in
+      // some shells, so it can't be asked earlier.
+      return !this.isDestroying && !this.platform.isDesktopShell && this.with('drawing');
+    });
   }
 
   /** Whether one of these runs; without names, whether anything does. */
