@@ -109,6 +109,10 @@ export async function chooseOrganisation(page: Page, name = 'Harbourview School'
   await page.getByRole('button', { name }).click();
 }
 
+/** What the desktop application's window has at first. */
+export const SMALL_WINDOW = { width: 960, height: 645 };
+export const PHONE = { width: 390, height: 844 };
+
 /** From a fresh browser to the list of rooms. */
 export async function signIn(page: Page, email = AMIRA, password = PASSWORD) {
   await chooseOrganisation(page);

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
-import { AMIRA, BEN, enterRoom, expect, logIn, logOut, shareButton, signIn, test } from './client.ts';
+import { AMIRA, BEN, enterRoom, expect, logIn, logOut, shareButton, signIn, SMALL_WINDOW, test } from './client.ts';
 import { choose, dialog, orders, raiseEmergency, SCIENCE_WING, SPORTS_HALL, tellBackend } from './emergencies.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
@@ -209,6 +209,8 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await page.getByRole('checkbox', { name: 'Science Wing' }).click();
   await button(page, /^Add$/).click();
   await message.fill('Doors open\nat 2 PM.');
+  await page.setViewportSize(SMALL_WINDOW);
+  await expect(button(page, 'Send Now')).toBeInViewport({ ratio: 1 });
   await page.getByLabel('Announcement Duration Slider').press('End');
   await button(page, 'Send Now').click();
   await expect(page.getByText('for 1 minute?')).toBeVisible();

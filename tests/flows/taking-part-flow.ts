@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test';
-import { anotherPage, BEN, enterRoom, expect, shareButton, test } from './client.ts';
+import { anotherPage, BEN, enterRoom, expect, shareButton, SMALL_WINDOW, test } from './client.ts';
 
 const CORA = 'cora@harbourview.example';
 
@@ -37,7 +37,10 @@ test('the class answers each kind of question, and the teacher sees it live', as
   await box.act(colleague, 'poll_start', { delay: 0, questions: theirs, type: 'instant', version: 2 });
 
   const kind = button(page, 'Assessment Type');
+  await page.setViewportSize(SMALL_WINDOW);
   await kind.first().click();
+  await expect(button(page, 'Start Assessment')).toBeInViewport({ ratio: 1 });
+  await expect(page.getByRole('combobox', { name: 'Assessment Time Limit' })).toBeInViewport({ ratio: 1 });
   await button(page, 'Assessment Option').nth(1).click();
   await choose(page, 'Assessment Time Limit', '1 Minute');
   await button(page, 'Start Assessment').click();
@@ -45,6 +48,7 @@ test('the class answers each kind of question, and the teacher sees it live', as
   await box.act(colleague, 'poll_stop', { type: 'instant' });
 
   await button(page, 'Start Assessment').click();
+  await page.setViewportSize({ height: 800, width: 1280 });
   await expect(ben.getByLabel('Feedback Timer')).toHaveText(/00:5\d\s+Remaining/);
   await answer(ben, 1).click();
   await expect(page.getByText('1 of 1 (100%) participants')).toBeVisible();
@@ -74,6 +78,8 @@ test('the class answers each kind of question, and the teacher sees it live', as
   await button(page, 'Start Assessment').click();
   await expect(button(page, 'Stop Feedback')).toBeInViewport();
   await page.setViewportSize({ height: 800, width: 1280 });
+  await ben.setViewportSize(SMALL_WINDOW);
+  await expect(button(ben, 'Submit Response')).toBeInViewport({ ratio: 1 });
   await ben.getByLabel('Response Textarea').getByRole('textbox').fill(' It melts ');
   await button(ben, 'Submit Response').click();
   await expect(table).toContainText(' It melts ');

@@ -1,4 +1,4 @@
-import { expect, openRoom, signIn, test } from './client.ts';
+import { expect, openRoom, PHONE, signIn, SMALL_WINDOW, test } from './client.ts';
 import { button, openContent } from './content.ts';
 
 const WIDE = { width: 1024, height: 768 };
@@ -40,4 +40,13 @@ test('a tablet that is turned keeps what was entered: a search, links, a timer',
   await page.setViewportSize(WIDE);
   await expect(page.getByLabel('Timer Name')).toHaveValue('Experiment');
   await expect(page.getByLabel('alertMinutes')).toHaveValue('25');
+
+  await page.setViewportSize(SMALL_WINDOW);
+  await expect(button(page, 'Display Timer')).toBeInViewport({ ratio: 1 });
+  await button(page, 'Display Timer').click();
+  for (const size of [SMALL_WINDOW, PHONE]) {
+    await page.setViewportSize(size);
+    for (const name of ['Display Timer', 'Stop', 'Stop Pause'])
+      await expect(button(page, name)).toBeInViewport({ ratio: 1 });
+  }
 });
