@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { enterRoom, expect, logIn, logOut, shareButton, signIn, test } from './client.ts';
+import { enterRoom, expect, logIn, logOut, PHONE, shareButton, signIn, test } from './client.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name });
 
@@ -59,7 +59,12 @@ test('the introduction shows once for each version, and later for whoever wants'
         .evaluate((video: HTMLVideoElement) => video.currentTime),
     )
     .toBeGreaterThan(0);
-  for (let page_ = 1; page_ <= 4; page_++) await introduction.getByRole('button', { name: 'Next' }).click();
+  await page.setViewportSize(PHONE);
+  const next = introduction.getByRole('button', { name: 'Next' });
+  for (let page_ = 1; page_ <= 4; page_++) {
+    await expect(next).toBeInViewport({ ratio: 1 });
+    await next.click();
+  }
   await expect(introduction).toBeHidden();
   await page.reload();
   await expect(shareButton(page)).toBeVisible();
