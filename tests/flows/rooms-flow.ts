@@ -100,6 +100,14 @@ test('on a phone, the German names of a room’s features are not cut off', asyn
     return range.getBoundingClientRect().right;
   });
   expect(end).toBeLessThanOrEqual(390);
+
+  // One is larger than the other.
+  const middles = [shareButton(page), page.getByRole('button', { name: 'Wissenstest' })].map(async (tile) => {
+    const { x = 0, width = 0 } = (await tile.boundingBox()) ?? {};
+    return x + width / 2;
+  });
+  const [first, below] = await Promise.all(middles);
+  expect(below).toBeCloseTo(first ?? 0, 0);
 });
 
 test('a narrow page has tabs, and walks down the groups', async ({ page }) => {
