@@ -11,7 +11,7 @@ const client = await createServer({ server: { port: CLIENT_PORT, host: '127.0.0.
 await client.listen();
 const address = client.resolvedUrls?.local[0] ?? `http://127.0.0.1:${CLIENT_PORT}/`;
 // The development server compiles what is asked for. Ask for all of it now, not when the first visitor waits.
-console.log('Preparing the client …');
+console.log('Preparing the client. The first time, this can take a minute or two …');
 const modules = readdirSync('app', { recursive: true, encoding: 'utf8' }).filter((file) => /\.g?ts$/.test(file));
 await Promise.all(modules.map((file) => client.warmupRequest(`/app/${file}`)));
 const { discovered = {} } = client.environments.client.depsOptimizer?.metadata ?? {};
@@ -23,7 +23,9 @@ Open its display in a second window and share your screen:
 
   Client     ${address}
   Teacher    amira@harbourview.example
-  Password   ${PASSWORD}
+  Student    ben@harbourview.example
+  Technician tara@harbourview.example (sets up displays)
+  Password   ${PASSWORD} (for all three)
   Guest      ${backend.state.data.guests[0]?.code} (a code that lets anybody in)
   Display    ${boxes[0]?.url}/
   Backend    ${backend.url}/control/log (what the client asks)
