@@ -1,12 +1,6 @@
-import { createRequire } from 'node:module';
 import { test as base, expect, type Page } from '@playwright/test';
-import type { AxeResults } from 'axe-core';
 import { serveClient } from '../../scripts/serve.mjs';
-
-const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
-
-/** Text on what is below the contrast that one would choose: these colours are fixed. */
-const FIXED_COLOURS = new Set(['#ffffff on #0082fa', '#0082fa on #ffffff', '#ffffff on #eb5757']);
+import { AXE, barriers } from './barriers.ts';
 
 const test = base.extend<object, { gallery: string }>({
   gallery: [
@@ -18,25 +12,6 @@ const test = base.extend<object, { gallery: string }>({
     { scope: 'worker' },
   ],
 });
-
-/** Whatever the question, this is what its answer is called by those who look for it. */
-const FIXED_NAME = 'aria-label="Confirm Option"';
-
-/** What would keep somebody out. */
-async function barriers(page: Page) {
-  const { violations } = await page.evaluate(() => {
-    const { axe } = window as unknown as { axe: { run: () => Promise<AxeResults> } };
-    return axe.run();
-  });
-  return violations
-    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-    .flatMap(({ id, nodes }) => nodes.map((node) => ({ id, html: node.html, colours: node.any[0]?.data })))
-    .filter(
-      ({ id, colours }) => id !== 'color-contrast' || !FIXED_COLOURS.has(`${colours.fgColor} on ${colours.bgColor}`),
-    )
-    .filter(({ id, html }) => id !== 'label-content-name-mismatch' || !html.includes(FIXED_NAME))
-    .map(({ id, html, colours }) => `${id}: ${html} ${JSON.stringify(colours)}`);
-}
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 

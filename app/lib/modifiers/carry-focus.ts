@@ -1,14 +1,15 @@
 import { modifier } from 'ember-modifier';
+import { focusNear, isFocusFree } from '../util/focus.ts';
 
 /** In ms. So long a pressed button may still be busy before it is covered or disabled, and loses the focus. */
 const LATEST = 1000;
 
 function goOn(to: Element | null, end = performance.now() + LATEST) {
   requestAnimationFrame(() => {
-    if (document.activeElement !== document.body) {
-      if (performance.now() < end) goOn(to, end);
-    } else if (to instanceof HTMLElement) {
-      to.focus({ preventScroll: true });
+    if (isFocusFree()) {
+      if (to) focusNear(to);
+    } else if (performance.now() < end) {
+      goOn(to, end);
     }
   });
 }

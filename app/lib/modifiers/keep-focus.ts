@@ -1,4 +1,5 @@
 import { modifier } from 'ember-modifier';
+import { isFocusFree } from '../util/focus.ts';
 
 const left = new WeakSet<HTMLElement>();
 
@@ -6,7 +7,7 @@ const left = new WeakSet<HTMLElement>();
 export default modifier<{ Element: HTMLElement; Args: { Positional: [waits?: boolean] } }>((control, [waits]) => {
   if (waits) {
     if (document.activeElement === control) left.add(control);
-  } else if (left.delete(control) && document.activeElement === document.body) {
+  } else if (left.delete(control) && isFocusFree()) {
     control.focus();
   }
 });

@@ -1,6 +1,7 @@
 import { cancel, later, schedule } from '@ember/runloop';
 import { tracked } from '@glimmer/tracking';
 import { modifier } from 'ember-modifier';
+import { isFocusFree } from '../../../lib/util/focus.ts';
 
 /** In ms. So late can the second press of a hurried double press come. */
 export const SETTLES_IN = 500;
@@ -38,7 +39,7 @@ export default class Settling {
   });
 
   private returnFocus = () => {
-    if (document.activeElement === document.body && this.#focused instanceof HTMLElement) this.#focused.focus();
+    if (isFocusFree() && this.#focused instanceof HTMLElement) this.#focused.focus();
     this.#focused = null;
   };
 }
