@@ -134,11 +134,15 @@ test('a narrow page has tabs, and walks down the groups', async ({ page }) => {
 test('rooms that could not be fetched leave no blank page', async ({ page, backend }) => {
   backend.faults.set({ path: 'GET room', status: 500 });
   await signIn(page);
-  await expect(page.getByText('No results')).toBeVisible();
+  const sorry = page.getByText('Duru is currently offline, please try again later.');
+  await expect(sorry).toBeVisible();
+  await page.getByLabel('Room Filter').fill('Lab');
+  await expect(sorry, 'nobody knows whether there is one').toBeVisible();
+  await page.getByLabel('Room Filter').fill('');
   backend.faults.set();
   await page.getByRole('button', { name: 'Refresh Room List' }).click();
   await expect(page.getByText('Science Wing')).toBeVisible();
-  await expect(page.getByText('No results')).toBeHidden();
+  await expect(sorry).toBeHidden();
 });
 
 test('a default room that can’t be entered without a network leads to the list once it is back', async ({

@@ -64,7 +64,7 @@ export default class HomeModel {
     const rooms = await this.load(this.loaders.fetchRooms, this.refreshRooms);
     this.#roomsFailed = !rooms;
     if (rooms) this.setRooms(rooms);
-    // A first failure is followed by another try a second later. Only when that fails too, the list says "No results".
+    // A first failure is followed by another try a second later. Only when that fails too, the list says that the rooms can't be loaded.
     this.cache.isLoadingRooms = !rooms && !hadFailed;
   };
 

@@ -52,6 +52,7 @@ export default class CacheService extends DuruService {
   @service declare store: StoreService;
 
   @tracked private lists = EMPTY;
+  @tracked private hasRooms = false;
   @tracked private hasRoomGroups = false;
   @tracked isLoadingRooms = false;
 
@@ -70,6 +71,7 @@ export default class CacheService extends DuruService {
     return this.lists.rooms;
   }
   set rooms(rooms) {
+    this.hasRooms = true;
     this.replace('rooms', rooms);
   }
 
@@ -82,6 +84,10 @@ export default class CacheService extends DuruService {
   }
 
   /** An empty list may mean that there are none, or that nobody has told yet. */
+  get knowsRooms() {
+    return this.hasRooms || this.rooms.length > 0;
+  }
+
   get knowsRoomGroups() {
     return this.hasRoomGroups || this.roomGroups.length > 0;
   }
@@ -189,6 +195,7 @@ export default class CacheService extends DuruService {
     this.logger.debug('clearing cache');
     this.#retries?.stop();
     this.isLoadingRooms = false;
+    this.hasRooms = false;
     this.hasRoomGroups = false;
     this.lists = EMPTY;
     this.session.write('cache', undefined);
