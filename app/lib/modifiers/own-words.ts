@@ -1,14 +1,71 @@
 import { guidFor } from '@ember/object/internals';
-import { modifier } from 'ember-modifier';
+import { service } from '@ember/service';
+import Modifier from 'ember-modifier';
+import type { TextKey } from '../texts.ts';
+import type IntlService from '../../services/intl/index.ts';
+
+/** What a button with an icon alone does: by its fixed name, or else by the first word of that. */
+const DEEDS = new Map<string, TextKey>([
+  ['Add', 'route_announcements_destination_picker.add_button'],
+  ['Browse', 'route_direct_video_add_videos.file_browser_button'],
+  ['Cancel Emergency', 'emergency_button_cancel_emergency_button.cancel_button'],
+  ['Clear', 'route_share_message.clear_button'],
+  ['Close', 'mac_permissions_modal.accessibility_close_button'],
+  ['Collapse', 'own_words.show_less'],
+  ['decrement', 'own_words.minute_less'],
+  ['Decrease', 'own_words.decrease'],
+  ['Delete', 'route_direct_video_video_card.delete_button'],
+  ['Expand', 'route_whiteboard_toolbar.options_tooltip'],
+  ['Increase', 'own_words.increase'],
+  ['increment', 'own_words.minute_more'],
+  ['Minimize', 'own_words.minimise'],
+  ['Mute', 'own_words.mute'],
+  ['Next', 'route_direct_video_player_controls.next_button'],
+  ['Nudge Close', 'mac_permissions_modal.accessibility_close_button'],
+  ['Pause', 'route_direct_video_player_controls.pause_button'],
+  ['Play', 'route_direct_video_player_controls.play_button'],
+  ['Playlist Options', 'route_whiteboard_toolbar.options_tooltip'],
+  ['Previous', 'route_direct_video_player_controls.previous_button'],
+  ['Refresh', 'own_words.refresh'],
+  ['Remove', 'route_give_control_device_card.remove_button'],
+  ['Sort', 'own_words.sort'],
+  ['Start', 'own_words.start'],
+  ['Stop', 'route_stream_toolbar.stop_button'],
+  ['timerBottomRight', 'preview_stream_dialog.botton_right_label'],
+  ['timerTopLeft', 'preview_stream_dialog.top_left_label'],
+  ['Video Card Options', 'route_whiteboard_toolbar.options_tooltip'],
+  ['Volume', 'volume_slider.heading'],
+]);
+
+/** What a button has got from here, and not from its owner. */
+const described = new WeakMap<Element, string>();
 
 /**
  * Many a button goes by a fixed English name, by which other programs find it. Those who listen to the page
- * hear what is written on the button as well, in their own language.
+ * hear what is written on the button as well, or what its icon means, in their own language.
  */
-export default modifier((button: HTMLButtonElement) => {
-  const words = [...button.querySelectorAll('span')].find(({ textContent }) => textContent.trim());
-  const text = words?.textContent.trim();
-  if (!words || !text || !button.ariaLabel || button.ariaLabel === text || button.ariaDescription) return;
-  words.id ||= guidFor(words);
-  button.setAttribute('aria-describedby', words.id);
-});
+export default class OwnWordsModifier extends Modifier<{
+  Element: HTMLButtonElement;
+  Args: { Positional: [name?: string] };
+}> {
+  @service declare intl: IntlService;
+
+  /** A name that changes is given, too: "Pause" becomes "Play". */
+  modify(button: HTMLButtonElement, [given]: [name?: string]) {
+    const name = given ?? button.ariaLabel;
+    if (!name || (button.ariaDescription && button.ariaDescription !== described.get(button))) return;
+    const words = [...button.querySelectorAll('span')].find(({ textContent }) => textContent.trim());
+    if (words) {
+      if (words.textContent.trim() === name) return;
+      words.id ||= guidFor(words);
+      button.setAttribute('aria-describedby', words.id);
+      return;
+    }
+    const deed = DEEDS.get(name) ?? DEEDS.get(name.split(' ')[0] ?? '');
+    // A title is heard already.
+    if (!deed || button.title || button.textContent.trim()) return;
+    const text = this.intl.t(deed);
+    described.set(button, text);
+    button.ariaDescription = text;
+  }
+}
