@@ -20,9 +20,14 @@ async function reach(page: Page, target: Locator) {
   await expect(target).toBeEnabled();
   await holdsFocus(page);
   const passed: string[] = [];
-  while (!(await target.evaluate((element) => element === document.activeElement))) {
+  const elsewhere = () =>
+    target.evaluate((element) => {
+      const focused = document.activeElement;
+      return focused === element ? null : (focused?.ariaLabel ?? focused?.localName ?? 'nothing');
+    });
+  for (let name = await elsewhere(); name !== null; name = await elsewhere()) {
+    passed.push(name);
     await page.keyboard.press('Tab');
-    passed.push(await page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.tagName ?? ''));
     expect(passed.length, `out of reach, behind ${passed.join(', ')}`).toBeLessThan(MOST_STEPS);
   }
 }
@@ -46,6 +51,7 @@ async function arrive(page: Page, sign: Locator) {
 }
 
 test('a whole lesson goes by keyboard alone', async ({ backend, baseURL, box: _box, browser, page }) => {
+  test.slow(); // many steps, each looked through by axe
   await page.addInitScript({ path: AXE });
   await page.emulateMedia({ reducedMotion: 'reduce' });
   await page.goto('/');
