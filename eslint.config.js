@@ -79,7 +79,7 @@ export default defineConfig([
     },
   },
   {
-    files: ['shells/desktop/page.js'],
+    files: ['shells/desktop/host-in-page.js'],
     languageOptions: {
       globals: {
         CustomEvent: 'readonly',

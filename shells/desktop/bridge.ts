@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs';
 import type { HostEvents } from './api.ts';
 import type { Message, Pipe } from './pipe.ts';
 
-const SCRIPT = readFileSync(new URL('page.js', import.meta.url), 'utf8');
+const SCRIPT = readFileSync(new URL('host-in-page.js', import.meta.url), 'utf8');
 
 type Wish = (...args: any[]) => unknown;
 

@@ -1,13 +1,13 @@
 import { next } from '@ember/runloop';
 import type Owner from '@ember/owner';
 import { registerDestructor } from '@ember/destroyable';
-import { StreamTypes, StreamingMethod, VideoTypes } from '../../lib/enums/index.ts';
+import { StreamTypes, StreamingMethod } from '../../lib/enums/index.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import type { Wrapper } from '../platform/host/index.ts';
-import type { OpaqueFile } from '../platform/index.ts';
 import type { DisplayRecord, Source } from '../socket/index.ts';
 import EndedShares from './ended.ts';
+import { serveFilm } from './films.ts';
 import Share, { type ShellSharing, type StreamStats } from './share.ts';
 import StreamTargets from './targets.ts';
 
@@ -30,7 +30,7 @@ const SHELLS: Partial<Record<Wrapper, () => Promise<{ default: (stream: StreamSe
  */
 export type SwitchOutcome = 'switched' | 'unchanged' | 'ended' | 'replaced';
 
-/** Starts and ends this client's share. The component `webrtc-bridge` captures and sends the picture. */
+/** Starts and ends this client's share, and the films that it sends. The component `webrtc-bridge` captures and sends the picture. */
 export default class StreamService extends StreamTargets {
   networkTimer?: number;
   ended = new EndedShares(this);
@@ -151,34 +151,10 @@ export default class StreamService extends StreamTargets {
   getWebRTCStreamNetworkStats = () =>
     new Promise<StreamStats | undefined>((resolve) => this.trigger('getWebRTCStats', resolve));
 
-  /** The box plays a film of this computer on this display, and fetches it in the way that the display names. */
-  async serveVideo({ data, id: displayId }: DisplayRecord) {
+  /** The box plays a film of this computer on this display, and waits for it. */
+  async serveVideo(display: DisplayRecord) {
     this.endShare();
-    const { logger, platform, socket } = this;
-    logger.info(`serving video for ${platform.wrapper}`);
-    const id = data.video_id ?? '';
-    const served = socket.hasVideoQueuesFeature ? socket.videoFiles[id] : undefined;
-    if (served?.type !== VideoTypes.LOCAL) return logger.warn('trying to play non-existent video file');
-    const file = served.file as OpaqueFile;
-    const { local_video_type: way } = data;
-    if (way === 'webrtc') return this.trigger('startWebRTC', { video: { displayId, file, id } });
-    if (way === 'websockets' && platform.canOpenPorts) {
-      return logger.warn('only browser supports websocket local video, not proceeding');
-    }
-    if (way === 'tcp' && !platform.canOpenPorts) {
-      return logger.warn("browser doesn't support tcp local video, not proceeding");
-    }
-    const wakeLock = platform.keepAwake();
-    const ended = () => {
-      logger.info('video control disconnected');
-      void wakeLock.then((lock) => lock?.release());
-    };
-    try {
-      await platform.films.serve(file, { host: this.streamRoomHost ?? '', port: this.targetVideoProxyPort }, ended);
-      logger.info('video control connected');
-    } catch (error) {
-      logger.warn('video control error', { error });
-    }
+    await serveFilm(this, display);
   }
 
   /** Shows the box which of its ports this client reaches. A browser page can't open any. */
