@@ -8,6 +8,7 @@ import type AnnouncementGroup from '../models/announcement-group.ts';
 import type RoomGroup from '../models/room-group.ts';
 import type Room from '../models/room.ts';
 import type VideoAnnouncementGroup from '../models/video-announcement-group.ts';
+import type BoxReportsService from '../services/box-reports/index.ts';
 import type CacheService from '../services/cache/index.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
 import type PlatformService from '../services/platform/index.ts';
@@ -21,6 +22,7 @@ const TIMEOUT = 5000;
 
 /** Loads the lists that every signed-in screen shows, and follows their changes. */
 export default class Home extends AuthenticatedRoute<Model> {
+  @service declare boxReports: BoxReportsService;
   @service declare cache: CacheService;
   @service declare currentUser: CurrentUserService;
   @service declare platform: PlatformService;
@@ -34,6 +36,8 @@ export default class Home extends AuthenticatedRoute<Model> {
 
   async model() {
     this.subscribe();
+    // The pages that set boxes up do this themselves, and tell how it went.
+    void this.boxReports.sendWaiting();
     const model = (this.#model = new Model(this.cache, this.platform, {
       fetchAnnouncementGroups: this.fetchAnnouncementGroups,
       fetchAuthenticatedUser: this.fetchAuthenticatedUser,

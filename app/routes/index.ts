@@ -2,9 +2,9 @@ import { service } from '@ember/service';
 import type RouterService from '@ember/routing/router-service';
 import DuruRoute from '../lib/bases/duru-route.ts';
 import { BoxSetupWizardSteps } from '../lib/enums/index.ts';
+import type BoxReportsService from '../services/box-reports/index.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
 import type SessionService from '../services/session/index.ts';
-import type StorageService from '../services/storage/index.ts';
 
 interface Model {
   disableSwitchOrganisation: boolean;
@@ -12,10 +12,10 @@ interface Model {
 
 /** The start screen before the sign-in. Signed-in users go on to their rooms, or to what they have yet to finish. */
 export default class Index extends DuruRoute<Model> {
+  @service declare boxReports: BoxReportsService;
   @service declare currentUser: CurrentUserService;
   @service declare router: RouterService;
   @service declare session: SessionService;
-  @service declare storage: StorageService;
 
   queryParams = { disable_switch_organisation: { refreshModel: true } };
 
@@ -25,9 +25,8 @@ export default class Index extends DuruRoute<Model> {
 
   redirect() {
     if (!this.session.isAuthenticated) return;
-    const { defaultRoomId, isBoxSetupUser, isGuest, needsEula } = this.currentUser;
-    const mayGoOnSettingUp = !isGuest || isBoxSetupUser;
-    if (mayGoOnSettingUp && this.storage.get('cached_box_setup')) {
+    const { defaultRoomId, isBoxSetupUser, needsEula } = this.currentUser;
+    if (this.boxReports.waiting.length > 0) {
       this.router.transitionTo('box-setup', BoxSetupWizardSteps.BOX_SETUP_APPLY);
     } else if (isBoxSetupUser) {
       this.router.transitionTo('box-setup', BoxSetupWizardSteps.PROFILE);

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { activate } from '../../peers/backend/subjects/activation.ts';
-import { BEN, expect, signIn, test } from './client.ts';
+import { AMIRA, BEN, expect, signIn, test } from './client.ts';
 
 /** A technician, who belongs to the ground floor and the science wing. */
 const TARA = 'tara@harbourview.example';
@@ -99,6 +99,30 @@ test('what the backend says about a refused code stands on the page', async ({ p
   expect(backend.state.data.display_activations.map(({ location }) => location)).toEqual([
     { room_configuration: 'new_room_with_default_name' },
   ]);
+});
+
+test('Back after an activation without questions leads to the next code, and activates nothing again', async ({
+  page,
+  backend,
+}) => {
+  await enterCode(page, 'Corridor displays', 'K7QA');
+  await expect(heading(page, 'Your display is activated!')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('textbox')).toHaveCount(4);
+  // A mistyped letter in the middle: Backspace leaves the focus in a full box.
+  await page.keyboard.type('K7X');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type('QA');
+  await expect(page.getByRole('textbox').nth(3)).toHaveValue('A');
+  expect(backend.log.requests.filter((one) => one === 'POST boxes/activation_audit')).toHaveLength(1);
+});
+
+test('an administrator without a location reads what is missing', async ({ page, backend }) => {
+  const account = backend.state.data.accounts.find(({ user }) => user.email === AMIRA);
+  if (account) account.user.member_room_group_ids = [];
+  await enterCode(page, 'New rooms by location', 'M3TB', AMIRA);
+  await expect(page.getByText('There is no location that you belong to.')).toBeVisible();
 });
 
 test('an approval that stays out for a minute ends on a page of its own', async ({ page, backend }) => {

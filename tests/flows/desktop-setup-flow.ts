@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { startNewBoxes, type NewBoxes } from '../../peers/new-boxes/index.ts';
-import { AMIRA, expect, logIn, test as base } from './devices.ts';
+import { AMIRA, expect, logIn, logOut, test as base } from './devices.ts';
 
 /** Three new boxes. The second has a password that nobody told the school. */
 const BOXES = [
@@ -183,6 +183,94 @@ test('a second run waits until the first one, whose page was left, has set up it
   expect(reported).toEqual(['Assembly Hall', 'Gym']);
 });
 
+test('each of five boxes in three rooms is reported, whatever happens to the reports and to the page', async ({
+  backend,
+  desktop,
+}) => {
+  test.slow();
+  const macs = ['a1c4e2', 'b77f05', 'c0398d', 'd4410e', 'e95a17'];
+  const air = await startNewBoxes(macs.map((end) => ({ mac: `02:00:00:${end.match(/../g)?.join(':')}` })));
+  const { data } = backend.state;
+  for (const profile of data.box_setup_profiles) profile.available_mac_addresses = air.boxes.map(({ mac }) => mac);
+  const [, , halls] = data.box_setup_profiles;
+  if (halls) data.box_setup_profiles.push({ ...halls, id: '5', organisation_id: '3' });
+  const options = { system: 'mac', env: { DURU_NEW_BOXES: air.url } } as const;
+  let page = await desktop.start(options);
+  const report = 'POST boxes/setup_audit';
+  const unreported = () => page.getByRole('region', { name: 'Not Reported Yet' });
+  const setUp = async (room: string, ...boxes: string[]) => {
+    await page.getByRole('button', { name: 'New halls' }).click();
+    await page.getByLabel('Room Name').fill(room);
+    await press(page, 'Next');
+    await press(page, 'Scan for Devices');
+    for (const box of boxes) await page.getByRole('checkbox', { name: `******${box}` }).check();
+    await press(page, 'Configure Devices');
+    if (boxes.length > 1) await press(page, 'Confirm Option');
+    await expect(heading(page, 'Configuring Devices...')).toBeVisible();
+  };
+
+  const switchSchool = () => page.getByRole('button', { name: /^Switch Organi[sz]ation$/ }).click();
+
+  // The first report fails, and the installer goes on with the next room.
+  await begin(page);
+  backend.faults.set({ path: report, status: 503 });
+  await setUp('Gym', 'a1c4e2', 'b77f05');
+  await expect(page.getByRole('button', { name: 'Done' })).toBeVisible({ timeout: 60_000 });
+  await press(page, 'Back');
+  await press(page, 'Back');
+  await expect(unreported()).toContainText(/Gym\s*\*{6}a1c4e2, \*{6}b77f05/);
+
+  // The second one gets no answer, and the application ends meanwhile.
+  backend.faults.set({ path: report, hang: true });
+  await setUp('Workshop', 'c0398d');
+  await expect(unreported()).toContainText(/Workshop\s*\*{6}c0398d/, { timeout: 60_000 });
+  await expect(heading(page, 'Configuring Devices...')).toBeHidden();
+  await desktop.close();
+  page = await desktop.start(options);
+  await expect(unreported()).toContainText('Workshop');
+  await expect(page.getByRole('button', { name: 'Done' }), 'without an answer').toBeVisible();
+
+  // Another school's administrator neither sees them nor sends them.
+  await press(page, 'Home');
+  await logOut(page);
+  backend.faults.set();
+  backend.log.clear();
+  await switchSchool();
+  await page.getByRole('button', { name: 'Larch & Lantern Studios' }).click();
+  await logIn(page, 'hana@larch.example');
+  await press(page, 'Installation');
+  await expect(heading(page, 'Select Your Profile')).toBeVisible();
+  await expect(unreported()).toBeHidden();
+  expect(backend.log.requests).not.toContain(report);
+  await press(page, 'Home');
+  await logOut(page);
+  await switchSchool();
+  await press(page, 'Harbourview School');
+  await logIn(page, AMIRA);
+  await expect(heading(page, 'Configuration Complete')).toBeVisible();
+  await expect(unreported()).toBeHidden();
+
+  // The third one comes late, and the page is left while it is on its way.
+  backend.faults.set({ path: report, delay: 3000 });
+  await press(page, 'Choose a different profile');
+  await setUp('Library', 'd4410e', 'e95a17');
+  await expect.poll(() => backend.log.requests.at(-1), { timeout: 60_000 }).toBe(report);
+  await page.goBack();
+  await expect(unreported()).toContainText('Library');
+  await expect(unreported()).toBeHidden();
+  const reported = data.box_setup_audits.map(({ location, mac_addresses, organisation_id }) => [
+    organisation_id,
+    location.identifier,
+    mac_addresses.map((mac) => mac.replaceAll(':', '').slice(-6)),
+  ]);
+  expect(reported.sort()).toEqual([
+    ['1', 'Gym', ['a1c4e2', 'b77f05']],
+    ['1', 'Library', ['d4410e', 'e95a17']],
+    ['1', 'Workshop', ['c0398d']],
+  ]);
+  await air.close();
+});
+
 test('a phone starts again and reports its boxes then, or at a later start, and keeps their secrets', async ({
   air,
   backend,
@@ -215,8 +303,8 @@ test('a phone starts again and reports its boxes then, or at a later start, and 
 
   backend.faults.set({ path: 'POST boxes/setup_audit', status: 500 });
   const closed = page.waitForEvent('close');
-  await press(page, 'Done');
-  await closed;
+  // The page closes itself, sometimes before the press has ended.
+  await Promise.all([closed, press(page, 'Done').catch(() => {})]);
   const again = await desktop.connect();
   await expect(again.getByText('make sure you are connected to "School" and try again')).toBeVisible();
   const stored = await readFile(join(desktop.folder, 'profile', 'texts.json'), 'utf8');

@@ -4,6 +4,7 @@ import { devices, persons, schools, secret, type ValuesOf } from '../../lib/devi
 import { TimerPosition, WebrtcCodecs } from '../../lib/enums/index.ts';
 import { booleanP, nullableP, numberP, objectP, stringP, type Validator } from '../../lib/validation/index.ts';
 import { listP, mapP, oneOfP, textP } from '../../lib/validation/tolerant.ts';
+import type { BoxReport } from '../box-reports/report.ts';
 import type { BoxSetupAudit, BoxSetupProfile } from '../cloud/operations/box-setup.ts';
 import type { SeenDeviceAlert } from '../device-alerts/seen.ts';
 import type { StoredMessage } from '../messages/index.ts';
@@ -28,7 +29,14 @@ export const SETTINGS = {
   backends: devices(listP(needsP<Pick<BackendEntry, 'url'>>({ url: stringP })), []),
   bluetooth_enabled: persons(booleanP, true),
   brimrtc_enabled: devices(booleanP, false),
-  /** A box setup to take up again after a restart. */
+  /** Boxes that are set up, and that the backend doesn't know yet. */
+  box_setup_reports: secret(
+    schools(
+      listP(needsP<BoxReport>({ id: textP, audit: needsP<BoxSetupAudit>({}), profile: needsP<BoxSetupProfile>({}) })),
+      [],
+    ),
+  ),
+  /** The one report that earlier versions kept. */
   cached_box_setup: secret(schools(needsP<CachedBoxSetup>({ profile: needsP<BoxSetupProfile>({}) }))),
   cached_client_auth_token: persons(stringP),
   cached_client_id: devices(textP),

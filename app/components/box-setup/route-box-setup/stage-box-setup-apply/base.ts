@@ -2,21 +2,20 @@ import { registerDestructor } from '@ember/destroyable';
 import type Owner from '@ember/owner';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../../../lib/bases/duru-component.ts';
+import { BoxSetupWizardSteps, type BoxSetupWizardStep } from '../../../../lib/enums/index.ts';
 import { inTime } from '../../../../lib/util/inTime.ts';
 import { sleep } from '../../../../lib/util/sleep.ts';
-import { isRequestFailure } from '../../../../services/cloud/index.ts';
-import type {
-  BoxSetupAudit,
-  BoxSetupLocation,
-  BoxSetupProfile,
-} from '../../../../services/cloud/operations/box-setup.ts';
+import type { BoxReport, ConfiguredBox } from '../../../../services/box-reports/report.ts';
+import type { BoxSetupLocation, BoxSetupProfile } from '../../../../services/cloud/operations/box-setup.ts';
 import { Device, isDuruNetwork, networkOf } from './device.ts';
-import Installation, { type ConfiguredBox } from './installation.ts';
+import Installation from './installation.ts';
 
 interface Signature {
   Args: {
-    /** Null after a restart: then the stored record says where the boxes are. */
+    /** Null after a restart: then the stored reports say where the boxes are. */
     location: BoxSetupLocation | null;
+    /** The name of that place, for people. */
+    roomName?: string;
     onHideHeader: (hidden: boolean) => unknown;
     profile: BoxSetupProfile;
   };
@@ -48,10 +47,11 @@ export default class BoxSetup extends DuruComponent<Signature> {
   /** The boxes that the last run has tried, with the one that it is working on. */
   @tracked attempted: Device[] = [];
   @tracked current?: Device;
-  @tracked configured: ConfiguredBox[] = [];
+  /** Some boxes have their settings, and the backend has yet to hear of them. */
+  @tracked hasConfigured = false;
   @tracked ssidBeforeConfig: string | null = null;
-  /** What the user chose for the last run. The wizard can show another page by the time it ends. */
-  @tracked private order?: Pick<Signature['Args'], 'location' | 'profile'>;
+  /** What this page is about: the report of its own boxes, or those of earlier starts. */
+  @tracked private reports: BoxReport[] = [];
 
   @tracked interfaces: string[] = [];
   @tracked selectedInterface?: string;
@@ -62,19 +62,23 @@ export default class BoxSetup extends DuruComponent<Signature> {
 
   /** Boxes of an earlier start are being reported. */
   @tracked isResuming = false;
-  /** The backend doesn't want the report, maybe because the profile is gone. Another try won't help. */
-  @tracked isRefused = false;
+
+  #isRunning = false;
+  /** Where the boxes of an earlier start are. More can join them. */
+  #resumed?: BoxReport;
 
   constructor(owner: Owner, args: Signature['Args']) {
     super(owner, args);
     const { onHideHeader } = args;
     this.busy.hold(this, 'form', () => this.state !== 'none');
     registerDestructor(this, () => {
-      queueMicrotask(() => onHideHeader(false));
-      void this.reportLeftBoxes();
+      queueMicrotask(() => {
+        onHideHeader(false);
+        if (!this.#isRunning) this.letGo();
+      });
     });
     if (this.showInterfaceSelection) void this.loadInterfaces();
-    if (this.cachedBoxSetup) void this.resume();
+    if (!args.location && this.boxReports.waiting.length > 0) void this.resume();
   }
 
   // What there is to choose
@@ -139,6 +143,10 @@ export default class BoxSetup extends DuruComponent<Signature> {
 
   hideMultiDisplayDialog = () => (this.showMultiDisplayDialog = false);
 
+  private goTo = (stage: BoxSetupWizardStep) => this.router.transitionTo('box-setup', stage);
+  goToProfile = () => this.goTo(BoxSetupWizardSteps.PROFILE);
+  goToLocate = () => this.goTo(BoxSetupWizardSteps.BOX_SETUP_LOCATE);
+
   /** The header belongs to the stage that is on the screen. */
   private hideHeader(hidden: boolean) {
     if (!this.isDestroying) this.args.onHideHeader(hidden);
@@ -166,23 +174,36 @@ export default class BoxSetup extends DuruComponent<Signature> {
 
   /** Goes on when this page is left: a box in the middle of its configuration would be of no use. */
   configure = async (isConfirmed: boolean) => {
-    const { location, profile } = this.args;
+    const { location = null, profile, roomName = '' } = this.args;
+    const place = location ?? this.#resumed?.audit.location;
+    // Nobody could be told where the boxes are.
+    if (!place) {
+      this.goToLocate();
+      return;
+    }
     const devices = this.selectedDevices;
     this.showMultiDisplayDialog = !isConfirmed && devices.length > 1 && profile.locate_mode !== 'none';
     if (this.showMultiDisplayDialog) return;
 
     this.hideHeader(true);
-    this.order = { location, profile };
+    const room = roomName || (this.#resumed?.room ?? '');
+    const [report = this.boxReports.begin(profile, place, room)] = this.reports;
+    this.reports = [report];
     this.attempted = devices;
     this.state = 'applying';
+    this.#isRunning = true;
     const run = inTime(lastRun, LONGEST_RUN)
       .catch(() => {})
-      .then(() => this.setUp(devices, profile));
+      .then(() => this.setUp(devices, profile, report))
+      .finally(() => {
+        this.#isRunning = false;
+        if (this.isDestroying) this.letGo();
+      });
     lastRun = run;
     await run;
   };
 
-  private async setUp(devices: Device[], profile: BoxSetupProfile) {
+  private async setUp(devices: Device[], profile: BoxSetupProfile, report: BoxReport) {
     const { currentUser, logger, platform, selectedInterface } = this;
     const firmware = currentUser.boxSetupFirmwarePaths;
     const installation = new Installation(profile, selectedInterface ?? null, platform, firmware, logger);
@@ -194,7 +215,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
       this.hideHeader(false);
       return;
     }
-    for (const device of devices) await this.configureDevice(installation, device);
+    for (const device of devices) await this.configureDevice(installation, device, report);
     if (this.haveAllFailed) this.hideHeader(false);
     await installation.leaveSetupNetwork();
     await this.finish(installation);
@@ -209,10 +230,10 @@ export default class BoxSetup extends DuruComponent<Signature> {
     }
   }
 
-  private async configureDevice(installation: Installation, device: Device) {
+  private async configureDevice(installation: Installation, device: Device, report: BoxReport) {
     this.current = device;
     try {
-      await installation.configure(device, (box) => (this.configured = [...this.configured, box]));
+      await installation.configure(device, (box) => this.keep(report, box));
       device.selected = false;
       device.failed = false;
       device.isConfigured = true;
@@ -223,19 +244,24 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.current = undefined;
   }
 
+  private keep(report: BoxReport, box: ConfiguredBox) {
+    this.hasConfigured = true;
+    void this.boxReports.add(report, box, this.ssidBeforeConfig);
+  }
+
   get haveAllFailed() {
     return this.attempted.every(({ failed }) => failed);
   }
 
   private async finish(installation: Installation) {
-    // When this page is gone, nobody can choose between Skip and Retry: what is configured gets reported.
-    const isReported = this.isDestroying ? this.configured.length > 0 : this.failedDevices.length === 0;
-    if (!isReported) {
+    // When this page is gone, nobody can choose between Skip and Retry.
+    if (this.failedDevices.length > 0 && !this.isDestroying) {
       this.state = 'none';
       return;
     }
     this.state = 'checkingNetwork';
     await sleep(WAY_BACK);
+    if (this.isDestroying) return;
     try {
       const isBack = !this.isOnPhone && (await installation.currentNetwork()) === this.ssidBeforeConfig;
       if (isBack) await this.submitToBackend();
@@ -243,33 +269,18 @@ export default class BoxSetup extends DuruComponent<Signature> {
     } catch {
       this.state = 'needsSubmit';
     }
-    if (this.isDestroying && this.state === 'needsSubmit') await this.keepForLater();
   }
 
   skipFailed = () => {
     this.devices = this.devices.filter(({ failed }) => !failed);
-    this.state = this.configured.length > 0 ? 'needsSubmit' : 'none';
+    this.state = this.hasConfigured ? 'needsSubmit' : 'none';
   };
 
   // The report to the backend
 
-  get cachedBoxSetup() {
-    return this.storage.get('cached_box_setup');
-  }
-
-  get audit(): BoxSetupAudit | null {
-    const { cachedBoxSetup, configured } = this;
-    if (cachedBoxSetup) return cachedBoxSetup.audit;
-    const location = this.order?.location;
-    if (!location) return null;
-    const noted = configured.filter(({ notes }) => notes);
-    const withWifi = configured.filter(({ wifiMac }) => wifiMac);
-    return {
-      location,
-      mac_addresses: [...new Set(configured.map(({ mac }) => mac))],
-      notes: Object.fromEntries(noted.map(({ mac, notes }) => [mac, notes])),
-      wifi_mac_addresses: Object.fromEntries(withWifi.map(({ mac, wifiMac = '' }) => [mac, wifiMac])),
-    };
+  /** Another try won't help. */
+  get isRefused() {
+    return this.reports.some(this.boxReports.isRefused);
   }
 
   get connectBackSsid() {
@@ -277,7 +288,12 @@ export default class BoxSetup extends DuruComponent<Signature> {
   }
 
   private async resume() {
-    this.ssidBeforeConfig = this.cachedBoxSetup?.ssid ?? null;
+    // The list of reports, which is on the page already, changes with them.
+    await Promise.resolve();
+    this.reports = this.boxReports.waiting;
+    this.reports.forEach(this.boxReports.hold);
+    this.#resumed = this.reports[0];
+    this.ssidBeforeConfig = this.#resumed?.ssid ?? null;
     this.isResuming = true;
     try {
       await this.submitToBackend();
@@ -287,59 +303,44 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.isResuming = false;
   }
 
-  /** Boxes of an earlier start are reported under the profile that they were given. */
-  private get auditedProfile() {
-    return this.cachedBoxSetup?.profile ?? this.order?.profile;
-  }
-
   submitToBackend = async () => {
-    const { audit, auditedProfile: profile } = this;
-    try {
-      if (!audit || !profile) throw new Error('audit is null');
-      await this.cloud.sendBoxSetupAudit(audit, profile.id);
-    } catch (error) {
-      this.logger.error('error while submitting to backend', { error });
-      this.isRefused = isRequestFailure(error) && error.status !== undefined && error.status < 500;
+    const { reports } = this;
+    const results = await Promise.allSettled(reports.map((report) => this.boxReports.send(report)));
+    // A backend that refuses for good must not hold anybody here.
+    this.hideHeader(false);
+    if (results.length === 0 || results.some(({ status }) => status === 'rejected')) {
       const { connectBackSsid } = this;
       this.notifications.showWarning(this.t('route_box_setup_stage_apply.connect_error_icu', { connectBackSsid }));
-      // A backend that refuses for good must not hold anybody here.
-      this.hideHeader(false);
-      throw error;
+      throw new Error('the boxes are not reported');
     }
     this.state = 'done';
-    this.hideHeader(false);
-    if (this.cachedBoxSetup) await this.storage.setUnknownProperty('cached_box_setup', undefined);
+    this.beginAnew();
   };
 
   /** Without it, nobody could set up other boxes here after a refusal. */
   skipReport = async () => {
-    await this.storage.setUnknownProperty('cached_box_setup', undefined);
-    this.configured = [];
-    this.isRefused = false;
+    await Promise.all(this.reports.filter(this.boxReports.isRefused).map(this.boxReports.skip));
+    this.beginAnew();
     this.state = 'none';
   };
 
-  /** The next start of the client reports the boxes. */
-  private async keepForLater() {
-    const { audit, auditedProfile: profile, ssidBeforeConfig: ssid } = this;
-    if (!audit || !profile) throw new Error('audit not found');
-    await this.storage.setUnknownProperty('cached_box_setup', { audit, profile, ssid });
-    if (!(await this.storage.isStored)) throw new Error('the device has not stored the boxes');
+  private beginAnew() {
+    this.letGo();
+    this.hasConfigured = false;
   }
 
-  /** The page has gone after a run, and nobody can press Skip or Done any more. A run that goes on reports by itself. */
-  private async reportLeftBoxes() {
-    if (this.configured.length === 0 || ['applying', 'checkingNetwork', 'done'].includes(this.state)) return;
-    try {
-      await this.submitToBackend();
-    } catch {
-      await this.keepForLater().catch((error: unknown) => this.logger.error('the boxes are not reported', { error }));
-    }
+  /** Whatever is left of this page's report goes its own way. */
+  private letGo() {
+    const { reports } = this;
+    this.reports = [];
+    reports.forEach(this.boxReports.release);
   }
 
+  /** The boxes are stored, and the next start reports them. */
   cacheAndRestart = async () => {
     try {
-      await this.keepForLater();
+      if (this.reports.length === 0) throw new Error('there are no boxes to report');
+      if (!(await this.storage.isStored)) throw new Error('the device has not stored the boxes');
       await this.platform.restartApp();
     } catch (error) {
       this.logger.error('error while restarting app', { error });

@@ -11,6 +11,9 @@ export const networkOf = (mac: string) => `Duru-${withoutColons(mac).slice(-6)}`
 
 export const getMacSuffix = (text: string) => text.slice(-6).toLowerCase();
 
+/** How people tell boxes apart. It stands on them, too. */
+export const labelOf = (network: string) => `******${getMacSuffix(network)}`;
+
 /** The password of the network that a new box opens, and of the console in it. */
 export function findWebconsolePassword(passwords: Record<string, string>, network: string, factoryPassword = '') {
   const suffix = getMacSuffix(network);
@@ -40,11 +43,7 @@ export class Device {
     this.notes = '';
   }
 
-  get macSuffix() {
-    return getMacSuffix(this.ssid);
-  }
-
   get label() {
-    return `******${this.macSuffix}`;
+    return labelOf(this.ssid);
   }
 }

@@ -4,6 +4,7 @@ import type Logger from '../../../../lib/logger/index.ts';
 import { inTime } from '../../../../lib/util/inTime.ts';
 import { sleep } from '../../../../lib/util/sleep.ts';
 import { waitUntil } from '../../../../lib/util/waitUntil.ts';
+import type { ConfiguredBox } from '../../../../services/box-reports/report.ts';
 import type { BoxSetupProfile } from '../../../../services/cloud/operations/box-setup.ts';
 import type PlatformService from '../../../../services/platform/index.ts';
 import { findWebconsolePassword, isDuruNetwork, type Device } from './device.ts';
@@ -15,13 +16,6 @@ const TIMEOUT = { radio: 120_000, console: 15_000 };
 const PING_PAUSE = 1000;
 /** In ms. A box needs it to take its new network settings. */
 const NETWORK_CHANGE = 5000;
-
-/** What the backend wants to know of a configured box. */
-export interface ConfiguredBox {
-  mac: string;
-  wifiMac?: string;
-  notes: string;
-}
 
 const ignore = () => {};
 

@@ -1,4 +1,4 @@
-import type CurrentUserService from '../../../services/current-user/index.ts';
+import type CurrentUserService from '../current-user/index.ts';
 
 /** Whether this user or guest may put devices into service. */
 export const maySetUp = ({ isAdmin, isBoxSetupUser, isTechnician }: CurrentUserService) =>
