@@ -17,7 +17,7 @@ const ROWS: Row[] = [
     'Amira Stone',
     'amira@harbourview.example',
     '1',
-    { ...presenter, is_admin: true, is_emergency_authorised: true },
+    { ...presenter, is_admin: true, is_emergency_authorised: true, member_room_group_ids: [{ id: '4' }] },
     { favourites: ['1'] },
   ],
   ['Ben Okafor', 'ben@harbourview.example', '1'],
