@@ -81,6 +81,8 @@ for (const [way, leave] of waysOut) {
     box.door.roomCode = CODE;
     await backend.change('organisations', '1', { enable_proxy_passthrough: true });
     accountOf(backend, AMIRA).user.locale_preference = 'en-GB';
+    // Whoever may send the log.
+    accountOf(backend, BEN).user.is_admin = true;
     await work(page, box);
     expect(JSON.stringify(box.log), 'the box has got it').toContain('proxy-ada');
 
@@ -90,9 +92,26 @@ for (const [way, leave] of waysOut) {
     expect(await next.content()).not.toMatch(HERS);
     expect(await stored(next), 'the quality is the device’s').toContain('\\"quality\\":\\"minimum\\"');
 
+    backend.log.clear();
+    box.log = [];
     await logIn(next, BEN);
     await openRoom(next);
     await enterCode(next);
+    expect(JSON.stringify([backend.log.entries, box.log])).not.toMatch(
+      /amira|proxy-ada|proxy-secret|locale_preference":"/i,
+    );
+    expect(await stored(next)).not.toMatch(/amira|proxy-ada|proxy-secret/i);
+
+    await next.getByRole('button', { name: 'Settings' }).click();
+    await next.getByRole('button', { name: 'About Duru' }).click();
+    await next.getByRole('button', { name: 'Send App Logs to Duru' }).click();
+    await next.getByPlaceholder('Support Ticket Number').fill('1');
+    await next.getByRole('button', { name: 'Send', exact: true }).click();
+    await expect.poll(() => backend.state.data.feedbacks.length).toBe(1);
+    const log = JSON.stringify(backend.state.data.feedbacks[0]?.log);
+    // Not compared as a whole: a failure would print the log.
+    const found = log.match(/.{0,80}(?:amira|Amira Stone|Ben Okafor|ben@|proxy-ada|proxy-secret|\W4711\W).{0,40}/g);
+    expect(found).toBeNull();
   });
 }
 
@@ -105,6 +124,49 @@ test('a user who takes the place of another finds nothing of theirs', async ({ p
   await page.getByRole('button', { name: 'Switch User' }).click();
   await expect.poll(() => stored(page)).toContain(BEN);
   await expect.poll(() => stored(page)).not.toMatch(HERS);
+});
+
+test('the drawings of a session that has ended wait for their user, and for nobody else', async ({
+  page,
+  backend,
+  box: _box,
+}) => {
+  await backend.change('organisations', '1', { enable_logout_on_unauthorized: true });
+  const marks = () =>
+    page.evaluate(() => {
+      const canvas = document.querySelector('canvas');
+      const { data = [] } = canvas?.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height) ?? {};
+      return data.some((value, index) => index % 4 === 0 && value < 128 && (data[index + 3] ?? 0) > 0);
+    });
+  const openWhiteboard = async () => {
+    await openRoom(page);
+    await page.getByRole('button', { name: 'Whiteboard', exact: true }).last().click();
+    await page.locator('canvas').nth(1).waitFor();
+  };
+  const endSession = async () => {
+    await page.getByRole('button', { name: 'Back', exact: true }).last().click();
+    await page.getByText('Room List').click();
+    backend.faults.set({ path: 'PUT rooms', status: 401 });
+    await page.getByLabel('Room Filter').fill('Library');
+    await page.getByRole('button', { name: 'Favourite Room' }).first().click();
+    await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
+    backend.faults.set();
+  };
+  await signIn(page);
+  await openWhiteboard();
+  await page.mouse.move(400, 300);
+  await page.mouse.down();
+  await page.mouse.move(600, 400, { steps: 4 });
+  await page.mouse.up();
+  await expect.poll(marks).toBe(true);
+  await endSession();
+  await logIn(page, AMIRA);
+  await openWhiteboard();
+  await expect.poll(marks, 'hers').toBe(true);
+  await endSession();
+  await logIn(page, 'farah@harbourview.example');
+  await openWhiteboard();
+  await expect.poll(marks, 'not a colleague’s').toBe(false);
 });
 
 test('whoever can’t be remembered hears of it at the sign-in', async ({ page }) => {
