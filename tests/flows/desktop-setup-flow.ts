@@ -229,6 +229,7 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
   page = await desktop.start(options);
   await expect(unreported()).toContainText('Workshop');
   await expect(page.getByRole('button', { name: 'Done' }), 'without an answer').toBeVisible();
+  backend.faults.set({ path: report, status: 503 });
 
   // Another school's administrator neither sees them nor sends them.
   await press(page, 'Home');

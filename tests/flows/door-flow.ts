@@ -145,15 +145,17 @@ test('a box that ends the link is asked to let the user in again', async ({ page
   await expect(shareButton(page)).toBeVisible();
 });
 
-test('a question about the room goes with it', async ({ page, box }) => {
+test('Back closes a question about the room first, and then leaves the room', async ({ page, box }) => {
   await enterRoom(page);
   await expect.poll(() => box.room.devices.size).toBe(1);
   await page.getByRole('button', { name: 'Toggle Default Room' }).click();
   const question = page.getByRole('dialog', { name: 'Set as default room?' });
   await expect(question).toBeVisible();
   await page.goBack();
-  await expect(page.getByLabel('Room Filter')).toBeVisible();
   await expect(question).toBeHidden();
+  await expect(shareButton(page)).toBeVisible();
+  await page.goBack();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
 });
 
 test('a device that stores nothing signs, too, after a failed request for its identity', async ({
