@@ -54,6 +54,9 @@ test('rooms that are separated slowly don’t take their user out of the next ro
   const held = new Promise<Route>((resolve) => void page.route(/room_combinations/, resolve));
   await page.getByRole('button', { name: 'Uncombine Rooms' }).click();
   await page.getByRole('button', { name: 'Confirm Option' }).click();
+  // The first Back closes the question, the second one leaves the room.
+  await page.goBack();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
   await page.goBack();
   await openRoom(page);
   await expect.poll(() => box.room.devices.size).toBe(1);

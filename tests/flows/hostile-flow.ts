@@ -38,6 +38,6 @@ test('no push, however broken or hostile, stops the room', async ({ page, box })
   await shareButton(page).click();
   await expect.poll(() => [...box.room.receivers.values()][0]?.frames ?? 0).toBeGreaterThan(5);
   expect(errors).toEqual([]);
-  expect(warnings.join()).toContain('data.0.client is invalid');
+  expect(warnings.join()).toContain('skipped a value of the wrong shape');
   expect(await page.evaluate(() => 'harmed' in window || 'harmed' in {})).toBe(false);
 });
