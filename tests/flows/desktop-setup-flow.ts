@@ -253,7 +253,7 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
 
   // The third one comes late, and the page is left while it is on its way.
   backend.faults.set({ path: report, delay: 3000 });
-  await press(page, 'Choose a different profile');
+  await press(page, 'Choose a Different Profile');
   await setUp('Library', 'd4410e', 'e95a17');
   await expect.poll(() => backend.log.requests.at(-1), { timeout: 60_000 }).toBe(report);
   await page.goBack();
