@@ -107,6 +107,23 @@ test('what is stopped while the link is down stays stopped, and a colleague’s 
   expect(box.room.displays).toHaveLength(1);
 });
 
+test('a link that drops during or right after the press brings no picture back', async ({ page, box }) => {
+  await enterRoom(page);
+  const captured = await watchCaptures(page);
+  const slow = { control_revoke: { delay: 500 }, display_none: { delay: 500 } };
+  for (const faults of [slow, {}]) {
+    await share(page, box);
+    box.faults = faults;
+    await stop(page);
+    box.dropLinks();
+    await expect.poll(captured, AT_ONCE).toBe(0);
+    box.faults = {};
+    await expect(shareButton(page)).toBeEnabled();
+    await expect.poll(() => box.room.displays, SOON).toEqual([]);
+    expect(await captured()).toBe(0);
+  }
+});
+
 test('whoever left without a link finds nothing of their share when they come back', async ({ page, box }) => {
   await enterRoom(page);
   await share(page, box);
