@@ -65,6 +65,13 @@ const start = (desktop: Desktop, { port }: Proxy) =>
     },
   });
 
+/** By their addresses, so that a failure tells which one is too many. */
+const windows = (page: Page) =>
+  page
+    .context()
+    .pages()
+    .map((each) => each.url());
+
 /** The window that asks for the credentials. */
 async function question(page: Page, port: number) {
   const find = () =>
@@ -105,13 +112,13 @@ test('a proxy gets its credentials from the user, who may mistype them', async (
   expect(schoolProxy.refused).toContain('ada');
   await answer(again, 'ada', PASSWORD);
   await enterRoom(page);
-  expect(page.context().pages()).toHaveLength(1);
+  expect(windows(page)).toHaveLength(1);
   // The next start needs no answer, and the proxy refuses nobody by name.
   schoolProxy.refused.length = 0;
   await desktop.close();
   const later = await start(desktop, schoolProxy);
   await expect(later.getByLabel('Room Filter')).toBeVisible();
-  expect(later.context().pages()).toHaveLength(1);
+  expect(windows(later)).toHaveLength(1);
   expect(schoolProxy.refused.filter(Boolean)).toEqual([]);
   const written = await logs(desktop);
   expect(written).toContain('[host] started');
@@ -123,7 +130,7 @@ test('who closes the question of a proxy can go on, and answer it later', async 
   await (await question(page, schoolProxy.port)).close();
   await expect(page.getByText('Failed to load organisations.')).toBeVisible();
   // The client has tried again meanwhile, and nobody was asked.
-  expect(page.context().pages()).toHaveLength(1);
+  expect(windows(page)).toHaveLength(1);
 
   await page.evaluate(() => location.reload());
   await (await question(page, schoolProxy.port)).close();

@@ -523,7 +523,8 @@ test('a drawing on a display’s picture outlives the link; a reload leads back 
   await addFiles(page, [await picture(1920, 1080)]);
   await button(page, 'Play Queue From Start').click();
   await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
-  // The player covers the room's own button.
+  // The player has a button of its own, and covers the room's.
+  await expect(page.getByText('Playing 1 / 1')).toBeVisible();
   const screenshot = page.getByRole('button', { name: 'Screenshot', exact: true });
   await screenshot.filter({ visible: true }).last().click();
   await page.getByRole('button', { name: 'Annotate' }).first().click();
