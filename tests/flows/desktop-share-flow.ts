@@ -25,6 +25,15 @@ async function openLesson(desktop: Desktop, title = 'Lesson', colour = LESSON) {
   await expect.poll(() => desktop.command('wmctrl', '-l')).toContain(title);
 }
 
+/** Not at once: a window that was chosen bears another name for a moment, and a new one may miss the order. */
+async function fillScreen(desktop: Desktop, title: string) {
+  await expect(async () => {
+    await desktop.command('wmctrl', '-r', title, '-b', 'add,fullscreen');
+    const windows = (await desktop.command('wmctrl', '-lG')).split('\n');
+    expect(windows.find((line) => line.endsWith(title))).toMatch(/ 1600 +900 /);
+  }).toPass();
+}
+
 /** How far the middle of what the display shows is from this colour. */
 function distance(box: Box, wanted = LESSON) {
   const frame = [...box.room.receivers.values()][0]?.lastFrame;
@@ -61,9 +70,7 @@ test('the whole screen, or a window from the client’s own list, reaches the di
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect.poll(() => box.room.displays).toEqual([]);
 
-  // A chosen window bears another name for a moment.
-  await expect.poll(() => desktop.command('wmctrl', '-l')).toContain('Lesson');
-  await desktop.command('wmctrl', '-r', 'Lesson', '-b', 'add,fullscreen');
+  await fillScreen(desktop, 'Lesson');
   await page.getByRole('button', { name: 'Share Screen' }).click();
   await expect.poll(() => distance(box)).toBeLessThan(30);
 });
@@ -71,7 +78,7 @@ test('the whole screen, or a window from the client’s own list, reaches the di
 test('a window stays all that the display shows when the box starts its share anew', async ({ box, desktop }) => {
   await shareLesson(desktop, box);
   await openLesson(desktop, 'Notes', NOTES);
-  await desktop.command('wmctrl', '-r', 'Notes', '-b', 'add,fullscreen');
+  await fillScreen(desktop, 'Notes');
   const receivers = () => [...box.room.receivers.values()];
   const [before] = receivers();
   const [device] = box.room.devices.values();
@@ -93,7 +100,7 @@ test('a window whose share ended while it was drawn on is not shown by the next 
   await press(page, 'Back');
   await expect(button(page, 'Annotate')).toBeVisible();
   await openLesson(desktop, 'Notes', NOTES);
-  await desktop.command('wmctrl', '-r', 'Notes', '-b', 'add,fullscreen');
+  await fillScreen(desktop, 'Notes');
   await expect.poll(() => distance(box, NOTES)).toBeLessThan(30);
 });
 

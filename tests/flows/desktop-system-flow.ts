@@ -83,7 +83,7 @@ test('the menu of a Mac’s second display goes with the share', async ({ backen
   await desktop.install('extend', { getExtend: true, getVirtualDisplayId: 1, start: true });
   await desktop.install('menu');
   // The menu is drawn anew when the box lists its displays, and waits for this name.
-  await desktop.script('util', [{ calls: { getPrimaryMonitorName: [{ wait: 500 }, { answer: 'Own' }] } }]);
+  await desktop.script('util', [{ calls: { getPrimaryMonitorName: [{ wait: 1000 }, { answer: 'Own' }] } }]);
   await desktop.plugIn({ id: '1', left: 0, top: 0, width: 1600, height: 900, primary: true, scale: 1 });
   const page = await desktop.start({ system: 'mac', env: { DURU_RELEASE: '23.1.0' } });
   await enterRoom(page);
@@ -93,10 +93,11 @@ test('the menu of a Mac’s second display goes with the share', async ({ backen
   await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
   const names = async () => (await desktop.asked('util')).filter(([name]) => name === 'getPrimaryMonitorName').length;
   const before = await names();
+  box.room.pushDisplays();
+  await expect.poll(names).toBeGreaterThan(before);
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect.poll(last).toBe('hide');
-  await expect.poll(names).toBeGreaterThan(before);
-  await page.waitForTimeout(1000);
+  await page.waitForTimeout(1500);
   expect(await last()).toBe('hide');
 });
 
@@ -191,7 +192,8 @@ test('other programs see that a room is in use, and a crash brings the applicati
   await expect.poll(() => desktop.command('wmctrl', '-l')).toContain('DevTools');
 
   const gone = page.waitForEvent('close');
-  await page.evaluate(() => void (globalThis as unknown as { duruHost: DesktopApi }).duruHost.system.crash());
+  const crash = () => void (globalThis as unknown as { duruHost: DesktopApi }).duruHost.system.crash();
+  await page.evaluate(crash).catch(() => {}); // the browser may be gone before it can answer
   await gone;
   const again = await desktop.connect();
   // The browser writes its storage every few seconds, so this sign-in may be lost.
