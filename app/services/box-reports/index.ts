@@ -107,7 +107,11 @@ export default class BoxReportsService extends DuruService {
 
   private async submit(reportId: string) {
     const report = this.waiting.find(({ id }) => id === reportId);
-    if (!report) return;
+    if (!report) {
+      // Whoever asked has signed out, or lost the right meanwhile. The report still waits.
+      if (this.all.some(({ id }) => id === reportId)) throw new Error('this user may not send it');
+      return;
+    }
     try {
       await this.cloud.sendBoxSetupAudit(report.audit, report.profile.id);
     } catch (error) {
