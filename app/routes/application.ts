@@ -9,6 +9,7 @@ import { ProfilingModes } from '../lib/enums/index.ts';
 import Logger from '../lib/logger/index.ts';
 import { FileGone } from '../lib/util/bringPart.ts';
 import { awaitFirstScreen, firstScreen, firstScreenRendered } from '../lib/util/firstScreen.ts';
+import { atMost } from '../lib/util/inTime.ts';
 import { sleep } from '../lib/util/sleep.ts';
 import { whenIdle } from '../lib/util/whenIdle.ts';
 import { loadScreen, partsAhead } from '../screens.ts';
@@ -93,7 +94,7 @@ export default class Application extends Route {
     platform.refreshLocale();
     this.versionRedirect.listen();
     const answers = Promise.all([this.setupMixpanel(), this.currentUser.reloadOrganisation()]);
-    await Promise.race([answers, sleep(TIMEOUT)]);
+    await atMost(answers, TIMEOUT);
     if (!this.session.read('config')?.profiling_mode && this.platform.hasProfiling) {
       this.platform.setConfig('profiling_mode', ProfilingModes.PM_DISABLED);
     }

@@ -2,8 +2,8 @@ import { next } from '@ember/runloop';
 import { service } from '@ember/service';
 import { AuthenticatedRoute } from '../lib/bases/duru-route.ts';
 import { firstScreen } from '../lib/util/firstScreen.ts';
+import { atMost } from '../lib/util/inTime.ts';
 import { oneAtATime } from '../lib/util/oneAtATime.ts';
-import { sleep } from '../lib/util/sleep.ts';
 import type AnnouncementGroup from '../models/announcement-group.ts';
 import type RoomGroup from '../models/room-group.ts';
 import type Room from '../models/room.ts';
@@ -48,7 +48,7 @@ export default class Home extends AuthenticatedRoute<Model> {
     }));
     // Stored lists show first. The page would freeze for a moment if it took over thousands of rooms before.
     if (this.cache.rooms.length > 0) void firstScreen.then(() => model.fetchData());
-    else await Promise.race([model.fetchData(), sleep(TIMEOUT)]);
+    else await atMost(model.fetchData(), TIMEOUT);
     return model;
   }
 

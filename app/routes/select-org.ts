@@ -2,7 +2,6 @@ import { action } from '@ember/object';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { UnauthenticatedRoute } from '../lib/bases/duru-route.ts';
-import { sleep } from '../lib/util/sleep.ts';
 import type Organisation from '../models/organisation.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
 import type InfinityService from '../services/infinity/index.ts';
@@ -10,6 +9,7 @@ import type PagedList from '../services/infinity/paged-list.ts';
 import type NetworkService from '../services/network/index.ts';
 import Retries from '../services/network/retries.ts';
 import type NotificationsService from '../services/notifications/index.ts';
+import { atMost } from '../lib/util/inTime.ts';
 
 type Fetch = (query: Record<string, unknown>, isRetry: boolean) => Promise<PagedList<Organisation>>;
 export type SearchKind = 'username' | 'subdomain';
@@ -85,7 +85,7 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
   }
 
   async afterModel(model: Model) {
-    await Promise.race([model.refreshOrganisations(), sleep(TIMEOUT)]);
+    await atMost(model.refreshOrganisations(), TIMEOUT);
   }
 
   deactivate() {

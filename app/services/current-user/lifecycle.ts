@@ -1,6 +1,6 @@
 import Logger from '../../lib/logger/index.ts';
+import { atMost } from '../../lib/util/inTime.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
-import { sleep } from '../../lib/util/sleep.ts';
 import type CurrentUserService from './index.ts';
 
 /** The sync link opens before the lists are loaded, so that no change is missed, but a slow link delays nothing longer. */
@@ -56,7 +56,7 @@ export async function contextObserver(user: CurrentUserService) {
     if (!isCurrent()) return;
     Logger.addContext('clientId', clientId);
     user.clientId = clientId;
-    await Promise.race([sync.openSocketIo(), sleep(TIMEOUT)]);
+    await atMost(sync.openSocketIo(), TIMEOUT);
     if (!isCurrent()) return;
     void user.reloadOrganisation();
     void user.reloadProfiles();

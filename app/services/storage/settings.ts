@@ -67,7 +67,6 @@ export const SETTINGS = {
   last_toolbar_config: devices(objectP({ expandedHorizontally: booleanP, expandedVertically: booleanP })),
   locale: persons(stringP),
   locale_override: devices(stringP),
-  mac_omnipresent_toolbar_enabled: devices(booleanP, false),
   messages: persons(listP(messageP)),
   onboarding_version: devices(numberP),
   open_at_login: devices(booleanP, true),

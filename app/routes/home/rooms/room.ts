@@ -7,6 +7,7 @@ import { service } from '@ember/service';
 import { AuthenticatedRoute } from '../../../lib/bases/duru-route.ts';
 import { WidgetTypes } from '../../../lib/enums/index.ts';
 import Logger from '../../../lib/logger/index.ts';
+import { atMost } from '../../../lib/util/inTime.ts';
 import { sleep } from '../../../lib/util/sleep.ts';
 import type Room from '../../../models/room.ts';
 import type AppletService from '../../../services/applet/index.ts';
@@ -65,7 +66,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const room = this.cache.rooms.find(({ id }) => id === room_id);
     if (!room) return new Visit(await this.store.findRecord<Room>('room', room_id, { reload: true }));
     const reloaded = room.reload().catch((error: unknown) => this.logger.warn('failed to reload room', { error }));
-    await Promise.race([reloaded, sleep(TIMEOUT)]);
+    await atMost(reloaded, TIMEOUT);
     return new Visit(room);
   }
 
