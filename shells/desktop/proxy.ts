@@ -6,8 +6,8 @@ import type { Pipe } from './pipe.ts';
 
 const PAGE = '/proxy/proxy.html';
 const SIZE = { width: 480, height: 440 };
-/** In ms. The page needs a moment before it can tell what it has kept. */
-const TIMEOUT = 5000;
+/** In ms. The page tells what it has kept, and may have to wait for the system's credential store. */
+const TIMEOUT = 10_000;
 const { env } = process;
 
 /** The browser takes its proxy from its arguments, or from these variables. */

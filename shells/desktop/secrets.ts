@@ -30,6 +30,9 @@ const TOOLS: Partial<Record<NodeJS.Platform, Tool>> = {
   },
 };
 
+/** A tool that has once said nothing in time. Until the next start, nobody waits for it again. */
+let isSilent = false;
+
 /** Resolves with the output, or with null when the tool is missing, fails or says nothing in time. */
 function run(program: string, args: string[], input = ''): Promise<string | null> {
   return new Promise((resolve) => {
@@ -38,27 +41,35 @@ function run(program: string, args: string[], input = ''): Promise<string | null
     tool.stdout.on('data', (data: Buffer) => (output += data.toString()));
     tool.stdin.on('error', () => {}); // it ended without reading, and `close` tells how
     tool.on('error', () => resolve(null));
-    tool.on('close', (code) => resolve(code === 0 ? output.trim() : null));
+    tool.on('close', (code, signal) => {
+      isSilent ||= signal !== null;
+      resolve(code === 0 ? output.trim() : null);
+    });
     tool.stdin.end(input);
   });
 }
 
 const tool = TOOLS[process.platform];
+const answering = () => (isSilent ? undefined : tool);
 
 /** No letter that a tool could take for an order. */
 const plain = (text: string) => Buffer.from(text).toString('base64url');
 
 export const secrets: HostApi['secrets'] = {
   async get(name) {
-    const found = tool && (await run(tool.program, tool.read(plain(name))));
+    const system = answering();
+    const found = system && (await run(system.program, system.read(plain(name))));
     return found ? Buffer.from(found, 'base64url').toString() : null;
   },
   async set(name, text) {
-    if (!tool) return false;
-    const { args, input } = tool.write(plain(name), plain(text));
-    return (await run(tool.program, args, input)) !== null;
+    const system = answering();
+    if (!system) return false;
+    const { args, input } = system.write(plain(name), plain(text));
+    return (await run(system.program, args, input)) !== null;
   },
   async remove(name) {
-    if (tool) await run(tool.program, tool.remove(plain(name)));
+    if (!tool) return;
+    const removed = run(tool.program, tool.remove(plain(name)));
+    if (!isSilent) await removed;
   },
 };

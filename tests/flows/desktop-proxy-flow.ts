@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { readdir, readFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { createServer, request, type IncomingMessage } from 'node:http';
 import { connect, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -58,9 +58,10 @@ const test = base.extend<{ schoolProxy: Proxy }>({
   },
 });
 
-const start = (desktop: Desktop, { port }: Proxy) =>
+const start = (desktop: Desktop, { port }: Proxy, env = {}) =>
   desktop.start({
     env: {
+      ...env,
       DURU_BROWSER_FLAGS: `--remote-debugging-port=0 --proxy-server=127.0.0.1:${port} --proxy-bypass-list=<-loopback>;duru.localhost`,
     },
   });
@@ -105,7 +106,12 @@ test('a proxy gets its credentials from the user, who may mistype them', async (
   desktop,
   schoolProxy,
 }) => {
-  const page = await start(desktop, schoolProxy);
+  // The system's credential store waits for somebody to unlock it.
+  const silent = join(desktop.folder, 'silent');
+  await mkdir(silent);
+  await writeFile(join(silent, 'secret-tool'), '#!/bin/sh\nexec sleep 60\n', { mode: 0o755 });
+  const env = { PATH: `${silent}:${process.env.PATH}` };
+  const page = await start(desktop, schoolProxy, env);
   await answer(await question(page, schoolProxy.port), 'ada', 'wrong');
   const again = await question(page, schoolProxy.port);
   await expect(again.getByLabel('Username')).toHaveValue('ada');
@@ -116,7 +122,7 @@ test('a proxy gets its credentials from the user, who may mistype them', async (
   // The next start needs no answer, and the proxy refuses nobody by name.
   schoolProxy.refused.length = 0;
   await desktop.close();
-  const later = await start(desktop, schoolProxy);
+  const later = await start(desktop, schoolProxy, env);
   await expect(later.getByLabel('Room Filter')).toBeVisible();
   expect(windows(later)).toHaveLength(1);
   expect(schoolProxy.refused.filter(Boolean)).toEqual([]);

@@ -10,8 +10,9 @@ export class CredentialStore implements SecretStore {
     this.#system = secrets;
   }
 
+  /** What the system has not taken is newer than what it still has. */
   async get(name: string) {
-    return (await this.#system.get(name)) ?? this.#encrypted.get(name);
+    return (await this.#encrypted.get(name)) ?? (await this.#system.get(name)) ?? undefined;
   }
 
   async set(name: string, text: string) {
