@@ -112,6 +112,8 @@ export async function chooseOrganisation(page: Page, name = 'Harbourview School'
 /** What the desktop application's window has at first. */
 export const SMALL_WINDOW = { width: 960, height: 645 };
 export const PHONE = { width: 390, height: 844 };
+/** What a window has left when it is enlarged to 400 %. */
+export const ENLARGED = { width: 320, height: 256 };
 
 /** From a fresh browser to the list of rooms. */
 export async function signIn(page: Page, email = AMIRA, password = PASSWORD) {

@@ -1,4 +1,4 @@
-import { expect, openRoom, PHONE, signIn, SMALL_WINDOW, test } from './client.ts';
+import { ENLARGED, expect, openRoom, PHONE, signIn, SMALL_WINDOW, test } from './client.ts';
 import { button, openContent } from './content.ts';
 
 const WIDE = { width: 1024, height: 768 };
@@ -49,4 +49,6 @@ test('a tablet that is turned keeps what was entered: a search, links, a timer',
     for (const name of ['Display Timer', 'Stop', 'Stop Pause'])
       await expect(button(page, name)).toBeInViewport({ ratio: 1 });
   }
+  await page.setViewportSize(ENLARGED);
+  for (const control of [page.getByLabel('Timer Name'), button(page, 'Stop')]) await control.hover();
 });
