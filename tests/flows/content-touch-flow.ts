@@ -1,9 +1,9 @@
 import type { Locator } from '@playwright/test';
-import { enterRoom, expect, test } from './client.ts';
+import { ENLARGED, enterRoom, expect, PHONE, test } from './client.ts';
 import { addFiles, addLinks, button, openContent, pdf, picture, playedBy, titles } from './content.ts';
 
 /** A phone in somebody's hand. */
-test.use({ hasTouch: true, viewport: { width: 390, height: 844 } });
+test.use({ hasTouch: true, viewport: PHONE });
 
 test('on a phone what is gathered plays, and a finger steers it', async ({ page, backend, box }) => {
   await enterRoom(page);
@@ -69,7 +69,9 @@ test('on a phone what is gathered plays, and a finger steers it', async ({ page,
   await drag(playing.last(), playing.nth(1)); // only scrolls
   await drag(playing.last(), playing.nth(1), 500);
   await expect.poll(order).toEqual([before[0], before[3], before[1], before[2]]);
-  await page.setViewportSize({ width: 390, height: 844 });
+  await page.setViewportSize(ENLARGED);
+  for (const name of ['Stop', 'Privacy Mode', 'Subtitles']) await button(page, name).hover();
+  await page.setViewportSize(PHONE);
 
   const seeks = () => box.log.filter(({ name }) => name === 'video_seek').map((request) => request.data.position);
   const slider = page.getByLabel('VideoSlider');
