@@ -1,0 +1,14 @@
+import type { Locale } from 'date-fns';
+import { loadPart } from '../../../lib/util/loadPart.ts';
+
+const LANGUAGES = new Map<string | undefined, () => Promise<Locale>>([
+  ['de-de', async () => (await import('date-fns/locale/de')).de],
+  ['fr-fr', async () => (await import('date-fns/locale/fr')).fr],
+  ['pt-pt', async () => (await import('date-fns/locale/pt')).pt],
+]);
+
+/** "Today" and the like in this language. The library itself speaks only English. */
+export async function loadDateWords(language?: string) {
+  const load = LANGUAGES.get(language);
+  return load && loadPart(load);
+}
