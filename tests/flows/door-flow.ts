@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { enterRoom, expect, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
+import { BEN, enterRoom, expect, logIn, logOut, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
 
 const code = (page: Page) => page.getByLabel('Room Code', { exact: true });
 const wrongCode = (page: Page) => page.getByText('Sorry, the code you entered was wrong.');
@@ -13,8 +13,7 @@ test('a box that asks for a signature and for its code gets both', async ({ page
   box.door.asksForSignature = true;
   box.door.roomCode = '4711';
   const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
-  const account = backend.state.data.accounts[0];
-  if (room && account) account.user.default_room_id = room.id;
+  for (const { user } of backend.state.data.accounts) user.default_room_id = room?.id ?? null;
 
   // It is the default room, which the client enters by itself.
   await signIn(page);
@@ -33,6 +32,12 @@ test('a box that asks for a signature and for its code gets both', async ({ page
   box.door.roomCode = '9999';
   await page.goBack();
   await expect(shareButton(page)).toBeVisible();
+
+  // It isn't for whoever sits down next.
+  await page.getByText('Room List').click();
+  await logOut(page);
+  await logIn(page, BEN);
+  await expect(code(page)).toBeVisible();
 });
 
 test('a code that was right before is tried once, without a question', async ({ page, box }) => {
