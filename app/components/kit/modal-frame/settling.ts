@@ -15,6 +15,8 @@ const isGiven = (reason: unknown) => reason !== undefined && reason !== false;
 export default class Settling {
   /** The reason for which the buttons have waited long enough. */
   @tracked private over: unknown = this;
+  /** The same, for the modifier: it would run again whenever the other one changes. */
+  #settled: unknown;
   #focused: Element | null = null;
 
   constructor(private reason: () => unknown) {}
@@ -26,6 +28,9 @@ export default class Settling {
   }
 
   follow = modifier((content: Element, [reason]: [unknown]) => {
+    // A list that was only fetched anew gives the same reason once more.
+    if (reason === this.#settled) return undefined;
+    this.#settled = undefined;
     if (!isGiven(reason)) return undefined;
     // A reason that comes back is a new one.
     this.over = this;
@@ -33,6 +38,7 @@ export default class Settling {
     if (content.contains(document.activeElement)) this.#focused = document.activeElement;
     const end = later(() => {
       this.over = reason;
+      this.#settled = reason;
       schedule('afterRender', this.returnFocus);
     }, SETTLES_IN);
     return () => cancel(end);
