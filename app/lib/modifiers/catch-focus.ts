@@ -1,5 +1,5 @@
 import { modifier } from 'ember-modifier';
-import { canHaveFocus, focusNear, isFocusFree, rememberPlace } from '../util/focus.ts';
+import { canHaveFocus, focusNear, isFocusFree, lastFocused, rememberFocus } from '../util/focus.ts';
 
 /** In ms. Most buttons that are disabled by their own press wait no longer, and get the focus back. */
 const WAITS = 1000;
@@ -9,16 +9,12 @@ const WAITS = 1000;
  * the nearest place that is left, unless something else on the page takes it.
  */
 export default modifier((page: HTMLElement) => {
-  let last: Element | null = null;
   let frame = 0;
   let wait = 0;
 
-  const remember = () => {
-    last = document.activeElement === document.body ? null : document.activeElement;
-    if (last) rememberPlace(last);
-  };
   const check = () => {
     frame = 0;
+    const last = lastFocused();
     // Somebody may also have left the control by themselves.
     if (!last || !isFocusFree() || canHaveFocus(last)) return;
     if (last.isConnected && last.matches(':disabled')) wait ||= window.setTimeout(goOn, WAITS);
@@ -27,22 +23,23 @@ export default modifier((page: HTMLElement) => {
   const goOn = () => {
     window.clearTimeout(wait);
     wait = 0;
+    const last = lastFocused();
     if (last && isFocusFree() && !canHaveFocus(last)) focusNear(last);
   };
   const observer = new MutationObserver(() => {
     // Browsers take the focus from a disabled control only when they draw.
-    if (last) frame ||= requestAnimationFrame(() => (frame = requestAnimationFrame(check)));
+    if (lastFocused()) frame ||= requestAnimationFrame(() => (frame = requestAnimationFrame(check)));
   });
 
   observer.observe(page, { attributeFilter: ['disabled', 'inert'], childList: true, subtree: true });
-  page.addEventListener('focusin', remember);
+  page.addEventListener('focusin', rememberFocus);
   // A press beside all controls leaves them.
-  page.addEventListener('click', remember, { capture: true });
+  page.addEventListener('click', rememberFocus, { capture: true });
   return () => {
     observer.disconnect();
     cancelAnimationFrame(frame);
     window.clearTimeout(wait);
-    page.removeEventListener('focusin', remember);
-    page.removeEventListener('click', remember, { capture: true });
+    page.removeEventListener('focusin', rememberFocus);
+    page.removeEventListener('click', rememberFocus, { capture: true });
   };
 });

@@ -1,13 +1,30 @@
 /** What is around each element that has had the focus, from the inside out: it may be gone when we need it. */
 const surroundings = new WeakMap<Element, Element[]>();
 
+/** By each dialog and each screen that has taken the focus: what had it before. */
+const openers = new WeakMap<Element, Element>();
+
 /** Holds the focus in place of something that has gone. Whatever wants the focus may have it from here. */
 let standIn: Element | null = null;
 
-export function rememberPlace(element: Element) {
+let last: Element | null = null;
+
+/** In ms. So long the screen that comes back may still be covered. */
+const STAYS_COVERED = 1000;
+
+/** What has the focus, or had it until it was removed, covered or disabled. */
+export const lastFocused = () => (document.activeElement === document.body ? last : document.activeElement);
+
+export function rememberFocus() {
+  last = document.activeElement === document.body ? null : document.activeElement;
+  if (!last) return;
   const around: Element[] = [];
-  for (let parent = element.parentElement; parent; parent = parent.parentElement) around.push(parent);
-  surroundings.set(element, around);
+  for (let parent = last.parentElement; parent; parent = parent.parentElement) around.push(parent);
+  surroundings.set(last, around);
+}
+
+export function rememberOpener(place: Element, opener: Element | null) {
+  if (opener) openers.set(place, opener);
 }
 
 /** Nobody would notice if the focus moved. */
@@ -58,4 +75,24 @@ export function focusNear(element: Element) {
   for (const place of [...places, dialog, document.querySelector('main')]) {
     if (place instanceof HTMLElement && standAt(place)) return;
   }
+}
+
+/** What opened a dialog may have been in another one that has gone, too. Then we go back to what opened that one. */
+function findOpener(opener: Element): Element {
+  const gone = opener.isConnected ? [] : (surroundings.get(opener) ?? []).filter((place) => !place.isConnected);
+  const before = gone.map((place) => openers.get(place)).find(Boolean);
+  return before ? findOpener(before) : opener;
+}
+
+/** When a dialog or a screen has gone: the focus goes back to what opened it. */
+export function returnFocus(opener: Element | null) {
+  const target = opener ? findOpener(opener) : document.body;
+  const end = performance.now() + STAYS_COVERED;
+  const waitUntilUncovered = () => {
+    if (!isFocusFree()) return;
+    if (canHaveFocus(target)) focusNear(target);
+    else if (performance.now() < end) requestAnimationFrame(waitUntilUncovered);
+  };
+  focusNear(target);
+  if (target !== document.body) requestAnimationFrame(waitUntilUncovered);
 }
