@@ -28,15 +28,20 @@ export default class UnclickModifier extends Modifier<Signature> {
     this.click.registerGlobalClickHandler(this.handleGlobalClick);
   }
 
-  /** Escape closes a menu, too, and the keyboard goes on at its button. */
+  /** Escape closes a menu, too, and the keyboard goes on at its button. Left by Tab, a menu would cover what follows. */
   handleKey = ({ key }: KeyboardEvent) => {
     const opener = this.#element?.querySelector<HTMLElement>('[aria-expanded="true"]');
-    if (key !== 'Escape' || !opener) return;
-    this.#callback?.();
-    opener.focus();
+    if (!opener) return;
+    if (key === 'Escape') {
+      this.#callback?.();
+      opener.focus();
+    } else if (key === 'Tab') {
+      // The browser moves the focus after this event.
+      window.setTimeout(() => this.handleGlobalClick(document.activeElement));
+    }
   };
 
-  handleGlobalClick = (clicked: Element) => {
+  handleGlobalClick = (clicked: Element | null) => {
     if (this.#element?.isConnected && !this.#element.contains(clicked)) this.#callback?.();
   };
 }
