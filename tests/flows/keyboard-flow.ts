@@ -1,6 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { AXE, barriers } from './barriers.ts';
-import { AMIRA, anotherPage, BEN, enterRoom, expect, PASSWORD, ROOM, test } from './client.ts';
+import { AMIRA, anotherPage, BEN, enterRoom, expect, PASSWORD, PHONE, ROOM, SMALL_WINDOW, test } from './client.ts';
+import { titles } from './content.ts';
 import { raiseEmergency } from './emergencies.ts';
 
 const button = (page: Page, name: string | RegExp) =>
@@ -15,20 +16,29 @@ const holdsFocus = (page: Page) =>
     .poll(() => page.evaluate(() => document.activeElement?.closest('body > *, [inert]')?.matches(':not([inert])')))
     .toBe(true);
 
+/** Runs in the page: what has the focus now, and whether a bar, a menu or another screen hides all of it. */
+function look(target: Element) {
+  const focused = document.activeElement ?? document.body;
+  const { height, left, top, width } = (focused.closest('label') ?? focused).getBoundingClientRect();
+  const isInSight = [0.2, 0.5, 0.8].some((part) => {
+    const seen = document.elementFromPoint(left + width * part, top + height * part);
+    return seen && (focused.contains(seen) || seen.contains(focused));
+  });
+  return { isHidden: !isInSight, isThere: focused === target, name: focused.ariaLabel ?? focused.localName };
+}
+
 /** Goes there as people without a mouse do. */
 async function reach(page: Page, target: Locator) {
   await expect(target).toBeEnabled();
   await holdsFocus(page);
   const passed: string[] = [];
-  const elsewhere = () =>
-    target.evaluate((element) => {
-      const focused = document.activeElement;
-      return focused === element ? null : (focused?.ariaLabel ?? focused?.localName ?? 'nothing');
-    });
-  for (let name = await elsewhere(); name !== null; name = await elsewhere()) {
-    passed.push(name);
-    await page.keyboard.press('Tab');
+  let focus = await target.evaluate(look);
+  while (!focus.isThere) {
+    passed.push(focus.name);
     expect(passed.length, `out of reach, behind ${passed.join(', ')}`).toBeLessThan(MOST_STEPS);
+    await page.keyboard.press('Tab');
+    focus = await target.evaluate(look);
+    expect.soft(focus.isHidden, `${focus.name} has the focus, and nobody sees it`).toBe(false);
   }
 }
 
@@ -50,75 +60,94 @@ async function arrive(page: Page, sign: Locator) {
   await holdsFocus(page);
 }
 
-test('a whole lesson goes by keyboard alone', async ({ backend, baseURL, box: _box, browser, page }) => {
-  test.slow(); // many steps, each looked through by axe
-  await page.addInitScript({ path: AXE });
-  await page.emulateMedia({ reducedMotion: 'reduce' });
-  await page.goto('/');
-  await expect(button(page, 'Harbourview School')).toBeVisible();
-  await page.keyboard.press('Tab');
-  await press(page, button(page, 'Harbourview School'));
-  await arrive(page, button(page, 'Log In'));
-  await press(page, button(page, 'Log In'));
-  await type(page, page.getByLabel('Email'), AMIRA);
-  await type(page, page.getByLabel('Password'), PASSWORD);
-  await page.keyboard.press('Enter');
-  const rooms = page.getByRole('heading', { exact: true, name: 'Rooms' });
-  await arrive(page, rooms);
+for (const [layout, size] of Object.entries({ window: SMALL_WINDOW, phone: PHONE })) {
+  test(`a whole lesson goes by keyboard alone: ${layout}`, async ({ backend, baseURL, box: _box, browser, page }) => {
+    test.slow(); // many steps, each looked through by axe
+    await page.addInitScript({ path: AXE });
+    await page.emulateMedia({ reducedMotion: 'reduce' });
+    await page.setViewportSize(size);
+    await page.goto('/');
+    await expect(button(page, 'Harbourview School')).toBeVisible();
+    await page.keyboard.press('Tab');
+    await press(page, button(page, 'Harbourview School'));
+    await arrive(page, button(page, 'Log In'));
+    await press(page, button(page, 'Log In'));
+    await type(page, page.getByLabel('Email'), AMIRA);
+    await type(page, page.getByLabel('Password'), PASSWORD);
+    await page.keyboard.press('Enter');
+    const rooms = page.getByLabel('Room Filter');
+    await arrive(page, rooms);
 
-  await type(page, page.getByLabel('Room Filter'), ROOM.name);
-  await press(page, button(page, new RegExp(ROOM.name)).first());
-  await press(page, button(page, 'Join Room'));
-  await arrive(page, button(page, 'Share Screen'));
+    await type(page, page.getByLabel('Room Filter'), ROOM.name);
+    await press(page, button(page, new RegExp(ROOM.name)).first());
+    if (size !== PHONE) await press(page, button(page, 'Join Room')); // there, one press is enough
+    await arrive(page, button(page, 'Share Screen'));
 
-  await press(page, button(page, 'Share Screen'));
-  await arrive(page, page.getByText('You are sharing', { exact: true }));
-  await press(page, button(page, 'Timer'));
-  await arrive(page, button(page, 'Start Timer'));
-  await press(page, button(page, 'Start Timer'));
-  await press(page, button(page, 'Stop Timer'));
-  await press(page, button(page, 'Close Timer'));
-  await expect(button(page, 'Start Timer')).toBeHidden();
-  await press(page, button(page, 'Stop'));
-  await arrive(page, button(page, 'Share Screen'));
+    await press(page, button(page, 'Share Screen'));
+    await arrive(page, page.getByText('You are sharing', { exact: true }));
+    await press(page, button(page, 'Timer'));
+    await arrive(page, button(page, 'Start Timer'));
+    await press(page, button(page, 'Start Timer'));
+    await press(page, button(page, 'Stop Timer'));
+    await press(page, button(page, 'Close Timer'));
+    await expect(button(page, 'Start Timer')).toBeHidden();
+    await press(page, button(page, 'Stop'));
+    await arrive(page, button(page, 'Share Screen'));
 
-  await press(page, button(page, 'Zuve Radirir').first());
-  await arrive(page, page.getByRole('heading', { name: 'Play Content Directly to the Display' }));
-  await type(page, page.getByLabel('Media Link Input'), `${backend.url}/media/eruption.webm`);
-  await page.keyboard.press('Enter');
-  await press(page, button(page, 'Add Media Links'));
-  await arrive(page, button(page, 'Play Queue From Start'));
-  await press(page, button(page, 'Remove').first());
-  await holdsFocus(page);
-  await press(page, button(page, 'Back').last());
-  await arrive(page, button(page, 'Share Screen'));
+    await press(page, button(page, 'Zuve Radirir').first());
+    await arrive(page, page.getByRole('heading', { name: 'Play Content Directly to the Display' }));
+    await type(page, page.getByLabel('Media Link Input'), `${backend.url}/media/eruption.webm`);
+    await page.keyboard.press('Enter');
+    await page.keyboard.type('https://lava.example/song');
+    await page.keyboard.press('Enter');
+    await press(page, button(page, 'Add Media Links'));
+    await arrive(page, button(page, 'Play Queue From Start'));
+    await press(page, button(page, 'List View'));
+    await press(page, button(page, /re-order/).first());
+    const heard = page.getByText('Moved to place 2 of 2.').waitFor({ state: 'attached' }); // for a second only
+    await page.keyboard.press('ArrowDown');
+    await heard;
+    await page.keyboard.press('Enter');
+    await expect(titles(page).last()).toHaveText('How Volcanoes Erupt');
+    await press(page, button(page, 'Remove').first());
+    await expect(titles(page)).toHaveCount(1);
+    await press(page, button(page, 'Play Queue From Start'));
+    await arrive(page, page.getByLabel('Now Playing'));
+    await press(page, button(page, 'Stop'));
+    await expect(page.getByLabel('Now Playing')).toBeHidden();
+    await holdsFocus(page);
+    await press(page, button(page, 'Back').last());
+    await arrive(page, button(page, 'Share Screen'));
+    await expect(button(page, 'Zuve Radirir')).toBeFocused();
 
-  const ben = await anotherPage(browser, baseURL);
-  await ben.addInitScript({ path: AXE });
-  await enterRoom(ben, BEN);
-  await expect(button(ben, 'Request Control')).toBeVisible();
-  await press(page, button(page, 'Assessment'));
-  await press(page, button(page, 'Assessment Type').first());
-  await press(page, button(page, 'Start Assessment'));
-  await arrive(page, button(page, 'Stop Feedback'));
-  await press(ben, button(ben, 'Feedback Answer').nth(1));
-  await expect(page.getByText('1 of 1 (100%) participants')).toBeVisible();
-  await press(page, button(page, 'Stop Feedback'));
-  await press(page, button(page, 'Confirm Option'));
-  await arrive(page, button(page, 'Start Feedback'));
-  await expect(button(ben, 'Feedback Answer')).toHaveCount(0);
-  await holdsFocus(ben);
-  await ben.context().close();
-  await press(page, button(page, 'Back').last());
-  await arrive(page, button(page, 'Share Screen'));
+    const ben = await anotherPage(browser, baseURL);
+    await ben.addInitScript({ path: AXE });
+    await enterRoom(ben, BEN);
+    await expect(button(ben, 'Request Control')).toBeVisible();
+    await press(page, button(page, 'Assessment'));
+    await press(page, button(page, 'Assessment Type').first());
+    await press(page, button(page, 'Start Assessment'));
+    await arrive(page, button(page, 'Stop Feedback'));
+    await press(ben, button(ben, 'Feedback Answer').nth(1));
+    await expect(page.getByText('1 of 1 (100%) participants')).toBeVisible();
+    await press(page, button(page, 'Stop Feedback'));
+    await press(page, button(page, 'Confirm Option'));
+    await arrive(page, button(page, 'Start Feedback'));
+    await expect(button(ben, 'Feedback Answer')).toHaveCount(0);
+    await holdsFocus(ben);
+    await ben.context().close();
+    await press(page, button(page, 'Back').last());
+    await arrive(page, button(page, 'Share Screen'));
+    await expect(button(page, 'Assessment')).toBeFocused();
 
-  await raiseEmergency(backend);
-  await arrive(page, button(page, 'Acknowledge'));
-  await press(page, button(page, 'Acknowledge'));
-  await arrive(page, button(page, 'Trigger Another Emergency'));
-  await press(page, button(page, 'Close Dialog'));
-  await arrive(page, rooms);
-});
+    await raiseEmergency(backend);
+    await arrive(page, button(page, 'Acknowledge'));
+    await press(page, button(page, 'Acknowledge'));
+    await arrive(page, button(page, 'Trigger Another Emergency'));
+    await press(page, button(page, 'Close Dialog'));
+    await arrive(page, rooms);
+  });
+}
 
 test('what a press takes away leaves the keyboard near its place', async ({ backend, box: _box, page }) => {
   await page.addInitScript({ path: AXE });
