@@ -162,5 +162,6 @@ export const rooms = {
         objectP({ urls: orP(stringP, arrayP(stringP)), username: maybeTextP, credential: maybeTextP }),
       ),
     }),
+    redact: true, // they come with the logins of relays
   }),
 } satisfies Record<string, Row>;
