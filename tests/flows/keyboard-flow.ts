@@ -37,6 +37,7 @@ async function reach(page: Page, target: Locator) {
     passed.push(focus.name);
     expect(passed.length, `out of reach, behind ${passed.join(', ')}`).toBeLessThan(MOST_STEPS);
     await page.keyboard.press('Tab');
+    await expect(target).toBeEnabled(); // a dialog that has changed waits again
     focus = await target.evaluate(look);
     expect.soft(focus.isHidden, `${focus.name} has the focus, and nobody sees it`).toBe(false);
   }

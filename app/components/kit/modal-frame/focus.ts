@@ -18,7 +18,8 @@ export function keepFocusInside(frame: HTMLElement, event: KeyboardEvent) {
   const wrapped = event.shiftKey ? controls.at(-1) : controls[0];
   const { activeElement } = document;
   const outside = !frame.contains(activeElement) || (event.shiftKey && activeElement === frame);
-  if (!outside && activeElement !== edge) return;
+  // While a dialog settles it has no controls, and Tab would lead behind it.
+  if (!outside && edge && activeElement !== edge) return;
   event.preventDefault();
   (wrapped ?? frame).focus();
 }
