@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { expect, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
+import { expect, openRoom, PHONE, ROOM, shareButton, signIn, SMALL_WINDOW, test } from './client.ts';
 
 const room = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const combine = (page: Page) => page.getByRole('button', { name: 'Combine Rooms' });
@@ -13,6 +13,7 @@ test('two rooms become one while their boxes restart, and two again', async ({ p
   // What stands elsewhere is out of reach as long as a room is picked.
   await expect(page.locator('button', { hasText: 'Main Building' })).toBeDisabled();
   await room(page, 'Biology Lab').click();
+  for (const size of [PHONE, SMALL_WINDOW]) await page.setViewportSize(size); // it stays when the layout changes
 
   await backend.change('organisations', '1', { chain_box_limit: 1 });
   await expect(page.getByText('You can only combine up to 1 displays')).toBeVisible();

@@ -4,11 +4,12 @@ import type Owner from '@ember/owner';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from '../../../lib/bases/duru-component.ts';
 import type Room from '../../../models/room.ts';
-import Combining from './combining.ts';
+import type Combining from './combining.ts';
 import type { LocationFilterValue } from './location-filter/index.gts';
 
 export interface RoomsSignature {
   Args: {
+    combining: Combining;
     filter: Filter;
     refreshAuthenticatedUser: () => Promise<void>;
     refreshOrganisation: () => Promise<void>;
@@ -31,12 +32,14 @@ export default class RoomsLayout extends DuruComponent<RoomsSignature> {
   @tracked refreshing = false;
   @tracked nearbyRoomsToDisplay: Room[] = [];
 
-  combining = new Combining(this);
-
   constructor(owner: Owner, args: RoomsSignature['Args']) {
     super(owner, args);
     if (this.nearbyRoomsEnabled) this.followNearbyRooms();
     void this.emergency.refreshEmergencies();
+  }
+
+  get combining() {
+    return this.args.combining;
   }
 
   // Favourites

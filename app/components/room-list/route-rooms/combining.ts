@@ -3,13 +3,18 @@ import { action } from '@ember/object';
 import { cancel, later, type Timer } from '@ember/runloop';
 import { tracked } from '@glimmer/tracking';
 import { TimeoutError } from '@warp-drive/legacy/adapter/error';
+import type DuruComponent from '../../../lib/bases/duru-component.ts';
 import type RoomCombination from '../../../models/room-combination.ts';
 import type Room from '../../../models/room.ts';
-import type RoomsLayout from './base.ts';
 import { NOTHING, roomIsCombinable, roomsAreCombinable, roomsOf, type Selection } from './combinable.ts';
 
 /** The boxes of the rooms restart as one before they can be entered. */
 const JOIN_AFTER = 2000;
+
+type List = Pick<
+  DuruComponent,
+  'cache' | 'cloud' | 'currentUser' | 'isDestroying' | 'logger' | 'notifications' | 'router' | 'socket' | 'store' | 't'
+>;
 
 interface Refusal {
   errors?: { detail?: string }[];
@@ -26,7 +31,7 @@ export default class Combining {
 
   #joining?: Timer;
 
-  constructor(private readonly list: RoomsLayout) {
+  constructor(private readonly list: List) {
     registerDestructor(list, () => cancel(this.#joining));
   }
 
