@@ -70,6 +70,7 @@ for (const [layout, size] of Object.entries({ window: SMALL_WINDOW, phone: PHONE
     await page.goto('/');
     await expect(button(page, 'Harbourview School')).toBeVisible();
     await page.keyboard.press('Tab');
+    await arrive(page, button(page, 'Harbourview School'));
     await press(page, button(page, 'Harbourview School'));
     await arrive(page, button(page, 'Log In'));
     await press(page, button(page, 'Log In'));
