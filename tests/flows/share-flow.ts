@@ -176,7 +176,7 @@ test('a share whose offer the box refuses ends, with a word', async ({ page, box
   await shareButton(page).click();
   await expect(status(page, 'Sorry, something went wrong while sharing your screen.')).toBeVisible();
   await expect.poll(() => liveTracks(page)).toBe(0);
-  expect(box.room.displays).toEqual([]);
+  await expect.poll(() => box.room.displays).toEqual([]);
 });
 
 test('a share that ends while the link is down leaves the display once it is back', async ({ page, box }) => {

@@ -64,12 +64,13 @@ function giveUpPlace({ currentTarget }: FocusEvent) {
  * of a key may still be meant for what has gone.
  */
 export function focusNear(element: Element) {
-  if (element instanceof HTMLElement && element !== document.body && canHaveFocus(element)) {
+  const dialog = [...document.querySelectorAll<HTMLElement>('[role="dialog"], [role="alertdialog"]')].at(-1);
+  const isInReach = (place: Element) => !dialog || dialog.contains(place);
+  if (element instanceof HTMLElement && element !== document.body && isInReach(element) && canHaveFocus(element)) {
     element.focus({ preventScroll: true });
     if (document.activeElement === element) return;
   }
-  const dialog = [...document.querySelectorAll<HTMLElement>('[role="dialog"], [role="alertdialog"]')].at(-1);
-  const around = [element, ...(surroundings.get(element) ?? [])].filter((place) => !dialog || dialog.contains(place));
+  const around = [element, ...(surroundings.get(element) ?? [])].filter(isInReach);
   // When a whole screen has gone, the next one begins at its main part.
   const places = around.map((place) => place.querySelector('main') ?? place);
   for (const place of [...places, dialog, document.querySelector('main')]) {
