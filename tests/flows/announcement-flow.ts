@@ -117,7 +117,7 @@ test('displays of both kinds show the camera and let the office be heard', async
   await startButton(page).click();
   await expect(page.getByText('You are live on 2 displays.')).toBeVisible();
   for (const display of both) {
-    expect(playerOf(display)?.frames).toBeGreaterThan(0);
+    await expect.poll(() => playerOf(display)?.frames).toBeGreaterThan(0);
     await seesMovement(display);
     await seesColour(display, 'edge', CAMERA);
     await expect.poll(() => playerOf(display)?.audible.perSecond).toBeGreaterThan(0);

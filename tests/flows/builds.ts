@@ -61,6 +61,8 @@ export class Site {
   }
 }
 
-/** The name of the build that a page runs. */
+/** The name of the build that a page runs, or null while another one is taking the page's place. */
 export const buildOf = (page: Page) =>
-  page.evaluate(() => document.querySelector<HTMLScriptElement>('script[src]')?.src.split('.').at(-2));
+  page
+    .evaluate(() => document.querySelector<HTMLScriptElement>('script[src]')?.src.split('.').at(-2))
+    .catch(() => null);

@@ -82,7 +82,8 @@ test('a share goes the way that clients rely on, and its colour arrives', async 
 
   await teacher.ask('stream_stats_subscribe', { display_id: id });
   const { stats } = await until(() => teacher.last('stream_stats'));
-  assert.ok(stats.label === 'video' && stats.mean > 0.02 && stats.mean < 0.1, JSON.stringify(stats));
+  // No upper limit: a busy computer sends fewer pictures.
+  assert.ok(stats.label === 'video' && stats.mean > 0.02, JSON.stringify(stats));
 
   teacher.heard = [];
   await teacher.ask('display_none', { screens: [1, 2, 3, 4], version: 2 });

@@ -8,13 +8,13 @@ const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
 /** Counted from the moment of reading: on a busy machine a test may begin long after this file has loaded. */
-const identityFor = (renewal: number, expiry: number, organisation_id = '1') => ({
+const identityFor = (renewal: number | null, expiry: number, organisation_id = '1') => ({
   get expires_at() {
     return new Date(Date.now() + expiry).toISOString();
   },
   organisation_id,
   get re_authenticate_at() {
-    return new Date(Date.now() + renewal).toISOString();
+    return renewal === null ? null : new Date(Date.now() + renewal).toISOString();
   },
 });
 const unreadable = { expires_at: 'soon', organisation_id: '1', re_authenticate_at: 'sooner' };
@@ -58,7 +58,7 @@ module('The identity that a client shows to boxes', function () {
   const cases: [what: string, stored: object | undefined, fresh: object, log: string[], delay: number][] = [
     ['none yet', undefined, identityFor(HOUR, DAY), ['asked'], HOUR],
     ['still good', identityFor(HOUR, DAY), {}, [], HOUR],
-    ['without a time for its renewal', { ...identityFor(HOUR, HOUR), re_authenticate_at: null }, {}, [], HOUR],
+    ['without a time for its renewal', identityFor(null, HOUR), {}, [], HOUR],
     ['due for renewal', identityFor(-1, DAY), identityFor(2 * HOUR, DAY), ['asked'], 2 * HOUR],
     ['expired before its renewal', identityFor(HOUR, -1), identityFor(HOUR, DAY), ['asked'], HOUR],
     ['already due by this clock', undefined, identityFor(-HOUR, -1), ['asked'], MINUTE],
