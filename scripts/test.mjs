@@ -11,16 +11,19 @@ checkNode();
 installPackages();
 needChromium();
 
-/** Runs a program, and prints its output when it has ended, so that steps side by side don't mix their lines. */
-function step(name, [program, ...args], { quiet = true, env = {} } = {}) {
+/**
+ * Runs a program, and prints its output when it has ended, so that steps side by side don't mix their lines. A step that
+ * runs `alone` prints each line as it comes.
+ */
+function step(name, [program, ...args], { alone = false, quiet = true, env = {} } = {}) {
   return new Promise((resolve) => {
     const begin = Date.now();
     const output = [];
     const child = spawn(join('node_modules', '.bin', program), args, {
       env: { ...process.env, ...env },
-      stdio: ['ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', ...(alone ? ['inherit', 'inherit'] : ['pipe', 'pipe'])],
     });
-    for (const stream of [child.stdout, child.stderr]) stream.on('data', (chunk) => output.push(chunk));
+    for (const stream of [child.stdout, child.stderr]) stream?.on('data', (chunk) => output.push(chunk));
     child.on('error', (error) => output.push(Buffer.from(`${error}\n`)));
     child.on('close', (code) => {
       const passed = code === 0;
@@ -62,7 +65,7 @@ const browserTests = async (name = '') =>
   step('tests in the browser', ['testem', 'ci'], { quiet: false, env: { DURU_DIST: 'dist-test', DURU_TESTS: name } });
 
 const flows = (name = '') =>
-  step('flows', ['playwright', 'test', '--config', 'tests/flows', '--grep', name], { quiet: false });
+  step('flows', ['playwright', 'test', '--config', 'tests/flows', '--grep', name], { alone: true });
 
 const checks = () => [
   browserTests(),
