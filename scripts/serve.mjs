@@ -33,10 +33,20 @@ function readAddress(url) {
 
 /**
  * `versions` are further versions, each in a folder of its name: the same build under another number. Other builds can lie
- * in folders of `dist`. `refuses` answers 404 for files and folders that aren't there, where others send the page.
- * @param {{ dist: string, host?: string, port?: number, config?: object, versions?: string[], refuses?: boolean }} options
+ * in folders of `dist`. A server `refuses` what isn't there with 404, or sends the `nearest` page, or always the `main` one.
+ * @param {{
+ *   dist: string, host?: string, port?: number, config?: object, versions?: string[],
+ *   missing?: 'refuses' | 'nearest' | 'main'
+ * }} options
  */
-export async function serveClient({ dist, host = '127.0.0.1', port = 0, config = {}, versions = [], refuses = false }) {
+export async function serveClient({
+  dist,
+  host = '127.0.0.1',
+  port = 0,
+  config = {},
+  versions = [],
+  missing = 'nearest',
+}) {
   const record = { ...environment('production'), ...config };
 
   const server = createServer(async (request, response) => {
@@ -55,9 +65,10 @@ export async function serveClient({ dist, host = '127.0.0.1', port = 0, config =
     }
     // Every other address is a screen of the client, and the client's router finds it.
     const own = join(dist, path.split('/')[1] ?? '', 'index.html');
-    const index = (await isFile(own)) ? own : join(dist, 'index.html');
-    const isMissing = /\.[a-z]\w*$/i.test(path) || (path.endsWith('/') && index !== own);
-    if (refuses && !found && isMissing) {
+    const isOwn = (missing !== 'main' || /^\/[^/]+\/$/.test(path)) && (await isFile(own));
+    const index = isOwn ? own : join(dist, 'index.html');
+    const isMissing = /\.[a-z]\w*$/i.test(path) || (path.endsWith('/') && !isOwn);
+    if (missing === 'refuses' && !found && isMissing) {
       response.writeHead(404).end('Not Found');
       return;
     }

@@ -8,16 +8,16 @@ import { AMIRA, enterRoom, expect, openRoom, shareButton, signIn, test as base }
 const PIN = 'duru:client_version';
 
 /** Each test has a web server of its own, to which it copies builds while clients are open. */
-const test = base.extend<{ refuses: boolean; site: Site }>({
-  refuses: [true, { option: true }],
+const test = base.extend<{ missing: 'refuses' | 'nearest' | 'main'; site: Site }>({
+  missing: ['refuses', { option: true }],
   site: async ({}, use) => {
     const site = await Site.create();
     await use(site);
     await site.remove();
   },
-  baseURL: async ({ refuses, server: { url }, site }, use) => {
+  baseURL: async ({ missing, server: { url }, site }, use) => {
     const defaultBackends = [{ name: 'Test', url, portal: url, relay: url, sync: url, wildcardCert: false }];
-    const client = await serveClient({ config: { defaultBackends, surveySite: url }, dist: site.folder, refuses });
+    const client = await serveClient({ config: { defaultBackends, surveySite: url }, dist: site.folder, missing });
     await use(client.url);
     await client.close();
   },
@@ -64,9 +64,9 @@ const roomList = (page: Page) => page.getByLabel('Room Filter');
 const mark = (page: Page) => page.evaluate(() => void Object.assign(window, { isMarked: true }));
 const isMarked = (page: Page) => page.evaluate(() => 'isMarked' in window);
 
-for (const refuses of [true, false]) {
-  test.describe(refuses ? 'a server that refuses missing files' : 'a server that sends the page for them', () => {
-    test.use({ refuses });
+for (const missing of ['refuses', 'nearest'] as const) {
+  test.describe(`a server to which a missing file means: ${missing}`, () => {
+    test.use({ missing });
 
     test('a press that finds half of a new build arrives with the whole one', async ({ box, page, site }) => {
       const isLost = await lose(page, 'room');
@@ -186,6 +186,26 @@ for (const refuses of [true, false]) {
     });
   });
 }
+
+test.describe('a server that sends the main page for all unknown addresses', () => {
+  test.use({ missing: 'main' });
+
+  test('F5 on a screen of another version ends in that version', async ({ backend, page, site }) => {
+    await site.addVersion('beta');
+    await signIn(page);
+    await choose(page, backend, 'beta');
+    await expect.poll(() => buildOf(page)).toBe('beta');
+    await expect(roomList(page)).toBeVisible();
+    await page.reload();
+    await expect(roomList(page)).toBeVisible();
+    expect(await buildOf(page)).toBe('beta');
+
+    // Nobody is sent there any more, and the server only knows the main version here.
+    await choose(page, backend, null);
+    await page.reload();
+    await expect(roomList(page)).toBeVisible();
+  });
+});
 
 test('an address with a broken escape leads to the start', async ({ page }) => {
   for (const address of ['/home/rooms/room/%E0%A4%A', '/select-org?a=%']) {
