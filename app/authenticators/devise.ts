@@ -3,7 +3,7 @@ import BaseAuthenticator from 'ember-simple-auth/authenticators/base';
 import { isClientLocale } from '../lib/enums/index.ts';
 import Logger from '../lib/logger/index.ts';
 import type CloudService from '../services/cloud/index.ts';
-import type { Data } from '../services/cloud/request.ts';
+import { answersLater, type Data } from '../services/cloud/request.ts';
 import type PlatformService from '../services/platform/index.ts';
 import type { Authenticated } from '../services/session/data.ts';
 import type SessionService from '../services/session/index.ts';
@@ -48,7 +48,10 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
     return { user: { ...kept, locale_preference } };
   }
 
-  /** Never rejects: without the backend, the user stays signed in with the stored data. */
+  /**
+   * Never rejects: without the backend, the user stays signed in with the stored data. A session that counts as `offline`
+   * ends when its identity has run out, so a backend that is there but overloaded must not sign out a whole school.
+   */
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {
       const { email = '', auth_token = '' } = stored.user ?? {};
@@ -57,7 +60,7 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
       return { user };
     } catch (error) {
       this.logger.warn('user restore failed', { error });
-      return { ...stored, offline: true };
+      return { ...stored, offline: !answersLater(error) };
     }
   }
 

@@ -2,6 +2,7 @@ import { service } from '@ember/service';
 import BaseAuthenticator from 'ember-simple-auth/authenticators/base';
 import Logger from '../lib/logger/index.ts';
 import type CloudService from '../services/cloud/index.ts';
+import { answersLater } from '../services/cloud/request.ts';
 import type { Authenticated } from '../services/session/data.ts';
 import type SessionService from '../services/session/index.ts';
 
@@ -30,7 +31,7 @@ export default class GuestAuthenticator extends BaseAuthenticator {
       return { guest: { ...guest, name } };
     } catch (error) {
       this.logger.warn('guest restore failed', { error });
-      return { ...stored, offline: true };
+      return { ...stored, offline: !answersLater(error) };
     }
   }
 

@@ -253,14 +253,41 @@ test('a session that the backend has ended is told at the door', async ({ page, 
   await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
 });
 
-test('a session that ran out while the backend can’t be asked is told there, too', async ({ page, backend }) => {
+test('a session that ran out is over where nobody answers, but not where too many ask', async ({ page, backend }) => {
   await signIn(page);
   await expect.poll(() => backend.log.requests).toContain('GET users/identity');
-  backend.faults.set({ path: 'GET users/me', status: 503 });
+  backend.log.clear();
+  backend.faults.set({ path: 'users', status: 503 });
   await page.clock.setSystemTime(Date.now() + 8 * 24 * 3_600_000);
+  await page.reload();
+  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+  await expect(page.getByText('Science Wing')).toBeVisible();
+
+  backend.faults.set({ path: 'GET users/me', hang: true });
   await page.reload();
   await expect(page.getByText('Sorry, your session has expired. Please log in again.')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
+});
+
+test('a school that is missing for a moment signs nobody out', async ({ page, backend }) => {
+  await signIn(page);
+  await expect.poll(() => backend.log.requests).toContain('GET organisations/1');
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  const asked = () => backend.log.requests.filter((request) => request === 'GET organisations/1').length;
+
+  backend.log.clear();
+  backend.faults.set({ path: 'GET organisations/1', status: 404 });
+  await backend.sync.push('sync:organisations');
+  await expect.poll(asked).toBe(1);
+  backend.faults.set();
+  await expect.poll(asked).toBe(2);
+  await expect(page.getByText('Science Wing')).toBeVisible();
+
+  // It really is gone.
+  backend.faults.set({ path: 'GET organisations/1', status: 404 });
+  await backend.sync.push('sync:organisations');
+  await expect(page.getByText('Science Wing')).toBeHidden();
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('duru:session'))).not.toContain('amira');
 });
 
 test('a school that nobody knows is told, and the search goes on', async ({ page }) => {

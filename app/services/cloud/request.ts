@@ -44,6 +44,13 @@ export function isRequestFailure(value: unknown): value is RequestFailure {
   return typeof value === 'object' && value !== null && 'error' in value && 'body' in value;
 }
 
+/** What the backend says while it is being updated, and when too many ask at once, as when lessons begin. */
+const ASK_LATER = [404, 408, 429];
+
+/** Whether the backend is there and may accept the same request later. False when nobody has answered. */
+export const answersLater = (error: unknown) =>
+  isRequestFailure(error) && error.status !== undefined && (error.status >= 500 || ASK_LATER.includes(error.status));
+
 /** `rooms/${id}/favourite`: ids come from links and typed text, and mustn't change where a request goes. */
 export function path(texts: TemplateStringsArray, ...values: (string | number)[]) {
   return String.raw({ raw: texts }, ...values.map((value) => encodeURIComponent(value)));

@@ -1,9 +1,14 @@
+import { askTwice } from '../../lib/util/askTwice.ts';
 import { isRequestFailure } from '../cloud/request.ts';
 import type CurrentUserService from './index.ts';
 import { applyOrganisationDefaults, forgetVideoConfig } from './video-config.ts';
 
 const wantedId = ({ session }: CurrentUserService) =>
   session.read('identity')?.organisation_id.toString() ?? session.read('organisation')?.id;
+
+/** A proxy may say so for a moment, while the backend behind it is updated. Only a second answer counts. */
+const isGone = (error: unknown) => isRequestFailure(error) && error.status === 404;
+const CONFIRMED_AFTER = 5000;
 
 /** Loads the selected organisation again. Never rejects. */
 export async function reloadOrganisation(user: CurrentUserService) {
@@ -13,13 +18,17 @@ export async function reloadOrganisation(user: CurrentUserService) {
   // The user may choose another organisation before the answer comes.
   const isCurrent = () => wantedId(user) === id;
   try {
-    const { organisation } = await cloud.getOrganisation(id);
+    const { organisation } = await askTwice(
+      () => cloud.getOrganisation(id),
+      (error) => isCurrent() && isGone(error),
+      CONFIRMED_AFTER,
+    );
     if (!isCurrent()) return;
     session.write('organisation', organisation);
     if (user.enableSyncServiceConnection) void sync.openSocketIo();
     else sync.disconnect();
   } catch (error) {
-    if (isCurrent() && isRequestFailure(error) && error.status === 404) {
+    if (isCurrent() && isGone(error)) {
       logger.info('clearing selected organisation');
       invalidateOrganisation(user);
     }
