@@ -88,6 +88,12 @@ test('a new user signs up, confirms the address and accepts the licence', async 
   // Fields for e-mail addresses alone would rewrite the umlaut.
   const email = 'noah@münchen.example';
   await page.getByLabel('Email').fill(email);
+  // The fields are fine when the backend refuses the whole form.
+  backend.faults.set({ path: 'POST users', status: 403 });
+  await page.getByRole('button', { name: 'Sign Up' }).click();
+  await expect(page.getByText('Sorry, an error occurred while signing up. Please try again.')).toBeVisible();
+  await expect(page.getByText('Please check all fields have been completed.')).toBeHidden();
+  backend.faults.set();
   await page.getByRole('button', { name: 'Sign Up' }).click();
   await expect(page.getByText('Please open the link in the email we sent you')).toBeVisible();
 
