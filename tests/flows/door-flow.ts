@@ -141,6 +141,21 @@ test('a part of the client that got lost on its way is fetched again', async ({ 
   await page.unrouteAll({ behavior: 'ignoreErrors' });
 });
 
+test('a device stays trusted when the link drops between the code and its answer', async ({ backend, page, box }) => {
+  for (const { user } of backend.state.data.accounts) user.default_room_id = ROOM.id;
+  box.door.roomCode = '4711';
+  await signIn(page);
+  await page.getByLabel('Trust This Device').check();
+  const { faults } = box;
+  box.faults = { handshake: { silent: true } };
+  await submit(page, '4711');
+  await expect.poll(() => box.log.findLast(({ name }) => name === 'handshake')?.data.room_code).toBe('4711');
+  box.faults = faults;
+  box.dropLinks();
+  await expect(shareButton(page)).toBeVisible();
+  expect(box.log.findLast(({ name }) => name === 'handshake')?.data).toMatchObject({ issue_room_code_token: true });
+});
+
 test('a box that ends the link is asked to let the user in again', async ({ page, box }) => {
   await enterRoom(page);
   await expect(shareButton(page)).toBeVisible();

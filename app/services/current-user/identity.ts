@@ -1,6 +1,7 @@
 import { cancel, later, type Timer } from '@ember/runloop';
 import Logger from '../../lib/logger/index.ts';
-import { isRequestFailure } from '../cloud/request.ts';
+import { sleep } from '../../lib/util/sleep.ts';
+import { answersLater, isRequestFailure } from '../cloud/request.ts';
 import type CurrentUserService from './index.ts';
 
 const FIRST_RETRY = 60_000;
@@ -8,21 +9,17 @@ const LONGEST_RETRY = 3_600_000;
 /** Limits for the next check: not at once again, and not later than a timer can count (about three weeks). */
 const SOONEST = 60_000;
 const LATEST = 24 * 3_600_000;
-
-/** The backend has no answer yet, or too many ask at once, as when lessons begin. */
-const ASK_LATER = [404, 408, 429];
+const LOOK_AGAIN = 1000;
 
 const isFinal = (error: unknown) =>
-  isRequestFailure(error) &&
-  error.status !== undefined &&
-  error.status >= 400 &&
-  error.status < 500 &&
-  !ASK_LATER.includes(error.status);
+  isRequestFailure(error) && error.status !== undefined && error.status >= 400 && !answersLater(error);
 
 /** Renews the identity in time. With it, this client proves to boxes which organisation it belongs to. */
 export default class IdentityCheck {
   #timer?: Timer;
   #backoff = FIRST_RETRY;
+  /** Boxes have to wait until then for the next request. */
+  #providesFrom = 0;
   /** The renewal that is under way, one for all who ask meanwhile. */
   #renewal?: { partyKey: string; done: Promise<void> };
 
@@ -53,19 +50,35 @@ export default class IdentityCheck {
       logger.info('checking identity again later', { delay });
       this.schedule(delay);
     } catch (error) {
-      if (this.user.partyKey === partyKey) await this.handleFailure(error);
+      if (this.user.partyKey === partyKey && !isFinal(error)) this.retry();
     }
   }
 
-  /** For a box that wants it now: asks at once where the last request has failed. The planned checks stay as they are. */
-  async provide() {
+  /**
+   * For a box that wants it now. Asks at once, also where the last check has failed, and then once a minute: boxes want a
+   * signature on each new connection, and all clients of a school would ask the backend every two seconds.
+   */
+  async provide(isWanted: () => boolean) {
     const { partyKey } = this.user;
-    if (partyKey && !(this.hasIdentityOfKey && this.isValid)) await this.renewOnce(partyKey);
+    const isMissing = () => this.user.partyKey === partyKey && !(this.hasIdentityOfKey && this.isValid);
+    while (partyKey && isWanted() && isMissing()) {
+      if (!this.#renewal && performance.now() < this.#providesFrom) await sleep(LOOK_AGAIN);
+      else {
+        this.#providesFrom = performance.now() + FIRST_RETRY;
+        const isRenewed = await this.renewOnce(partyKey).then(
+          () => true,
+          () => false,
+        );
+        // By the clock of this device, even a new identity may have expired. The box decides.
+        if (isRenewed) return;
+      }
+    }
   }
 
   stop() {
     cancel(this.#timer);
     this.#backoff = FIRST_RETRY;
+    this.#providesFrom = 0;
   }
 
   /** The user has not asked to be signed out, so a notice says why. */
@@ -80,7 +93,13 @@ export default class IdentityCheck {
 
   private async renewOnce(partyKey: string) {
     if (this.#renewal?.partyKey !== partyKey) {
-      const renewal = { partyKey, done: this.renew(() => this.user.partyKey === partyKey) };
+      const isSameParty = () => this.user.partyKey === partyKey;
+      const done = this.renew(isSameParty).catch(async (error: unknown) => {
+        this.user.logger.warn('getting identity failed', { error });
+        if (isFinal(error) && isSameParty()) await this.endSession();
+        throw error;
+      });
+      const renewal = { partyKey, done };
       this.#renewal = renewal;
       const forget = () => {
         if (this.#renewal === renewal) this.#renewal = undefined;
@@ -103,17 +122,15 @@ export default class IdentityCheck {
     if (!publicKey) throw new Error('no key pair');
     const identity = await cloud.getIdentity(publicKey);
     if (!isSameParty()) return;
+    this.#providesFrom = 0;
     session.write('identity', identity);
     const keyPair = session.read('keyPair');
     if (keyPair) session.write('keyPair', { ...keyPair, hasIdentity: true });
     if (String(identity.organisation_id) !== session.read('organisation')?.id) void this.user.reloadOrganisation();
   }
 
-  private async handleFailure(error: unknown) {
-    const { logger } = this.user;
-    logger.warn('getting identity failed', { error });
-    if (isFinal(error)) return this.endSession();
-    logger.info('retrying identity later', { backoff: this.#backoff });
+  private retry() {
+    this.user.logger.info('retrying identity later', { backoff: this.#backoff });
     this.schedule(this.#backoff);
     this.#backoff = Math.min(LONGEST_RETRY, this.#backoff * 2);
   }

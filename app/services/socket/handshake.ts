@@ -27,7 +27,7 @@ function storedToken({ room, storage }: Link) {
   return info && info.room_id === room?.id ? info.token : undefined;
 }
 
-function request(link: Link, issueToken?: boolean) {
+function request(link: Link) {
   const { currentUser, platform, session } = link;
   const common = {
     challenge: link.signedChallenge,
@@ -49,7 +49,7 @@ function request(link: Link, issueToken?: boolean) {
     requestData: {
       ...common,
       email: user?.email,
-      issue_room_code_token: issueToken,
+      issue_room_code_token: link.wantsTrust,
       room_code_token: storedToken(link),
       token: user?.auth_token,
     },
@@ -65,6 +65,7 @@ function accept(link: Link, { features, id, room_code_token }: Reply) {
   link.signedChallenge = undefined;
   link._chainBroken = false;
   link.sessionExpired = false;
+  link.wantsTrust = false;
   if (link.currentUser.isGuest || typeof room_code_token !== 'string' || !link.room?.id) return;
   void link.storage.setUnknownProperty('room_code_token_info', { room_id: link.room.id, token: room_code_token });
 }
@@ -81,35 +82,38 @@ function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
 }
 
 /** Proves to a box that this client has the key which its identity names. */
-export async function sign({ crypto, currentUser, logger, session }: Link, challenge: unknown) {
+export async function sign({ crypto, currentUser, session }: Link, challenge: unknown, isWanted: () => boolean) {
   // The box checks the signature against the identity, which is still missing when the last request for it has failed.
-  await currentUser.identityCheck
-    .provide()
-    .catch((error: unknown) => logger.warn('getting identity failed', { error }));
+  await currentUser.identityCheck.provide(isWanted);
   if (!session.read('identity')) throw new Error('no identity yet');
   const signature = await crypto.sign(new TextEncoder().encode(String(challenge)));
   return btoa(String.fromCharCode(...new Uint8Array(signature)));
 }
 
 /** Tells the box who is here. When it wants a signature or the room's code first, the handshake is sent again. */
-export async function sendHandshake(link: Link, issueToken?: boolean): Promise<void> {
+export async function sendHandshake(link: Link): Promise<void> {
   const { linkCount, signedChallenge } = link;
-  const sendAgain = async (signature: string | undefined, trust?: boolean) => {
+  const isSameLink = () => linkCount === link.linkCount;
+  const sendAgain = async (signature: string | undefined) => {
     // The connection may have dropped while the user typed. The next one sends a handshake of its own.
-    if (linkCount !== link.linkCount) return;
+    if (!isSameLink()) return;
     link.signedChallenge = signature;
-    await sendHandshake(link, trust);
+    await sendHandshake(link);
   };
 
-  const refusal = await link.framedSend(request(link, issueToken)).then(
+  const refusal = await link.framedSend(request(link)).then(
     (reply) => accept(link, reply),
     (reply: Reply) => reply,
   );
   if (!refusal) return;
   const { reason } = refusal;
   link._chainBroken = reason === 'chain_broken';
-  // The box has accepted the signature, and wants to see it again together with the code.
-  if (reason === 'room_code') return sendAgain(link.signedChallenge, await askForRoomCode(link, refusal));
+  if (reason === 'room_code') {
+    link.wantsTrust = false;
+    link.wantsTrust = await askForRoomCode(link, refusal);
+    // The box has accepted the signature, and wants to see it again together with the code.
+    return sendAgain(link.signedChallenge);
+  }
 
   link.signedChallenge = undefined;
   if (reason === 'unauthenticated' && !link.sessionExpired) {
@@ -119,10 +123,10 @@ export async function sendHandshake(link: Link, issueToken?: boolean): Promise<v
   }
   if (reason !== 'challenge') return;
   if (signedChallenge) await sleep(PAUSE);
-  const signature = await sign(link, refusal.challenge).catch((error: unknown) => {
+  const signature = await sign(link, refusal.challenge, isSameLink).catch((error: unknown) => {
     const party = link.currentUser.isGuest ? 'guest' : 'user';
     link.logger.error(`challenge signing error while processing ${party} handshake`, { error });
-    if (linkCount === link.linkCount) link.connectAgain();
+    if (isSameLink()) link.connectAgain();
   });
-  if (signature) await sendAgain(signature, false);
+  if (signature) await sendAgain(signature);
 }

@@ -54,6 +54,11 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   /** The requests that the box understands. */
   @tracked features: BoxFeature[] | null = null;
   @tracked roomCode: string | null = null;
+  /**
+   * Whether the user wants the box to trust this device. It holds until the box answers, also over a lost connection.
+   * Undefined while the client itself tries the code that was right before.
+   */
+  wantsTrust?: boolean = false;
   /** The signature of the box's last challenge, in Base64. */
   @tracked signedChallenge?: string;
   @tracked roomNeedsReload = false;
@@ -155,6 +160,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.logger.info('disconnect');
     this._chainBroken = false;
     this.sessionExpired = false;
+    this.wantsTrust = false;
     this._forceHttp = false;
     this._httpErrCount = 0;
     this._httpsErrCount = 0;
@@ -299,7 +305,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   private handleConnect = () => {
     this.cancelTimeout();
     this.setStatus('connecting');
-    void sendHandshake(this, false);
+    void sendHandshake(this);
   };
 
   private handleConnectError = (error: unknown) => {

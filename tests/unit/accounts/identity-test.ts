@@ -128,17 +128,33 @@ module('The identity that a client shows to boxes', function () {
     assert.deepEqual(log, ['asked', 'asked'], 'and only one');
   });
 
-  test('a box that wants it has it asked for at once, and only once', async function (assert) {
-    let answer: () => object = () => Promise.reject(failure(503) as unknown as Error);
+  test('a box that wants it has it asked for at once, and after a failure once a minute', async function (assert) {
+    let answer: () => object = () => Promise.reject(failure(429) as unknown as Error);
     const { check, data, delays, log } = signedIn(() => answer());
+    /** Each new connection of a room behind an overloaded backend: the box is there, and then drops it. */
+    const connect = async () => {
+      let looks = 0;
+      await check.provide(() => (looks += 1) < 3);
+    };
     await check.check();
-    await assert.rejects(check.provide(), () => true);
+    await connect();
+    await connect();
+    assert.deepEqual([log, delays], [['asked', 'asked'], [MINUTE]], 'the planned checks keep their pauses');
+
     answer = () => identityFor(HOUR, DAY);
-    await Promise.all([check.provide(), check.provide()]);
-    await check.provide();
+    const isProvided = check.provide(() => true);
+    await check.check();
+    await isProvided;
     check.stop();
     assert.ok(data.identity);
-    assert.deepEqual([log, delays], [['asked', 'asked', 'asked'], [MINUTE]], 'the planned checks keep their pauses');
+    assert.strictEqual(log.length, 3);
+  });
+
+  test('a new identity that has expired by this clock is left to the box', async function (assert) {
+    const { check, log } = signedIn(() => identityFor(-HOUR, -HOUR));
+    await check.provide(() => true);
+    await check.provide(() => true);
+    assert.deepEqual(log, ['asked', 'asked']);
   });
 
   test('without a key pair nothing is sent', async function (assert) {
