@@ -1,10 +1,14 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { buffer } from 'node:stream/consumers';
+import { setTimeout as wait } from 'node:timers/promises';
 
 export const FACTORY_PASSWORD = 'p!x!opr!t';
 
-/** What a box does in place of answering: it refuses, says that it didn't work, says nothing, or loses its network. */
-export type Fault = 'refuse' | 'fail' | 'hang' | 'vanish';
+/**
+ * What a box does in place of answering: it refuses, says that it didn't work, says nothing, or loses its network. A
+ * slow one takes its time first.
+ */
+export type Fault = 'refuse' | 'fail' | 'hang' | 'vanish' | 'slow';
 
 export interface NewBoxOptions {
   mac: string;
@@ -26,6 +30,7 @@ interface Received {
 
 const FIRMWARE = 'updateupload';
 const SETTINGS = ['now', 'display', 'time', 'network', 'proxy'];
+const SLOW_ANSWER_MS = 16_000;
 /** In ms. After new network settings a box restarts, but first it takes what else is sent. */
 const RESTART_AFTER = 1000;
 
@@ -67,6 +72,7 @@ export class NewBox {
     const bytes = await buffer(request);
     const fault = this.faults[path];
     if (fault === 'hang') return;
+    if (fault === 'slow') await wait(SLOW_ANSWER_MS);
     if (fault === 'vanish') {
       this.isLost = true;
       return void request.socket.destroy();

@@ -3,8 +3,8 @@ import { networkInterfaces } from 'node:os';
 import type { HostApi } from './api.ts';
 
 const CONSOLE = 'http://192.168.123.1/';
-/** In ms. */
-const TIMEOUT = 15_000;
+/** A box that restarts may take a ping and never answer it. All other requests may last as long as the box needs. */
+const PING_TIMEOUT_MS = 15_000;
 
 const simulated = process.env.DURU_NEW_BOXES;
 
@@ -15,7 +15,7 @@ export const reachable = (url: string) =>
 export const newBoxes: HostApi['newBoxes'] = {
   async ask({ body, headers, method, url }) {
     if (!url.startsWith(CONSOLE)) throw new Error('no new box has this address');
-    const signal = AbortSignal.timeout(TIMEOUT);
+    const signal = url === `${CONSOLE}ping` ? AbortSignal.timeout(PING_TIMEOUT_MS) : undefined;
     const response = await fetch(reachable(url), { body, headers, method, redirect: 'error', signal });
     return { status: response.status, text: await response.text() };
   },

@@ -45,6 +45,9 @@ async function scanForBiologyLab(page: Page) {
 }
 
 test('of three boxes one fails, is tried again, and then left out of the report', async ({ air, backend, desktop }) => {
+  test.slow();
+  const [, , slowest] = air.boxes;
+  if (slowest) slowest.faults = { time: 'slow' };
   const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
   await scanForBiologyLab(page);
   await expect(page.getByText('Available Devices (3)')).toBeVisible();
@@ -53,7 +56,7 @@ test('of three boxes one fails, is tried again, and then left out of the report'
   await press(page, 'Configure Devices');
   await press(page, 'Confirm Option');
   await logged;
-  await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: 60_000 });
+  await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: 90_000 });
 
   const paths = () => air.boxes.map(({ received }) => received.map(({ path }) => path));
   const first = ['now', 'updateupload', 'display', 'time', 'network'];
