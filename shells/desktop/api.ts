@@ -24,7 +24,7 @@ export interface HostInfo {
   packaged: boolean;
   /** Who has started this run: the user, the system at login, the user's wish to restart, or the end of a crash. */
   startReason: 'user' | 'login' | 'restart' | 'crash';
-  /** The native modules that lie beside the application. */
+  /** The native modules that lie beside the application, and `wifi`, which joins networks. */
   modules: string[];
 }
 

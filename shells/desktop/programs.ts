@@ -135,14 +135,15 @@ function commandFor(name: string, args: string[]): [string, string[]] {
   return folder ? [join(folder, name), args] : [process.execPath, [STAND_IN, name, ...args]];
 }
 
-/** The native modules that the client can work with. From the sources, those that somebody has told what to do. */
+/** The native modules that the client can work with, and the program that joins networks. From the sources, those that somebody has told what to do. */
 export function installedModules() {
   const { DURU_PROGRAMS, DURU_SCRIPTS } = process.env;
   const places = (name: string) => {
     if (DURU_PROGRAMS) return [join(DURU_PROGRAMS, name), join(DURU_PROGRAMS, `${name}.exe`)];
     return DURU_SCRIPTS ? [join(DURU_SCRIPTS, `${name}.json`)] : [];
   };
-  return MODULES.filter((name) => places(name).some((place) => existsSync(place)));
+  const isInstalled = (name: string) => places(name).some((place) => existsSync(place));
+  return [...MODULES.filter(isInstalled), ...(RADIO || isInstalled('wifi') ? ['wifi'] : [])];
 }
 
 /** In ms. Nothing that the host asks for takes long. */

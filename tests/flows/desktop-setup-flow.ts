@@ -139,6 +139,13 @@ test('a refused firmware and a lost network fail their boxes, which a second try
   });
 });
 
+test('without the program that joins networks, nobody is led to a search that must fail', async ({ desktop }) => {
+  const page = await desktop.start({ system: 'windows' });
+  await begin(page);
+  await expect(page.getByRole('button', { name: 'Classrooms Installation', exact: true })).toBeDisabled();
+  await expect(page.getByText('This platform does not support installation profiles.')).toBeVisible();
+});
+
 test('a run goes on when its page is left, and reports its box', async ({ air, backend, desktop }) => {
   await desktop.install('robot', { getScreenSize: { height: 900, scale: 1, width: 1600, x: 0, y: 0 } });
   const page = await desktop.start({ system: 'windows', env: { DURU_NEW_BOXES: air.url } });

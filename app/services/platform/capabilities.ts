@@ -243,7 +243,7 @@ export default class Capabilities extends StreamingChoices {
   }
 
   get hasBoxSetup() {
-    return this.isDesktopShell || this.platform === 'android';
+    return (this.isDesktopShell && this.host.newBoxes !== null) || this.platform === 'android';
   }
 
   /** A page in a browser whose system has a desktop application. */

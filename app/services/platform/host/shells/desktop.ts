@@ -76,7 +76,8 @@ export const createHost: CreateHost = (platform) => {
       info.system === 'linux' || !modules.isInstalled('bluetooth')
         ? null
         : createBeacons(modules, rights, info.packaged),
-    newBoxes: shell.newBoxes,
+    // Windows and macOS have no command that joins the network of a new box, so a program has to come with the client.
+    newBoxes: info.system === 'linux' || info.modules.includes('wifi') ? shell.newBoxes : null,
     wifi: createWifi(info.system, programs, { closeList: () => clickWindow(shell, modules) }),
     system: {
       ...browser.system,
