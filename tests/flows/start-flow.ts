@@ -1,4 +1,5 @@
-import { expect, signIn, test } from './client.ts';
+import type { Page } from '@playwright/test';
+import { BEN, enterRoom, expect, signIn, test } from './client.ts';
 import { compressed, MOST_SCRIPT, open, watchFor } from './first-screen.ts';
 
 test('the first screen carries only what it needs', async ({ page }) => {
@@ -25,6 +26,23 @@ test('a second tab waits, and takes over without a reload', async ({ context }) 
   await expect(second.locator('#settingsDialogMobile')).toBeAttached();
   await expect(notice).toBeHidden();
   expect(await second.evaluate(() => 'sameDocument' in window)).toBe(true);
+});
+
+test('a second tab stands in the room only when the first has closed', async ({ page, box }) => {
+  const askForControl = (tab: Page) => tab.getByRole('button', { name: 'Request Control' });
+  await enterRoom(page, BEN);
+  await expect(askForControl(page)).toBeVisible();
+
+  const second = await page.context().newPage();
+  await second.goto(page.url());
+  await expect(second.getByText('can only be run in a single tab')).toBeVisible();
+  // A tab in the room always has a request that waits for the box.
+  await second.waitForLoadState('networkidle');
+  expect(box.room.devices.size).toBe(1);
+
+  await page.close();
+  await expect(askForControl(second)).toBeVisible();
+  await expect.poll(() => box.room.devices.size).toBe(1);
 });
 
 test('a page without its configuration says so, on the screen and in the log', async ({ page, client }) => {

@@ -23,6 +23,7 @@ import type SocketService from '../../../services/socket/index.ts';
 import Visit from '../../../services/socket/visit.ts';
 import type StoreService from '../../../services/store/index.ts';
 import type StreamService from '../../../services/stream/index.ts';
+import type TabLockService from '../../../services/tab-lock/index.ts';
 import type UsbService from '../../../services/usb/index.ts';
 
 const ROOM = 'home.rooms.room';
@@ -48,6 +49,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @service declare socket: SocketService;
   @service declare store: StoreService;
   @service declare stream: StreamService;
+  @service declare tabLock: TabLockService;
   @service declare usb: UsbService;
 
   /** The current visit. Null outside of rooms. */
@@ -78,11 +80,19 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     platform.markActiveOnDisk(true);
     Logger.addContext('currentRoom', this.cache.serialize(room));
     socket.room = room;
-    void this.cloud.sendEvent('join_room');
-    void this.currentUser.joinedRoom(room.id ?? '');
     this.storedRoomCode = this.session.read('room_codes')?.[room.id ?? ''] ?? '';
     this.subscribe('on');
-    if (!room.isUnsupported) socket.connect();
+    void this.join(visit);
+  }
+
+  /** A second tab only shows a notice. The box would take it for another device, so it joins when it may show the room. */
+  private async join(visit: Visit) {
+    const { room } = visit;
+    await this.tabLock.ready;
+    if (this.visit !== visit) return;
+    void this.cloud.sendEvent('join_room');
+    void this.currentUser.joinedRoom(room.id ?? '');
+    if (!room.isUnsupported) this.socket.connect();
   }
 
   /** Also runs when the user goes straight into another room. `deactivate` wouldn't. */
