@@ -100,7 +100,9 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (this.usb.isAvailable) {
       this.usb.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
     }
-    const { socket } = this;
+    const { socket, visit } = this;
+    // Not in `handleKicked`: the user may first be asked whether an unsent announcement may go.
+    if (visit?.nextRoomId) void this.enterFromList(visit.nextRoomId);
     this.subscribe('off');
     this.visit = null;
     this.roomCodeChecked = false;
@@ -206,12 +208,18 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     await sleep(STEP);
     if (this.visit !== visit) return;
     const room_id = record?.room_id;
-    if (room_id) this.socket.setGracefulRoomId(String(room_id));
-    await this.router.transitionTo('home.rooms');
-    if (!room_id) return;
-    await sleep(STEP);
-    if (this.router.currentRouteName === 'home.rooms.index') this.router.transitionTo(ROOM, String(room_id));
+    if (room_id) {
+      visit.nextRoomId = String(room_id);
+      this.socket.setGracefulRoomId(visit.nextRoomId);
+    }
+    this.router.transitionTo('home.rooms');
   };
+
+  /** Goes through the list of rooms, because a box that restarts sends its users to the same room again. */
+  private async enterFromList(roomId: string) {
+    await sleep(STEP);
+    if (this.router.currentRouteName === 'home.rooms.index') this.router.transitionTo(ROOM, roomId);
+  }
 
   handleMyPollStarted = () => {
     if (this.platform.isMobile || this.router.currentRouteName !== `${ROOM}.index`) return;
