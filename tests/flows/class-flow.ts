@@ -189,6 +189,30 @@ test('whoever is sent to another room goes there', async ({ page, box }) => {
   await expect.poll(() => box.room.devices.size).toBe(0);
 });
 
+test('an unsent announcement holds up the browser’s Back each time, and the way to another room once', async ({
+  page,
+  box,
+}) => {
+  await enterRoom(page, 'lena@harbourview.example');
+  await expect(shareButton(page)).toBeVisible();
+  await button(page, 'Announcements').click();
+  await page.getByPlaceholder('Type your message here...').fill('Unsent');
+  const question = page.getByRole('dialog', { name: 'Discard changes?' });
+  // The second press closes the question.
+  for (const isAsked of [true, false, true]) {
+    await page.goBack();
+    await expect(question).toBeVisible({ visible: isAsked });
+    await expect(page).toHaveURL(/room\/1\/announcements$/);
+  }
+  await button(page, 'Cancel Option').click();
+
+  box.room.tellAll('kicked', { room_id: '3' });
+  await expect(question).toBeVisible();
+  await button(page, 'Confirm Option').click();
+  await expect(page.getByRole('heading', { name: /Room 12/ })).toBeVisible();
+  await expect(page).toHaveURL(/room\/3$/);
+});
+
 test('however long a name is, its buttons stay in reach', async ({ page, box }) => {
   await enterRoom(page);
   await expect(button(page, 'Give Student Control')).toBeVisible();

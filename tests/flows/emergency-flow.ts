@@ -131,7 +131,10 @@ test('an alert takes an open client over, and its acknowledgement arrives when t
   await expect(page.getByRole('alertdialog', { name: /^Lockdown/ })).toBeVisible();
   await expect(acknowledge(page)).toBeFocused();
   for (const key of ['Escape', 'Tab', 'Escape']) await page.keyboard.press(key);
-  await page.goBack();
+  for (let press = 0; press < 3; press += 1) {
+    await page.goBack();
+    await expect(page).toHaveURL(/device-alert$/);
+  }
   await expect(acknowledge(page)).toBeInViewport({ ratio: 1 });
 
   // Back after a reload, also when nobody can say whether it goes on.

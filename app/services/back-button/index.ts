@@ -1,5 +1,6 @@
 import type Owner from '@ember/owner';
 import type RouterService from '@ember/routing/router-service';
+import type Transition from '@ember/routing/transition';
 import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
 
@@ -21,6 +22,10 @@ export default class BackButtonService extends DuruService {
     document.addEventListener('backButton', this.handleBackButton);
     // The router listens later, and would leave the page beneath the dialog.
     window.addEventListener('popstate', this.handleBrowserBack);
+    // A screen may have stopped the move, to ask its user or to keep an alert in view.
+    this.router.on('routeDidChange', ({ isAborted }: Transition) => {
+      if (isAborted) this.restoreAddress();
+    });
   }
 
   willDestroy() {
@@ -53,9 +58,13 @@ export default class BackButtonService extends DuruService {
     const close = [...this.#dialogs].at(-1);
     if (!close) return;
     event.stopImmediatePropagation();
-    // The browser shows the last address by now.
-    const { currentURL, location } = this.router;
-    if (currentURL && typeof location !== 'string') location.setURL(currentURL);
+    this.restoreAddress();
     close();
   };
+
+  /** The browser's Back changes the address before anybody can stop it. Its next press would leave without a question. */
+  private restoreAddress() {
+    const { currentURL, location } = this.router;
+    if (currentURL && typeof location !== 'string') location.setURL(currentURL);
+  }
 }

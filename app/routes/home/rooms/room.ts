@@ -135,9 +135,6 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (this.myNonTimerWidgetDisplays.length === 0) return;
     visit.confirmWidgetStopTransition = transition;
     transition.abort();
-    // The browser's Back has changed the address by now. Without this its next press would leave unasked.
-    const { currentURL, location } = this.router;
-    if (currentURL && typeof location !== 'string') location.setURL(currentURL);
   }
 
   sendConfig = () => {
