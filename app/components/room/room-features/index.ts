@@ -51,12 +51,13 @@ const countOf = (pending: number) => (pending > PENDING_LIMIT ? `${PENDING_LIMIT
  * screen exists, or its action (see `actions.ts`).
  */
 export function featuresOf({ applet, currentUser, platform, router, socket, storage, stream, t }: Place) {
-  const { enableFeedback, isPresenter } = currentUser;
+  const { isPresenter } = currentUser;
   const { canShare, isSharingCamera, isSharingScreen, notInControl, notVideoableOrWidgetable } = socket;
   const { hasPlayContent } = platform;
   const cannotShare = !isSharingScreen && !isSharingCamera && !canShare;
   const sharesMessages = currentUser.enableShareMessage && socket.hasShareMessageFeature;
 
+  const asksClass = isPresenter && currentUser.enableFeedback && socket.hasInstantPollFeature;
   const pollRuns = socket.instantPoll !== null;
   // `ownInstantPoll` is empty while somebody else's poll runs. That counts as an assessment.
   const isWellbeing = pollRuns && socket.ownInstantPoll?.questions?.[0]?.type === 'emoji';
@@ -159,7 +160,7 @@ export function featuresOf({ applet, currentUser, platform, router, socket, stor
       name: 'control',
       icon: 'give-control',
       colour: 'var(--control)',
-      shown: socket.giveControlEnabled && !isPresenter,
+      shown: socket.giveControlEnabled && socket.hasControlFeature && !isPresenter,
       button: {
         label: socket.requestingControl
           ? t('route_room_main.cancel_control_request_button')
@@ -253,7 +254,7 @@ export function featuresOf({ applet, currentUser, platform, router, socket, stor
       name: 'assessment',
       icon: 'assessment',
       colour: 'var(--assessment)',
-      shown: isPresenter && enableFeedback,
+      shown: asksClass,
       screen: ['student-assessment'],
       button: platform.isMobile
         ? undefined
@@ -264,7 +265,7 @@ export function featuresOf({ applet, currentUser, platform, router, socket, stor
       name: 'polls',
       icon: 'polls',
       colour: 'var(--polls)',
-      shown: isPresenter && enableFeedback,
+      shown: asksClass,
       screen: ['student-polling'],
       button: platform.isMobile
         ? undefined
