@@ -3,6 +3,7 @@ import { colourOf } from '../../peers/box/index.ts';
 import { livestreamOf } from '../../peers/box/subjects/classroom-stream.ts';
 import { freeze } from '../../peers/box/subjects/streams/streams.ts';
 import {
+  AMIRA,
   anotherPage,
   BEN,
   enterRoom,
@@ -80,6 +81,18 @@ test('a room behind the relay is entered, shared to and entered again after a lo
   await logInAsGuest(page, 'GUEST1', 'Ms. Okafor');
   await openRoom(page);
   await expect(shareButton(page)).toBeVisible();
+});
+
+test('a session that has expired is told in a room behind the relay, too', async ({ page, backend, box }) => {
+  await backend.change('rooms', ROOM.id, { containerised: true });
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+  const amira = backend.state.data.accounts.find(({ user }) => user.email === AMIRA);
+  if (amira) amira.user.auth_token = 'another';
+  box.dropLinks();
+  await expect(page.getByText('Sorry, your session has expired. Please log in again.')).toBeVisible();
+  await page.getByRole('main').getByRole('button', { name: 'Log In' }).click();
+  await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
 });
 
 test('a student watches the lesson on the own device', async ({ page, box, browser, baseURL }) => {

@@ -116,11 +116,7 @@ export async function sendHandshake(link: Link): Promise<void> {
   }
 
   link.signedChallenge = undefined;
-  if (reason === 'unauthenticated' && !link.sessionExpired) {
-    const { room } = link;
-    const isRefused = await link.currentUser.isSessionRefused();
-    if (link.room === room && !link.isConnected) link.sessionExpired = isRefused;
-  }
+  if (reason === 'unauthenticated') await link.checkSession();
   if (reason !== 'challenge') return;
   if (signedChallenge) await sleep(PAUSE);
   const signature = await sign(link, refusal.challenge, isSameLink).catch((error: unknown) => {

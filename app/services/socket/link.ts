@@ -4,6 +4,7 @@ import { tracked } from '@glimmer/tracking';
 import type Owner from '@ember/owner';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
+import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import type Room from '../../models/room.ts';
 import type CryptoService from '../crypto/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
@@ -65,7 +66,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   /** A room whose box is restarting. Errors while connecting to it don't count. */
   @tracked _gracefulRoomId: string | null = null;
   @tracked _chainBroken = false;
-  /** The box and the backend no longer accept the user's session. */
+  /** The backend no longer accepts the user's session, and neither does the box or its relay. */
   @tracked sessionExpired = false;
   /** Goes up with every new or lost connection. Compare it after an `await` to see whether it is still the same one. */
   linkCount = 0;
@@ -215,6 +216,14 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     return ip_address && !this.platform.isHttpsContext ? `http://${ip_address}:${PORT}` : null;
   }
 
+  /** The box or its relay has refused the user. Only the backend knows whether the session has expired. */
+  async checkSession() {
+    if (this.isConnected || this.sessionExpired) return;
+    const { room } = this;
+    const isRefused = await this.currentUser.isSessionRefused();
+    if (this.room === room && !this.isConnected) this.sessionExpired = isRefused;
+  }
+
   /** For a handshake that failed: opens a new connection after a pause. */
   connectAgain() {
     this.retry('scheduling generic connection retry', () => this.connect());
@@ -286,11 +295,12 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     // The timeout counts from the first attempt. Later attempts must not start it anew.
     this.#timeout ??= later(this, this.handleTimeout, CONNECTION_TIMEOUT);
     // A socket that was closed can still raise events.
-    const whileOpen = (handle: (detail: unknown) => void) => (detail: unknown) => {
+    const whileOpen = (handle: (detail: unknown) => unknown) => (detail: unknown) => {
       if (this.socket === socket) handle(detail);
     };
     socket.on('connect', whileOpen(this.handleConnect));
     socket.on('disconnect', whileOpen(this.handleDrop));
+    socket.on('refused', whileOpen(oneAtATime(() => this.checkSession())));
     socket.on('connect_error', whileOpen(this.handleConnectError));
     socket.on(
       'error',

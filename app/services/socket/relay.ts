@@ -20,7 +20,8 @@ type Message = Record<string, unknown>;
 
 /**
  * The connection to a box that stands behind the backend's relay. It looks like a socket to the box itself: "connect"
- * is raised once the box has accepted this client. It is never used again after `close` or `disconnect`.
+ * is raised once the box has accepted this client. "refused" is raised when the relay has not. It is never used again
+ * after `close` or `disconnect`.
  */
 export default class RelaySocket implements BoxSocket {
   status: 'disconnected' | 'connectedToRelay' | 'identifiedToRelay' | 'connectedToBox' = 'disconnected';
@@ -136,8 +137,10 @@ export default class RelaySocket implements BoxSocket {
     const { type } = message;
     const original_message = logCopy(message);
     if (type === 'client_identified') this.#askForBox();
-    else if (type === 'error') this.#logger.error('relay service error', { original_message });
-    else if (type === 'connected' || type === 'disconnected') this.#logger.info(type, { original_message });
+    else if (type === 'error') {
+      this.#logger.error('relay service error', { original_message });
+      this.#raise('refused');
+    } else if (type === 'connected' || type === 'disconnected') this.#logger.info(type, { original_message });
     else this.#logger.error('unrecognised relay message', { original_message });
   }
 
