@@ -308,7 +308,8 @@ test('a preview is for the teacher alone until it is shown', async ({ page, brow
   await student.context().close();
 });
 
-test('a preview ends that the box began as the link was lost', async ({ page, box }) => {
+/** Asks for a preview that the box leaves without an answer. Call `begin` when the box should begin it all the same. */
+async function askForSilentPreview(page: Page, box: Box) {
   await enterSmallClass(page, box);
   const [teacher] = box.room.devices.values();
   if (!teacher) throw new Error('The teacher is not in the room.');
@@ -316,9 +317,25 @@ test('a preview ends that the box began as the link was lost', async ({ page, bo
   await cardOf(page, 'Cora').getByRole('button', { name: 'In Room Preview' }).click();
   const order = () => box.log.find(({ name }) => name === 'display_stream');
   await expect.poll(order).toBeTruthy();
-  await box.act(teacher, 'display_stream', order()?.data ?? {});
-  expect(box.room.displays.map(({ data }) => data.hidden)).toEqual([true]);
+  const begin = async () => {
+    await box.act(teacher, 'display_stream', order()?.data ?? {});
+    expect(box.room.displays.map(({ data }) => data.hidden)).toEqual([true]);
+  };
+  return { begin, teacher };
+}
+
+test('a preview ends that the box began as the link was lost', async ({ page, box }) => {
+  const { begin, teacher } = await askForSilentPreview(page, box);
+  await begin();
   box.dropLinks(false, teacher);
+  await expect.poll(() => box.room.displays).toEqual([]);
+});
+
+test('a preview that gets no answer can be denied, and ends when it begins after all', async ({ page, box }) => {
+  const { begin } = await askForSilentPreview(page, box);
+  await button(page, 'Deny').click();
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await begin();
   await expect.poll(() => box.room.displays).toEqual([]);
 });
 

@@ -1,12 +1,14 @@
 import { registerDestructor } from '@ember/destroyable';
 import { tracked } from '@glimmer/tracking';
+import { untilDone } from '../../../lib/util/patience.ts';
 import type DeviceInfo from '../../../services/connected-devices/device-info.ts';
 import type { DisplayRecord } from '../../../services/socket/index.ts';
 import type RouteGiveControl from './index.ts';
 
 export type PreviewState =
   | { state: 'selectingDevice' }
-  | { state: 'selectingScreen' | 'waitingForDisplay'; device: DeviceInfo }
+  | { state: 'selectingScreen'; device: DeviceInfo }
+  | { state: 'waitingForDisplay'; device: DeviceInfo; isBoxSilent: boolean }
   | { state: 'waitingForPreview' | 'previewingScreen'; device: DeviceInfo; displayId: string };
 
 export type Destination = { type: 'fullscreen' } | { type: 'quadrant'; slot: number };
@@ -66,10 +68,15 @@ export default class ScreenPreview {
   /** Starts the student's share as a hidden one. */
   private async share(device: DeviceInfo, screens?: number[]) {
     const { logger, notifications, socket } = this.screen;
-    const waiting: PreviewState = { state: 'waitingForDisplay', device };
+    const asked = { state: 'waitingForDisplay', device, isBoxSilent: false } as const;
+    let waiting: PreviewState = asked;
     this.state = waiting;
     try {
-      const display = await socket.shareOtherScreen(device.id, screens, 'screen', true);
+      const sharing = socket.shareOtherScreen(device.id, screens, 'screen', true);
+      void untilDone(sharing).then((isDone) => {
+        if (!isDone && this.state === waiting) this.state = waiting = { ...asked, isBoxSilent: true };
+      });
+      const display = await sharing;
       if (this.#hasLeft && display) return await this.stop(display);
       if (this.state !== waiting) return;
       if (!display) return this.reset(waiting);
@@ -79,8 +86,9 @@ export default class ScreenPreview {
       if (id !== display.id) return this.reset(loading);
       if (this.state === loading) this.state = { ...loading, state: 'previewingScreen' };
     } catch (error) {
-      // No warning when the display has vanished: the student has refused.
-      if (!(error instanceof Error && VANISHED.includes(error.message)) && !this.#hasLeft) {
+      // No warning when the display has vanished: the student has refused. The presenter may have denied the preview.
+      const isOver = this.#hasLeft || this.device !== device;
+      if (!(error instanceof Error && VANISHED.includes(error.message)) && !isOver) {
         logger.warn('could not share screen', { error });
         notifications.showWarning(this.screen.t('route_give_control.sharing_error_notification_icu', { device: true }));
       }
@@ -146,7 +154,7 @@ export default class ScreenPreview {
   cancel = async () => {
     const { state } = this;
     const { logger, socket } = this.screen;
-    if (state.state === 'waitingForDisplay') {
+    if (state.state === 'waitingForDisplay' && !state.isBoxSilent) {
       logger.error('could not cancel preview, preview not started yet');
       return;
     }
@@ -155,6 +163,7 @@ export default class ScreenPreview {
       if (display) await this.stop(display);
     }
     this.reset(state);
+    if (state.state === 'waitingForDisplay') void this.endLate(state.device);
   };
 
   private async stop({ screens }: DisplayRecord) {
@@ -173,13 +182,28 @@ export default class ScreenPreview {
     if (this.#accepted !== state.displayId) await this.endUnseen(state.device);
   }
 
+  /** The box was silent when the presenter denied the preview. It may still begin the share. */
+  private async endLate(device: DeviceInfo) {
+    const { socket } = this.screen;
+    const isSettled = () => this.device === device || this.findUnseen(device) !== null;
+    await socket.waitForDisplayCondition(() => (isSettled() ? { succeed: true } : 'retry'));
+    // Otherwise the presenter has begun another preview of this student.
+    if (this.device !== device) await this.endUnseen(device);
+  }
+
   /** Ends the student's share if it is still hidden. Nobody looks at it any more. */
-  private async endUnseen({ id }: DeviceInfo) {
+  private async endUnseen(device: DeviceInfo) {
     const { socket } = this.screen;
     // A lost link also ends this screen. The box can't be told before it is back.
     await socket.waitForDisplayCondition(() => (socket.receivedDisplays ? { succeed: true } : 'retry'));
+    const display = this.findUnseen(device);
+    if (display) await this.stop(display);
+  }
+
+  private findUnseen({ id }: DeviceInfo) {
+    const { socket } = this.screen;
     const display = socket.getDeviceDisplay(id);
-    if (display && socket.displayHidden(display) && socket.displayStartedByMe(display)) await this.stop(display);
+    return display && socket.displayHidden(display) && socket.displayStartedByMe(display) ? display : null;
   }
 
   private reset(from: PreviewState) {
