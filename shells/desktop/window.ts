@@ -1,7 +1,7 @@
 /** The client's window. The protocol places it; what it can't do, the system's window manager is asked for. */
 import { execFile, spawnSync } from 'node:child_process';
 import { promisify } from 'node:util';
-import { displayOf } from '../../app/services/platform/host/shells/desktop/places.ts';
+import { displayOf, keepOn } from '../../app/services/platform/host/shells/desktop/places.ts';
 import type { Bounds, Display, HostApi, WindowState } from './api.ts';
 import type { Pipe } from './pipe.ts';
 import { runProgram } from './programs.ts';
@@ -11,6 +11,8 @@ const run = promisify(execFile);
 
 /** The least that the client needs, unless it makes a toolbar or a small view of its window. */
 const SMALLEST = { width: 960, height: 600 };
+
+const NO_BORDER = { left: 0, right: 0, top: 0, bottom: 0 };
 
 export function windowOf(
   pipe: Pipe,
@@ -42,9 +44,44 @@ export function windowOf(
     return found.stdout?.split('\n')[0] || undefined; // without xdotool, hiding minimises and nothing stays on top
   }
 
-  let windowsHandle = 0;
   /** What the client has made of its window. Window managers forget it while a window is hidden. */
   const shape = { onTop: false, frameless: false };
+
+  let border: ReturnType<typeof readBorder> | undefined;
+  /** What an X server's window manager adds around the window. On other systems, the window's bounds hold it already. */
+  async function readBorder() {
+    const text = await run('xprop', ['-id', handle ?? '', '_NET_FRAME_EXTENTS']).catch(() => null);
+    const [left = 0, right = 0, top = 0, bottom = 0] = text?.stdout.match(/\d+/g)?.map(Number) ?? [];
+    return { left, right, top, bottom };
+  }
+  /** Read only once, because window managers take a moment to draw it again after a toolbar. */
+  const borderNow = () => (handle && !shape.frameless ? (border ??= readBorder()) : NO_BORDER);
+
+  /** Whether the window may be smaller than the client needs. The last run can have ended as a toolbar. */
+  let isSmall = true;
+
+  /** Gives the window these bounds, as far as its display has room for them. Its title bar always stays in reach. */
+  async function place(bounds: Partial<Bounds>) {
+    await restore();
+    const now = (await info()).bounds;
+    const wanted = { ...now, ...bounds };
+    isSmall = wanted.width < SMALLEST.width || wanted.height < SMALLEST.height;
+    const { left, right, top, bottom } = await borderNow();
+    const { screenInfos } = await pipe.send('Emulation.getScreenInfos', {}, session);
+    const rooms = screenInfos.map(({ availLeft, availTop, availWidth, availHeight }: any): Bounds => ({
+      left: availLeft + left,
+      top: availTop + top,
+      width: availWidth - left - right,
+      height: availHeight - top - bottom,
+    }));
+    // A window that only grows stays on its display, also at the edge to the next one.
+    const room = displayOf(bounds.left === undefined ? now : wanted, rooms);
+    if (!room) return set(bounds);
+    const size = { width: Math.min(wanted.width, room.width), height: Math.min(wanted.height, room.height) };
+    await set({ ...size, ...keepOn(room, { ...wanted, ...size }) });
+  }
+
+  let windowsHandle = 0;
   /** Where a toolbar was hidden. Some window managers move it, to make room for a title bar. */
   let corner: Pick<Bounds, 'left' | 'top'> | undefined;
 
@@ -93,10 +130,7 @@ export function windowOf(
       return { ...bounds, state };
     },
     restore,
-    async place(bounds) {
-      await restore();
-      await set(bounds);
-    },
+    place,
     move: set,
     keepOnTop(on) {
       shape.onTop = on;
@@ -117,14 +151,17 @@ export function windowOf(
   async function regain({ width, height } = SMALLEST) {
     if (shape.onTop) await window.keepOnTop(false);
     if (shape.frameless) await window.frameless(false);
+    if (!isSmall) return;
+    handle ??= findHandle();
     const { state, ...bounds } = await window.state();
-    if (bounds.width >= width && bounds.height >= height) return;
+    if (state === 'maximized' || state === 'fullscreen') return;
+    const isLarge = bounds.width >= width && bounds.height >= height;
     const display = displayOf(bounds, await displaysOf(pipe, session).list());
     const middle = display && {
       left: Math.round(display.left + (display.width - width) / 2),
       top: Math.round(display.top + (display.height - height) / 2),
     };
-    await window.place({ width, height, ...middle });
+    await place(isLarge ? {} : { width, height, ...middle });
     if (state === 'minimized') await window.minimise();
   }
 

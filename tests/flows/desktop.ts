@@ -174,15 +174,18 @@ interface Fixtures {
 }
 
 interface WorkerFixtures {
+  /** In px. */
+  displaySize: string;
   /** An X server with a window manager, by the name of its display. */
   display: string;
 }
 
 /** The desktop application against the peers, on a display that nobody sees. */
 export const test = base.extend<Fixtures, WorkerFixtures>({
+  displaySize: ['1600x900', { option: true, scope: 'worker' }],
   display: [
-    async ({}, use) => {
-      const size = ['-screen', '0', '1600x900x24'];
+    async ({ displaySize }, use) => {
+      const size = ['-screen', '0', `${displaySize}x24`];
       const server = spawn('Xvfb', ['-displayfd', '3', '-nolisten', 'tcp', ...size], {
         stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
       });

@@ -2,10 +2,10 @@
 import type { Bounds, Display } from '../../../../../../shells/desktop/api.ts';
 
 /** The display that shows most of the window. */
-export function displayOf(window: Bounds, displays: Display[]): Display | undefined {
+export function displayOf<Room extends Bounds>(window: Bounds, displays: Room[]): Room | undefined {
   const overlap = (from: number, length: number, otherFrom: number, otherLength: number) =>
     Math.max(0, Math.min(from + length, otherFrom + otherLength) - Math.max(from, otherFrom));
-  const share = ({ left, top, width, height }: Display) =>
+  const share = ({ left, top, width, height }: Bounds) =>
     overlap(window.left, window.width, left, width) * overlap(window.top, window.height, top, height);
   return displays.toSorted((one, other) => share(other) - share(one))[0];
 }
@@ -22,7 +22,7 @@ export function cornerDisplay(displays: Display[]): Display | undefined {
 }
 
 /** Moves a window back that would stick out of its display. */
-export function keepOn({ left, top, width, height }: Display, window: Bounds) {
+export function keepOn({ left, top, width, height }: Bounds, window: Bounds) {
   const fit = (place: number, length: number, from: number, room: number) =>
     Math.max(from, Math.min(place, from + room - length));
   return { left: fit(window.left, window.width, left, width), top: fit(window.top, window.height, top, height) };

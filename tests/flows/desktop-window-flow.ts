@@ -1,0 +1,47 @@
+import type { Page } from '@playwright/test';
+import { AMIRA, enterRoom, expect, logIn, shareButton, test, type Desktop } from './desktop.ts';
+import { raiseEmergency } from './emergencies.ts';
+
+/** What many laptops have whose pictures are enlarged to 150 %. */
+const DISPLAY = { width: 911, height: 512 };
+test.use({ displaySize: `${DISPLAY.width}x${DISPLAY.height}` });
+
+const titles = (desktop: Desktop) => desktop.command('wmctrl', '-l');
+
+/** The title bar and the page fill the display, and nothing of them is outside. */
+async function fillsDisplay(desktop: Desktop, page: Page) {
+  const look = async () => {
+    const id = (await titles(desktop)).split(' ')[0] ?? '';
+    const border = await desktop.command('xprop', '-id', id, '_NET_FRAME_EXTENTS');
+    const [left = 0, right = 0, top = 0, bottom = 0] = border.match(/\d+/g)?.map(Number) ?? [];
+    const { height, width, x, y } = await page.evaluate(() => ({
+      height: innerHeight,
+      width: innerWidth,
+      x: screenX,
+      y: screenY,
+    }));
+    return { left: x - left, top: y - top, width: left + width + right, height: top + height + bottom };
+  };
+  await expect.poll(look).toEqual({ left: 0, top: 0, ...DISPLAY });
+}
+
+test('on a small display, the window fits at each start, after a reload and after a share', async ({ desktop }) => {
+  for (const start of ['first', 'second', 'third']) {
+    const { exited, stop } = desktop.launch({ env: { DURU_BROWSER_FLAGS: '--remote-debugging-port=0' } });
+    const page = await desktop.connect();
+    if (start === 'first') {
+      await enterRoom(page);
+      await fillsDisplay(desktop, page);
+      await shareButton(page).click();
+      await page.getByRole('button', { name: 'Stop', exact: true }).click();
+    }
+    await expect(page.getByRole('button', { name: 'Emergency' })).toBeInViewport({ ratio: 1 });
+    await fillsDisplay(desktop, page);
+    await page.keyboard.press('F5');
+    await expect(page.getByRole('button', { name: 'Emergency' })).toBeInViewport({ ratio: 1 });
+    await fillsDisplay(desktop, page);
+    stop();
+    await exited;
+  }
+});
+
