@@ -42,6 +42,8 @@ const PERMISSIONS = [
 const TIMEOUT = { cleanUp: 10_000, close: 3000 };
 /** In ms. How often to look for a window that its user may have brought back. */
 const LOOK_EVERY = 500;
+/** In ms. How long the window may show another page than the client. */
+const FOREIGN = 500;
 
 export interface Options {
   /** The built client. */
@@ -117,6 +119,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     return code;
   });
 
+  const openClient = () => pipe.tell('Page.navigate', { url: `${ORIGIN}/` }, session);
   const countAsClick = () => pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session);
   let cleanedUp = () => {};
   let ending: Promise<void> | undefined;
@@ -187,6 +190,20 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     await bridge.raise('window.shown', null);
   }
 
+  /** Alerts and links reach only the client. The browser shows a page of its own when an address can't be opened. */
+  async function welcome() {
+    const expression = 'document.querySelector("meta[name^=duru]") !== null';
+    const { result } = await pipe.send('Runtime.evaluate', { expression }, session);
+    if (result.value) {
+      // A page asks to stay only after the user has touched it, so the host counts as a first touch.
+      await countAsClick();
+      return;
+    }
+    note('the window shows another page');
+    await wait(FOREIGN, undefined, { ref: false });
+    openClient();
+  }
+
   async function end(shutdown: boolean) {
     const done = new Promise<void>((resolve) => (cleanedUp = resolve));
     note('quitting', { shutdown });
@@ -220,9 +237,8 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
       close().catch((error: Error) => console.warn(error.message));
       void bridge.raise('window.closed', null);
     }
-    // A page asks to stay only after the user has touched it, so the host counts as a first touch.
     if (method === 'Page.loadEventFired') {
-      countAsClick().catch(() => {});
+      welcome().catch((error: Error) => console.warn(error.message));
       if (startsHidden) close().catch((error: Error) => console.warn(error.message));
       startsHidden = false;
     }
@@ -230,7 +246,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     if (method === 'Runtime.executionContextsCleared' || method === 'Inspector.targetCrashed') void stopAll();
     if (method === 'Inspector.targetCrashed') {
       note('the page has crashed');
-      pipe.tell('Page.reload', {}, session);
+      openClient();
     }
   });
 

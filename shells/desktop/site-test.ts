@@ -24,6 +24,7 @@ test('unknown files and failed saves are told, and a page runs only its own scri
   const script = 'start();';
   await writeFile(join(folder, 'index.html'), `<script>${script}</script><script src="/main.js"></script>`);
   await writeFile(join(folder, 'main.js'), '');
+  await mkdir(join(folder, 'assets'));
   const site = await serveSite({ dist: folder, origin: 'http://duru.localhost', ready: Promise.resolve() });
   const ask = (method: string, address: string) =>
     new Promise<{ status?: number; policy?: unknown }>((resolve, reject) => {
@@ -43,6 +44,8 @@ test('unknown files and failed saves are told, and a page runs only its own scri
   const cases: [method: string, address: string, status: number][] = [
     ['GET', '/main.js', 200],
     ['GET', '/rooms/1', 200],
+    ['GET', '/whiteboard/room/https%3A%2F%2Fbox%2Ftimeline.png', 200],
+    ['GET', '/switch/select-org/St.%20Mary%20School', 200],
     ['GET', '/assets/old-build.js', 404],
     ['GET', '/opened/unknown', 404],
     ['PUT', address, 204],

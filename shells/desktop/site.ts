@@ -29,9 +29,6 @@ interface Options {
   ready: Promise<void>;
 }
 
-/** Of pages, whose screens have none. */
-const hasEnding = (path: string) => posix.extname(path) !== '';
-
 /** The answer to a request for a page may hold only the scripts that it was built with. */
 function headersFor(page: string) {
   const own = [...page.matchAll(/<script>([^]*?)<\/script>/g)].map(
@@ -52,6 +49,14 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
   const pages = new Map<string, string>();
   const visitors: (() => void)[] = [];
 
+  /** Only what lies in a folder can be a missing file. Screens of the client can have names that end like one. */
+  async function canBeMissing(path: string) {
+    const [, folder = '', name] = path.split('/');
+    if (name === undefined) return false;
+    const own = fileIn(dist, folder);
+    return ['new', 'opened'].includes(folder) || (own !== null && (await isFolder(own)));
+  }
+
   async function answer(request: IncomingMessage, response: ServerResponse) {
     // Other pages could reach this port under a name of their own; they get nothing.
     if (request.headers.host !== new URL(origin).host) return void response.writeHead(403).end();
@@ -69,8 +74,8 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
     const asset = path !== '/' && fileIn(dist, path);
     const found = asset && (await stat(asset).catch(() => null))?.isFile();
     if (found && !asset.endsWith('.html')) return sendRange(asset, request, response);
-    // Every address without an ending is a screen of the client, and the client's router finds it.
-    const isPage = found || !(hasEnding(path) || /^\/(?:opened|new)\//.test(path));
+    // Every other address is a screen of the client, and the client's router finds it.
+    const isPage = found || !(await canBeMissing(path));
     if (!['GET', 'HEAD'].includes(request.method ?? '') || !isPage) return void response.writeHead(404).end();
     for (const tell of visitors.splice(0)) tell();
     const own = pages.get(path);
@@ -117,6 +122,8 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
     },
   };
 }
+
+const isFolder = async (path: string) => (await stat(path).catch(() => null))?.isDirectory() ?? false;
 
 /** Addresses have the same form on every system. */
 function pathIn(address: string) {

@@ -45,3 +45,22 @@ test('on a small display, the window fits at each start, after a reload and afte
   }
 });
 
+test('no address keeps the window from the client, nor an emergency from its user', async ({ backend, desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  const go = (address: string) => page.evaluate((to) => location.assign(to), address);
+  // There could be such a file, but there is none.
+  await go('/assets/timeline.png');
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+
+  const question = page.getByRole('button', { name: 'Log Out' });
+  await go('/switch/select-org/St.%20Mary%20School');
+  await expect(question).toBeVisible();
+  await page.keyboard.press('F5');
+  await expect(question).toBeVisible();
+  const session = await page.context().newCDPSession(page);
+  void session.send('Page.crash').catch(() => {}); // nobody is left to answer
+  await raiseEmergency(backend);
+  await expect.poll(() => titles(desktop)).toContain('Emergency Alert');
+});
+
