@@ -64,3 +64,33 @@ test('no address keeps the window from the client, nor an emergency from its use
   await expect.poll(() => titles(desktop)).toContain('Emergency Alert');
 });
 
+test('whoever opens the window again comes to their default room, unless they are elsewhere or follow a link', async ({
+  backend,
+  desktop,
+}) => {
+  backend.state.data.accounts.find(({ user }) => user.email === AMIRA)!.user.default_room_id = '1';
+  const page = await desktop.start();
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await logIn(page, AMIRA);
+  const reopen = async (...args: string[]) => {
+    await desktop.command('wmctrl', '-c', 'Duru');
+    await expect.poll(() => titles(desktop)).not.toContain('Duru');
+    expect(await desktop.launch({ args }).exited).toBe(0);
+    await expect.poll(() => titles(desktop)).toContain('Duru');
+  };
+  const leaveRoom = async () => {
+    await expect(shareButton(page)).toBeVisible();
+    await page.getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(page.getByLabel('Room Filter')).toBeVisible();
+  };
+  await leaveRoom();
+  await reopen();
+  await leaveRoom();
+  await reopen('duru:/delete_account');
+  await expect(page).toHaveURL(/delete-account/);
+  await reopen();
+  // The way into a room takes less.
+  await page.waitForTimeout(2000);
+  await expect(page).toHaveURL(/delete-account/);
+});
+

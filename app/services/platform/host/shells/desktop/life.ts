@@ -1,5 +1,6 @@
 import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
 import type PlatformService from '../../../index.ts';
+import { openDefaultRoom } from '../../default-room.ts';
 import { followLink } from '../../follow-link.ts';
 import { guardReloadKey } from '../../reload-key.ts';
 
@@ -18,8 +19,20 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
     return stop;
   };
 
+  /** Since the window was closed, a link has opened it and leads elsewhere than to the default room. */
+  let hasLink = false;
+  const follow = (args: string[]) => {
+    const link = args.find((argument) => argument.startsWith(SCHEME));
+    if (link === undefined) return;
+    hasLink = true;
+    void followLink(platform, link);
+  };
+  const fail = (error: unknown) => logger.error('the start tells no link', { error });
+  const followStart = () => shell.system.launch().then(follow, fail);
+
   listen('window.closed', () => {
     platform.closed = true;
+    hasLink = false;
     platform.trigger('window_close');
     const { intl, notifications, socket } = platform;
     if (socket.isSharingScreen) {
@@ -30,9 +43,8 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
     if (!platform.closed) return;
     platform.closed = false;
     platform.trigger('window_show');
-    const { currentUser, router, socket } = platform;
-    if (socket.isConnected) platform.markActiveOnDisk(true);
-    else if (currentUser.defaultRoom) router.transitionTo('home.rooms.room', currentUser.defaultRoom.id);
+    if (platform.socket.isConnected) platform.markActiveOnDisk(true);
+    else void followStart().then(() => hasLink || openDefaultRoom(platform));
   });
 
   // What belongs before the sleep happens after it: nobody else could have run in between.
@@ -51,10 +63,8 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
     .then(() => platform.storage.restore())
     .then(() => platform.applyOpenAtLogin(platform.storage.openAtLogin));
 
-  const follow = (args: string[]) => void followLaunch(platform, args);
-  const fail = (error: unknown) => logger.error('the start tells no link', { error });
   // The host has shown the window already.
-  listen('launched', () => void shell.system.launch().then(follow, fail));
+  listen('launched', () => void followStart());
   const begin = (args: string[]) => {
     platform.launchArguments = args;
     if (args.includes(AT_LOGIN)) platform.closed = true;
@@ -77,11 +87,6 @@ function followQuitKey({ system }: DesktopApi, platform: PlatformService) {
     void system.quit();
   };
   document.addEventListener('keydown', quit, { signal: platform.signal });
-}
-
-async function followLaunch(platform: PlatformService, args: string[]) {
-  const text = args.find((argument) => argument.startsWith(SCHEME));
-  if (text !== undefined) await followLink(platform, text);
 }
 
 /** Neither a box that is silent nor a full disk keeps the other steps from being done. */

@@ -1,6 +1,7 @@
 import { next } from '@ember/runloop';
 import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
 import type PlatformService from '../../../index.ts';
+import { openDefaultRoom } from '../../default-room.ts';
 import { followLink } from '../../follow-link.ts';
 import { guardReloadKey } from '../../reload-key.ts';
 
@@ -11,7 +12,7 @@ export function followLife({ background, on }: PackagedAppApi, platform: Platfor
 
   const stopped = [
     on('launch', (launch) => {
-      if (launch.message === 'foregrounded') return joinDefaultRoom(platform);
+      if (launch.message === 'foregrounded') return openDefaultRoom(platform);
       platform.show();
       followLink(platform, launch.url).catch(report);
     }),
@@ -27,12 +28,4 @@ export function followLife({ background, on }: PackagedAppApi, platform: Platfor
   guardReloadKey(platform);
   for (const stop of stopped) signal.addEventListener('abort', stop);
   background.connect().catch((error: unknown) => logger.error('links do not reach this window', { error }));
-}
-
-/** When the user starts the application again while it runs, it enters their default room. */
-function joinDefaultRoom({ currentUser, logger, router, socket }: PlatformService) {
-  const { defaultRoom } = currentUser;
-  if (socket.isConnected || !defaultRoom) return;
-  logger.info('foregrounded, joining default room');
-  router.transitionTo('home.rooms.room', defaultRoom.id);
 }
