@@ -94,3 +94,11 @@ test('whoever opens the window again comes to their default room, unless they ar
   await expect(page).toHaveURL(/delete-account/);
 });
 
+test('where the browser draws the title bar, the toolbar has room for all of its buttons', async ({ desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  // This system's window manager draws it, so the page hears of another one.
+  await page.evaluate(() => Object.defineProperty(window, 'outerHeight', { get: () => innerHeight + 32 }));
+  await shareButton(page).click();
+  await expect.poll(() => page.evaluate(() => [innerWidth, innerHeight])).toEqual([514, 54 + 32]);
+});

@@ -6,7 +6,7 @@ import { pageWindow } from '../../browser/window.ts';
 import type { NativeModules } from '../../../modules.ts';
 import type { ToolbarShape, WindowOperations } from '../../index.ts';
 import { dragWindow } from './drag.ts';
-import { cornerDisplay, displayOf, keepOn } from './places.ts';
+import { cornerDisplay, displayOf } from './places.ts';
 
 const NORMAL = { width: 960, height: 600 };
 const SHRUNK = { width: 480, height: 270 };
@@ -27,6 +27,8 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
   const { window: host } = shell;
   /** The size that the window gets back after it was small. */
   let normal = NORMAL;
+  /** What the browser draws around the page, such as the title bar on some systems. Null until it is measured. */
+  let frame: { width: number; height: number } | null = null;
   /** A change has several steps, and the next one must not begin among them. */
   let last: Promise<unknown> = Promise.resolve();
 
@@ -40,6 +42,21 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
     const bounds = await host.state();
     return { bounds, display: displayOf(bounds, await shell.displays.list()) };
   }
+
+  /** Call this before a change: the page learns its new size a little later than the window. */
+  async function measureFrame() {
+    const { state, ...bounds } = await host.state();
+    if (frame || state === 'fullscreen' || state === 'minimized') return;
+    const { scale = devicePixelRatio } = displayOf(bounds, await shell.displays.list()) ?? {};
+    const zoom = devicePixelRatio / scale; // the user can enlarge the page, and its pixels with it
+    frame = { width: Math.round(outerWidth - innerWidth * zoom), height: Math.round(outerHeight - innerHeight * zoom) };
+  }
+
+  /** The size of the window whose page has this one. */
+  const around = ({ width, height }: { width: number; height: number }) => ({
+    width: Math.floor(width) + (frame?.width ?? 0),
+    height: Math.floor(height) + (frame?.height ?? 0),
+  });
 
   /** The place of the window's corner, for a window of this size. */
   function cornerOn(display: Display, position: ToolbarPosition, size: { width: number; height: number }) {
@@ -62,18 +79,15 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
   }
 
   async function toolbar({ width, height, resizeOnly, position }: ToolbarShape) {
+    if (!resizeOnly) await measureFrame();
     const { state } = await host.state();
     const { bounds, display } = await restore();
     // A window that has just filled the screen may not have its own size back yet.
     if (!resizeOnly && state !== 'fullscreen') normal = { width: bounds.width, height: bounds.height };
     await host.frameless(true);
-    const size = { width: Math.floor(width), height: Math.floor(height) };
-    if (resizeOnly || !position || !display) {
-      await host.place(size);
-      // Its user may have moved it to an edge, where it has no room to grow.
-      const corner = display && keepOn(display, { ...bounds, ...size });
-      if (corner && (corner.left !== bounds.left || corner.top !== bounds.top)) await host.place(corner);
-    } else await host.place({ ...size, ...cornerOn(display, position, { width, height }) });
+    const size = around({ width, height });
+    const corner = !resizeOnly && position && display && cornerOn(display, position, size);
+    await host.place({ ...size, ...corner });
     await host.keepOnTop(true);
   }
 
@@ -131,10 +145,12 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
     drag: () => dragWindow((place) => change(() => host.move(place))),
     shrink: () =>
       void change(async () => {
+        await measureFrame();
         const { bounds, display } = await restore();
         normal = { width: bounds.width, height: bounds.height };
         const { left = 0, top = 0, width = 0 } = display ?? {};
-        await host.place({ ...SHRUNK, left: left + width - SHRUNK.width - MARGIN, top: top + MARGIN });
+        const size = around(SHRUNK);
+        await host.place({ ...size, left: left + width - size.width - MARGIN, top: top + MARGIN });
       }),
     unshrink: () => void change(returnToNormal),
     resizeToolbar: (shape) => void change(() => toolbar(shape)),
