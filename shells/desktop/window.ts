@@ -151,6 +151,7 @@ export function windowOf(
   async function regain({ width, height } = SMALLEST) {
     if (shape.onTop) await window.keepOnTop(false);
     if (shape.frameless) await window.frameless(false);
+    corner = undefined;
     if (!isSmall) return;
     handle ??= findHandle();
     const { state, ...bounds } = await window.state();
