@@ -1,4 +1,4 @@
-import { createServer } from 'node:net';
+import { connect, createServer } from 'node:net';
 import type { Page } from '@playwright/test';
 import { VideoAnnouncementQualityBitrates } from '../../app/lib/enums/announcements.ts';
 import type { Fault } from '../../peers/backend/index.ts';
@@ -186,6 +186,7 @@ test('who can’t show it is named, and what has begun ends', async ({ announcer
     await expect(failure).toContainText(text);
     await failure.getByRole('button', { name: 'Cancel' }).click();
     await expectOnlyPreview(page, ...both);
+    expect(await page.getByText('Announcement ended').count()).toBe(0);
   };
 
   const blocker = createServer();
@@ -211,6 +212,24 @@ test('who can’t show it is named, and what has begun ends', async ({ announcer
   box.faults = { startPlayer: { silent: true } };
   newerBox.faults = { announcements_video_start: { silent: true } };
   await start('2 out of 2 displays are unavailable. Select other displays');
+});
+
+test('the next announcement begins at once, though a browser keeps a spare connection open', async ({
+  announcer: page,
+  box,
+  newerBox,
+}) => {
+  const live = page.getByText('You are live on 2 displays.');
+  await startButton(page).click();
+  await expect(live).toBeVisible();
+  const spare = connect(Number(new URL(MEDIA_SERVER).port), '127.0.0.1');
+  spare.on('error', () => {}); // the server ends it
+  await page.getByRole('button', { name: 'End Video Announcement' }).click();
+  await startButton(page).click();
+  await expect(live).toBeVisible();
+  await page.getByRole('button', { name: 'End Video Announcement' }).click();
+  await expectOnlyPreview(page, box, newerBox);
+  spare.destroy();
 });
 
 test('one silent display doesn’t stop the others, and an end in the portal ends it here', async ({
