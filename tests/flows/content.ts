@@ -46,18 +46,31 @@ export async function picture(width: number, height: number, name = 'timeline.pn
 }
 
 interface Pdf {
+  /** The number of a page that the document names and doesn't have. */
+  damaged?: number;
   /** Opens without a password, but may not be printed. */
   isLocked?: boolean;
   /** On each page. */
   text?: string;
 }
 
-export async function pdf(pages: number, name = 'worksheet.pdf', { isLocked, text }: Pdf = {}): Promise<Upload> {
+export async function pdf(
+  pages: number,
+  name = 'worksheet.pdf',
+  { damaged, isLocked, text }: Pdf = {},
+): Promise<Upload> {
   const document = await PDFDocument.create();
   for (let page = 0; page < pages; page++) {
     const sheet = document.addPage([300, 400]);
     if (text) sheet.drawText(text, { lineHeight: 12, maxWidth: 280, size: 12, x: 10, y: 385 });
     else sheet.drawRectangle({ color: rgb(0, 0.5, 0), height: 400, width: 300 });
+  }
+  if (damaged) {
+    const branch = document.context.obj({ Type: 'Pages', Count: 1, Kids: [document.context.nextRef()] });
+    document.catalog
+      .Pages()
+      .Kids()
+      .set(damaged - 1, document.context.register(branch));
   }
   if (isLocked) document.encrypt({ ownerPassword: 'lava', permissions: { printing: false }, userPassword: '' });
   return { name, mimeType: 'application/pdf', buffer: Buffer.from(await document.save()) };

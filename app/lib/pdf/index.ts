@@ -1,4 +1,4 @@
-import { getDocument, PDFWorker, type PDFPageProxy } from 'pdfjs-dist';
+import { getDocument, PDFWorker, type PDFDocumentProxy } from 'pdfjs-dist';
 // As a file of our own build: not every web server knows the library's kind of file for a script.
 import Reader from 'pdfjs-dist/build/pdf.worker.min.mjs?worker';
 import { jpegOf } from '../util/jpegOf.ts';
@@ -35,19 +35,21 @@ class BinaryDataFactory {
   }
 }
 
-async function draw(page: PDFPageProxy, target: Size) {
+async function draw(pdf: PDFDocumentProxy, number: number, target: Size) {
+  const page = await pdf.getPage(number);
   const original = page.getViewport({ scale: 1 });
   // Drawn as large as it will be seen: letters that are enlarged afterwards blur.
   const size = resizeToTarget(original.width, original.height, target.width, target.height);
   const canvas = document.createElement('canvas');
   Object.assign(canvas, size);
   await page.render({ canvas, viewport: page.getViewport({ scale: size.width / original.width }) }).promise;
+  page.cleanup();
   return jpegOf(letterbox(canvas, size, target), JPEG_QUALITY);
 }
 
 /**
  * The pages of a document, one after the other: who has enough stops asking. Pages that can't be drawn are left out.
- * Rejects when the bytes are no document.
+ * Rejects when the bytes are no document, or when no page can be drawn.
  */
 export async function* pdfPages(
   bytes: Uint8Array,
@@ -60,12 +62,14 @@ export async function* pdfPages(
   const loading = getDocument({ BinaryDataFactory, data: bytes.slice(), isEvalSupported: false, worker });
   try {
     const pdf = await loading.promise;
+    let isAnyDrawn = false;
     for (let number = 1; number <= pdf.numPages; number++) {
-      const page = await pdf.getPage(number);
-      const jpeg = await draw(page, target).catch(onFailure);
-      page.cleanup();
-      if (jpeg) yield { number, jpeg };
+      const jpeg = await draw(pdf, number, target).catch(onFailure);
+      if (!jpeg) continue;
+      isAnyDrawn = true;
+      yield { number, jpeg };
     }
+    if (!isAnyDrawn) throw new Error('no page can be drawn');
   } finally {
     await loading.destroy();
     worker.destroy();

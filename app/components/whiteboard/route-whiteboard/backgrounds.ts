@@ -130,12 +130,12 @@ export default class Backgrounds {
         let latest = this.choice;
         for await (const { jpeg, number } of pdfPages(buffer, PAGE, skip)) {
           if (this.screen.isDestroying) return;
+          if (number > PAGE_LIMIT) break;
           const page = await this.add(
             platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageBlob(jpeg) : opaqueFile(jpeg),
           );
           // Many pages take a while, in which the user may have picked something.
           if (this.choice === latest) this.choice = latest = page;
-          if (number === PAGE_LIMIT) break;
         }
       } catch (error) {
         logger.error('openNewPdf', { error });
