@@ -147,6 +147,20 @@ test('the wellbeing item that was chosen last plays, also when the picture of an
   expect(box.requests.filter((name) => name === 'display_video')).toHaveLength(1);
 });
 
+test('a wellbeing item that isn’t played costs nothing that was gathered', async ({ page, addBox }) => {
+  const box = await addBox('2');
+  await signIn(page);
+  await openRoom(page, 'Lecture Theatre');
+  await openContent(page);
+  await addLinks(page, 'https://lava.example/film');
+  await button(page, 'Wellness').last().click();
+  await button(page, 'Wellness Video').first().click();
+  await button(page, 'Close Overlay').click();
+  await button(page, 'Zuve Radirir').last().click();
+  await expect(titles(page)).toHaveText(['https://lava.example/film']);
+  expect(box.requests).not.toContain('display_video');
+});
+
 test('in a room with two displays the user chooses one, and the play begins where it should', async ({
   page,
   addBox,
@@ -246,6 +260,11 @@ test('a broken file becomes a card that says so, and what is removed while it is
   await button(page, 'Remove').first().click();
   await expect(titles(page)).toHaveText(['timeline.png', "We couldn't upload your file. Please try again!"]);
   await pages;
+  // One page that nobody can read doesn't cost the others.
+  await button(page, 'Add Content Links').click();
+  await addFiles(page, [await pdf(3, 'scanned.pdf', { damaged: 2 })]);
+  await expect(titles(page)).toHaveCount(4);
+  for (const _page of [1, 3]) await button(page, 'Remove').last().click();
   await button(page, 'Play Queue From Start').click();
   await expect.poll(() => playedBy(box)?.remaining).toBe(0);
   expect(playedBy(box)?.entries.map(({ title }) => title)).toEqual(['timeline.png']);

@@ -61,6 +61,10 @@ test('a drive is linked by an answer of the backend alone, and opens only with t
     .toEqual([204]);
   await expect(page.getByText('Log in to Google')).toBeVisible();
   await expect(files(page)).toHaveCount(0);
+  // The wellbeing content has an address of its own, and shows there.
+  await button(page, 'Wellness').last().click();
+  await expect(page.getByText('Breathing > 3 min')).toBeVisible();
+  await button(page, 'Zuve Radirir').last().click();
   await drive(page).getByRole('button', { name: 'Back' }).click();
   await expect(page.getByRole('heading', { name: 'Play Content Directly to the Display' })).toBeVisible();
 });
