@@ -73,9 +73,11 @@ export async function deleteCachedVideos(service: PlayContentService, paths: str
 export async function deleteUnusedVideos(service: PlayContentService, used: string[]) {
   const { cachedInUse, currentQueue, socket, storage, videoQueue } = service;
   const played = Object.values(socket.videoFiles).map((served) => (served.type === 'local' ? served.file : null));
-  const queued = [...videoQueue, ...currentQueue].map(({ content }) => content.file);
-  const files = [...queued, ...played].map((file) => file && desktopFile(file as never));
-  const needed = new Set([...used, ...cachedInUse, ...files]);
+  const queued = [...videoQueue, ...currentQueue].map(({ content }) => content);
+  const files = [...queued.map(({ file }) => file), ...played].map((file) => file && desktopFile(file as never));
+  // Pictures of a playlist have no file, but the playlist that they are saved to next names theirs.
+  const pictures = queued.map(({ meta }) => meta?.path);
+  const needed = new Set([...used, ...cachedInUse, ...files, ...pictures]);
   await deleteCachedVideos(
     service,
     Object.keys(storage.cachedVideos).filter((path) => !needed.has(path)),
