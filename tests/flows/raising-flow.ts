@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
-import { BEN, enterRoom, expect, shareButton, signIn, test } from './client.ts';
-import { choose, dialog, orders, raiseEmergency, SCIENCE_WING, SPORTS_HALL } from './emergencies.ts';
+import { BEN, enterRoom, expect, logInAsGuest, openRoom, shareButton, signIn, test } from './client.ts';
+import { choose, dialog, orders, raiseEmergency, SCIENCE_WING, SPORTS_HALL, tellBackend } from './emergencies.ts';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' });
@@ -160,6 +160,59 @@ for (const [what, isSilent, text] of silences) {
       await expect(page.getByText(text)).toBeVisible({ timeout: 500 });
     }).toPass();
     await button(page, 'Close Dialog').click();
+    await expect(dialog(page)).toHaveCount(0);
+  });
+}
+
+test('a refusal is told with its reason, though the list of emergencies never comes', async ({ backend, page }) => {
+  await withoutAlerts(backend);
+  await raiseEmergency(backend, { room_group_id: SPORTS_HALL });
+  backend.faults.set({ path: 'GET emergency_types', hang: true });
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await expect(dialog(page).getByLabel('Current Emergency')).toBeVisible();
+  await expect(dialog(page)).not.toContainText('No emergency modes are available');
+  const refusal = { status: 403, body: { errors: { base: ['The office is in charge.'] } } };
+  backend.faults.set({ path: 'GET emergencies', hang: true }, { path: 'POST emergencies', ...refusal });
+
+  await button(page, 'Cancel Emergency').click();
+  await expect(page.getByText('the emergency has NOT been cancelled. The office is in charge.')).toBeVisible();
+  await button(page, 'Trigger Another Emergency').click();
+  await choose(page, 'Lockdown', 'Science Wing');
+  await button(page, 'Confirm').click();
+  await expect(page.getByText('Emergency could not be triggered: The office is in charge.')).toBeVisible();
+  await expect(button(page, 'Confirm')).toBeEnabled();
+});
+
+const linkless: [who: string, enter: (page: Page) => Promise<void>][] = [
+  ['a user', (page) => signIn(page, BEN)],
+  [
+    'a guest',
+    async (page) => {
+      await page.goto('/');
+      await button(page, 'Guest Login').click();
+      await logInAsGuest(page, 'GUEST1', 'Ms. Okafor');
+    },
+  ],
+];
+for (const [who, enter] of linkless) {
+  test(`${who} without a sync link can use a room again when its alert has ended`, async ({ backend, box, page }) => {
+    for (const { user } of backend.state.data.accounts) user.connect_to_sync_client_service = false;
+    const { id } = await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
+    await enter(page);
+    await openRoom(page);
+    await expect(dialog(page)).toBeVisible();
+
+    // Others may be allowed to go on there. They aren't disturbed by each question for the list.
+    const lists = () => backend.log.requests.filter((request) => request === 'GET emergencies').length;
+    const hearMore = async () => expect.poll(lists).toBeGreaterThan(lists() + 1);
+    const cleared = () => box.requests.filter((request) => request === 'display_none').length;
+    await hearMore();
+    const before = cleared();
+    await hearMore();
+    expect(cleared()).toBe(before);
+
+    await tellBackend(backend, `emergencies/${id}/cancel`, {});
     await expect(dialog(page)).toHaveCount(0);
   });
 }

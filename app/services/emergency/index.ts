@@ -166,7 +166,7 @@ export default class EmergencyService extends DuruService {
   // News
 
   /** Resolves to whether the list has come. One that fails or hangs is asked for again. */
-  async refreshEmergencies() {
+  async refreshEmergencies({ isRepeated = false } = {}) {
     if (!this.session.isAuthenticated) return false;
     const question = (this.#questions += 1);
     const { partyKey } = this.currentUser;
@@ -179,9 +179,11 @@ export default class EmergencyService extends DuruService {
       // Two lists can come in the wrong order.
       if (question < this.#answered) return true;
       this.#answered = question;
+      const wasHere = this.activeDeviceAlertAtCurrentLocation;
       this.cache.setCache('emergencies', emergencies);
       this.deviceAlerts.handleList(new Set(this.activeEmergencies.map(({ id }) => id)), seen);
-      if (this.activeDeviceAlertAtCurrentLocation) this.clearRoom();
+      // Some alerts leave the room in use for others. Every few seconds, a repeated question would end their shares.
+      if (this.activeDeviceAlertAtCurrentLocation && !(isRepeated && wasHere)) this.clearRoom();
       return true;
     } catch (error) {
       this.logger.warn('failed to reload emergencies', { error });
@@ -208,7 +210,7 @@ export default class EmergencyService extends DuruService {
     this.askAgain(this.reloadTypes, hasCome);
   }
 
-  private reloadList = () => this.refreshEmergencies();
+  private reloadList = () => this.refreshEmergencies({ isRepeated: true });
   private reloadTypes = () => this.refreshEmergencyTypes();
 
   private followList(hasCome: boolean) {
@@ -219,10 +221,10 @@ export default class EmergencyService extends DuruService {
     if (!this.isDestroying) this.retries.report(load, isDone || !this.session.isAuthenticated);
   }
 
-  /** Something goes on, and the link is down over which this device would hear of its end. */
+  /** Something goes on, and no link tells this device of its end: phones, guests and some users never have one. */
   private get missesEnd() {
     const goesOn = this.activeDeviceAlertId !== null || this.emergencies.length > 0;
-    return goesOn && this.currentUser.canUseDeviceAlerts && !this.sync.connected;
+    return goesOn && !this.sync.connected;
   }
 
   /** An emergency needs the whole room: nothing else is shown, and nobody keeps control. */

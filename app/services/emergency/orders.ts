@@ -2,7 +2,7 @@ import { raisedEmergencyP, type RaisedEmergency } from '../cloud/operations/aler
 import { findOut } from './find-out.ts';
 import type EmergencyService from './index.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
-import { isRefusal, isSilence, refusalOf } from './refusal.ts';
+import { isNotFound, isRefusal, isSilence, refusalOf } from './refusal.ts';
 
 /** What has become of an order that failed. Without a network it hasn't even left the device. */
 type Fate = 'offline' | Awaited<ReturnType<typeof findOut>>;
@@ -42,7 +42,9 @@ export async function raise(service: EmergencyService, type: EmergencyType, loca
     return (await cloud.createEmergency(type.id, room_group_id, room_id)).emergency;
   } catch (error) {
     logger.error('could not trigger an emergency', { error });
-    const fate = await fateOf(service, error, wasOnline, () => !isRefusal(error) && service.emergencies.some(isNew));
+    const fate = isRefusal(error)
+      ? 'not done'
+      : await fateOf(service, error, wasOnline, () => service.emergencies.some(isNew));
     if (partyKey !== currentUser.partyKey) return null;
     if (fate === 'done') return readListed(service, service.emergencies.find(isNew)?.id);
     warn(service, fate, whyNotRaised(service, error, fate, type));
@@ -60,9 +62,12 @@ export async function end(service: EmergencyService, id: string) {
     return (await cloud.cancelEmergency(id)).emergency;
   } catch (error) {
     logger.error('could not cancel an emergency', { error, id });
-    const fate = await fateOf(service, error, wasOnline, () => !service.activeEmergencies.some((one) => one.id === id));
+    const hasEnded = () => !service.activeEmergencies.some((one) => one.id === id);
+    // An emergency that the backend doesn't find may have ended already.
+    const isRefused = isRefusal(error) && !isNotFound(error);
+    const fate = isRefused ? 'not done' : await fateOf(service, error, wasOnline, hasEnded);
     if (fate === 'done') return listed;
-    if (partyKey === currentUser.partyKey) warn(service, fate, whyNotEnded(service, fate));
+    if (partyKey === currentUser.partyKey) warn(service, fate, whyNotEnded(service, error, fate));
     return false;
   }
 }
@@ -83,8 +88,9 @@ function whyNotRaised({ intl }: EmergencyService, error: unknown, fate: Fate, { 
     : intl.t('service_emergency.generic_error_notification');
 }
 
-function whyNotEnded({ intl }: EmergencyService, fate: Fate) {
+function whyNotEnded({ intl }: EmergencyService, error: unknown, fate: Fate) {
   if (fate === 'offline') return intl.t('service_emergency.offline_emergency_not_canceled_error_notification');
   if (fate === 'unknown') return intl.t('service_emergency.unknown_outcome_icu', { isCancelled: true });
-  return intl.t('service_emergency.error_emergency_not_canceled_error_notification');
+  const text = intl.t('service_emergency.error_emergency_not_canceled_error_notification');
+  return [text, refusalOf(error).reason].filter(Boolean).join(' ');
 }

@@ -12,6 +12,8 @@ function firstText(texts: unknown) {
 export const isRefusal = (failure: unknown) =>
   isRequestFailure(failure) && failure.status !== undefined && failure.status < 500;
 
+export const isNotFound = (failure: unknown) => isRequestFailure(failure) && failure.status === 404;
+
 /** The answer didn't come at all, so the backend may still be working on it. */
 export const isSilence = (failure: unknown) => isRequestFailure(failure) && failure.status === undefined;
 
