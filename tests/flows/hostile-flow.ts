@@ -41,3 +41,19 @@ test('no push, however broken or hostile, stops the room', async ({ page, box })
   expect(warnings.join()).toContain('skipped a value of the wrong shape');
   expect(await page.evaluate(() => 'harmed' in window || 'harmed' in {})).toBe(false);
 });
+
+const LONG: [what: string, message: string, inAll: number][] = [
+  ['lines', 'a\n'.repeat(10_000), 1000],
+  ['links', 'http://a '.repeat(100_000), 20_000 / 'http://a '.length],
+];
+for (const [what, message, inAll] of LONG) {
+  test(`a class message of countless ${what} is cut before it stops the page`, async ({ page, box }) => {
+    await enterRoom(page);
+    await expect(shareButton(page)).toBeEnabled();
+    box.room.set({ message: { id: 'x', message, name: 'Ben' } });
+    await page.getByRole('button', { name: 'Message Class' }).click();
+    const fragments = page.getByRole('dialog').locator('p > *');
+    await expect(fragments.first()).toBeVisible();
+    expect(await fragments.count()).toBeLessThanOrEqual(inAll + 1);
+  });
+}

@@ -68,8 +68,9 @@ export const changedP =
 export const numberOrTextP = orP(stringP, numberP);
 /** Some boxes send ids, codes and settings as numbers. */
 export const textP = changedP(numberOrTextP, String);
-/** What people write for others to read. A text of a million letters would freeze each page that shows it. */
-export const wordsP = (longest = 1000) => changedP(textP, (text) => text.slice(0, longest));
+/** What people write for others to read. A million letters, or thousands of lines, would freeze each page that shows them. */
+export const wordsP = (mostLetters = 1000, mostLines = mostLetters) =>
+  changedP(textP, (text) => text.slice(0, mostLetters).split('\n', mostLines).join('\n'));
 /** Some boxes send numbers as texts. */
 export const amountP: Validator<number> = (input) =>
   numberP(typeof input === 'string' && input.trim() && !isNaN(Number(input)) ? Number(input) : input);

@@ -6,7 +6,14 @@ import { field, keptField, message } from '../subject.ts';
 const sharedLinkP = fieldsP({ id: maybeP(textP), link: maybeP(stringP), name: maybeP(wordsP()) });
 type SharedLink = Validated<typeof sharedLinkP>;
 
-const sharedMessageP = fieldsP({ id: maybeP(textP), message: maybeP(textP), name: maybeP(wordsP()) });
+/** Some pages of text: nobody writes more to a class. */
+const MOST_LETTERS = 20_000;
+const MOST_LINES = 1000;
+const sharedMessageP = fieldsP({
+  id: maybeP(textP),
+  message: maybeP(wordsP(MOST_LETTERS, MOST_LINES)),
+  name: maybeP(wordsP()),
+});
 type SharedMessage = Validated<typeof sharedMessageP>;
 
 /** Older boxes send the address alone, and an empty one for none. */
