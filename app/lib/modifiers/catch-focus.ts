@@ -5,6 +5,12 @@ import { canHaveFocus, focusNear, isFocusFree, lastFocused, rememberFocus } from
 const WAITS = 1000;
 
 /**
+ * Browsers take the focus from a disabled control once they have drawn it. We don't wait for a second frame: an idle page
+ * draws at once, but a key press that comes between two frames has to wait for the next one.
+ */
+const onceDrawn = (run: () => void) => requestAnimationFrame(() => setTimeout(() => setTimeout(run)));
+
+/**
  * The keyboard never falls to nothing. What has the focus may be removed, covered or disabled; then the focus goes to
  * the nearest place that is left, unless something else on the page takes it.
  */
@@ -14,6 +20,7 @@ export default modifier((page: HTMLElement) => {
 
   const check = () => {
     frame = 0;
+    if (!page.isConnected) return;
     const last = lastFocused();
     // Somebody may also have left the control by themselves.
     if (!last || !isFocusFree() || canHaveFocus(last)) return;
@@ -27,8 +34,7 @@ export default modifier((page: HTMLElement) => {
     if (last && isFocusFree() && !canHaveFocus(last)) focusNear(last);
   };
   const observer = new MutationObserver(() => {
-    // Browsers take the focus from a disabled control only when they draw.
-    if (lastFocused()) frame ||= requestAnimationFrame(() => (frame = requestAnimationFrame(check)));
+    if (lastFocused()) frame ||= onceDrawn(check);
   });
 
   observer.observe(page, { attributeFilter: ['disabled', 'inert'], childList: true, subtree: true });
