@@ -13,7 +13,6 @@ export const BoxSetupWizardSteps = enumerate(
 export type BoxSetupWizardStep = ValueOf<typeof BoxSetupWizardSteps>;
 
 export const ProfileTypes = enumerate('display_activation', 'box_setup');
-export type ProfileType = ValueOf<typeof ProfileTypes>;
 
 /** Where an activated display goes. */
 export const RoomConfigurationTypes = enumerate(

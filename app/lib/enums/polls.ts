@@ -16,4 +16,3 @@ export const AnswerColors = [
 ] as const;
 
 export const PollSources = enumerate('background', 'room', 'whiteboard');
-export type PollSource = ValueOf<typeof PollSources>;

@@ -5,7 +5,6 @@ export const DisplayType = enumerate('stream', 'video', 'widget');
 export type DisplayType = ValueOf<typeof DisplayType>;
 
 export const WidgetTypes = enumerate('applet', 'clock', 'stopwatch', 'timer');
-export type WidgetType = ValueOf<typeof WidgetTypes>;
 
 /** An item of a display's content queue; a local one is a file that this client serves. */
 export const VideoTypes = enumerate('url', 'clickview', 'local', 'image');
@@ -16,7 +15,6 @@ export type VideoSubType = ValueOf<typeof VideoSubTypes>;
 
 /** What people do on a display, handed back to the computer that shares its screen there. */
 export const InputTypes = enumerate('mouse', 'touch', 'pen');
-export type InputType = ValueOf<typeof InputTypes>;
 
 /** Why a box refused a request. */
 export const FailureReason = enumerate(

@@ -39,7 +39,6 @@ export const LimitableMaxVideoConfigFields = [
 export type LimitableMaxVideoConfigField = (typeof LimitableMaxVideoConfigFields)[number];
 
 export const VideoConfigFields = [...LimitableMaxVideoConfigFields, 'streaming_method'] as const;
-export type VideoConfigField = (typeof VideoConfigFields)[number];
 
 export const Toggles: Record<Toggle, boolean> = { disabled: false, enabled: true };
 
