@@ -16,17 +16,17 @@ let wanted;
 const fallbackTimer = setTimeout(showFallback, PATIENCE);
 
 /** A picture takes the place of the last one when it has loaded, unless another one is wanted by then. */
-async function load(address) {
-  wanted = address;
+async function load(href, isFetched) {
+  wanted = href;
   const loaded = new Image();
-  loaded.src = address;
+  loaded.src = isFetched ? await fetchPackagedPicture(href) : href;
   await loaded.decode();
-  if (wanted === address) picture.src = address;
+  if (wanted === href) picture.src = loaded.src;
 }
 
 /** Never in the place of an alert's own picture. */
 function showFallback() {
-  if (!picture.src) load(FALLBACK).catch((error) => console.error('there is no picture at all', error));
+  if (!picture.src) picture.src = FALLBACK;
 }
 
 async function showPicture(splashUrl) {
@@ -34,7 +34,7 @@ async function showPicture(splashUrl) {
   try {
     const { href } = new URL(splashUrl, location.href);
     const isRemote = /^[a-z][a-z\d+.-]*:/i.test(splashUrl);
-    await load(packagedStorage && isRemote ? await fetchPackagedPicture(href) : href);
+    await load(href, packagedStorage && isRemote);
   } catch (error) {
     console.error('the picture did not load', error);
     showFallback();

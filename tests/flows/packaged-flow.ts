@@ -190,3 +190,30 @@ test('elsewhere than on ChromeOS, its users are sent to the application for thei
   const page = await chromebook.start('windows');
   await expect(page.getByRole('button', { name: 'Download' })).toBeVisible();
 });
+
+test('a picture that comes late doesn’t replace the next alert’s', async ({ backend, chromebook }) => {
+  const page = await chromebook.start('chromebook');
+  await enterRoom(page);
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  let release = () => {};
+  const isReleased = new Promise<void>((resolve) => (release = resolve));
+  await page.context().route('**/pictures/lockdown.svg', async (route) => {
+    await isReleased;
+    await route.continue();
+  });
+  const alertOpens = page.context().waitForEvent('page');
+  await raiseEmergency(backend);
+  const alert = await alertOpens;
+  const lateRequest = await alert.waitForRequest('**/pictures/lockdown.svg');
+  await raiseEmergency(backend, { emergency_type_id: '2' });
+  const letter = () =>
+    alert.locator('#picture').evaluate(async ({ src }: HTMLImageElement) => {
+      const text = src.startsWith('blob:') ? await (await fetch(src)).text() : '';
+      return />(.)<\/text>/.exec(text)?.[1];
+    });
+  await expect.poll(letter).toBe('E');
+  release();
+  await (await lateRequest.response())?.finished();
+  await alert.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)));
+  expect(await letter()).toBe('E');
+});
