@@ -3,6 +3,7 @@ import type { Box } from '../../peers/box/index.ts';
 import { deliver } from '../../peers/backend/subjects/saved-pictures.ts';
 import { applet, ask, openApplet, openTestApplet, TITLE } from './applets.ts';
 import { AMIRA, anotherPage, BEN, enterRoom, expect, shareButton, test } from './client.ts';
+import { stored } from './stored.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
 const failure = (page: Page) => page.getByText('This applet could not be loaded.');
@@ -126,6 +127,26 @@ test('a screenshot opens in the room’s whiteboard, and an applet can take over
   await shareButton(page).click();
   await expect.poll(() => box.requests.filter((name) => name === 'display_none').length).toBe(2);
   expect(box.room.displays).toEqual([]);
+});
+
+test('a picture that the room’s whiteboard can’t open is deleted, and its user hears of it', async ({
+  page,
+  browser,
+  baseURL,
+  box,
+}) => {
+  await openTestApplet(page, box);
+  const student = await anotherPage(browser, baseURL);
+  await enterRoom(student, BEN);
+  const display = box.room.add('stream', box.enter({ name: 'Dana', presenter: true }), [1], { ready: true });
+  box.room.pictures.set(display.id, { data: new Uint8Array(64 * 36 * 1.5), height: 36, width: 64 });
+  box.room.pushDisplays();
+  await button(student, 'Screenshot').click();
+  await button(student, 'Annotate').click();
+  await expect(failure(student)).toBeVisible();
+  await expect(student.locator(TITLE)).toHaveCount(0);
+  expect(await stored(student)).not.toContain('annotation-screenshot');
+  await student.context().close();
 });
 
 test('an applet keeps nobody in the room after another one has taken its place', async ({ page, box }) => {

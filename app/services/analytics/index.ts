@@ -4,18 +4,24 @@ import DuruService from '../../lib/bases/duru-service.ts';
 import { firstScreen } from '../../lib/util/firstScreen.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 
+const VERSION = { 'Client Version': config.appVersion };
+
 /** How the client is used. Its data go to the backend's proxy, never to anybody else. */
 export default class AnalyticsService extends DuruService {
-  #client?: Promise<OverridedMixpanel>;
+  #isStarted = false;
+  #loaded = Promise.withResolvers<OverridedMixpanel>();
 
   start(token: string, backend: string) {
-    this.#client ??= this.#load(token, backend);
-    this.#client.catch((error: unknown) => this.logger.warn('mixpanel error', { args: [error] }));
+    if (this.#isStarted) return;
+    this.#isStarted = true;
+    this.#load(token, backend).then(this.#loaded.resolve, (error: unknown) =>
+      this.logger.warn('mixpanel error', { args: [error] }),
+    );
   }
 
   identify(id: string, organisation: string) {
-    void this.#client
-      ?.then((client) => {
+    void this.#loaded.promise
+      .then((client) => {
         client.identify(id);
         client.people.set('Organisation ID', organisation);
       })
@@ -24,6 +30,16 @@ export default class AnalyticsService extends DuruService {
           error,
         }),
       );
+  }
+
+  /** What others do on this device must not be counted as done by the user who has signed out. */
+  forgetPerson() {
+    void this.#loaded.promise
+      .then((client) => {
+        client.reset();
+        client.register(VERSION);
+      })
+      .catch((error: unknown) => this.logger.warn('mixpanel reset failed', { error }));
   }
 
   async #load(token: string, backend: string) {
@@ -36,7 +52,7 @@ export default class AnalyticsService extends DuruService {
       track_pageview: 'full-url',
       loaded: () => {
         this.logger.info('mixpanel loaded');
-        client.register({ 'Client Version': config.appVersion });
+        client.register(VERSION);
       },
     });
     return client;

@@ -199,8 +199,7 @@ export default class AppletService extends DuruService {
     this.appletCustomParams = customParams;
     this.userActivatedApplet = true;
     const alreadyRunning = running?.id === applet.id;
-    const mayStart = this.steersRoom || (applet.name === WHITEBOARD && !running);
-    if (alreadyRunning || !mayStart) {
+    if (alreadyRunning || !this.mayStart(applet)) {
       logger.info('activate: skipping startApplet', { alreadyRunning, canStartApplet });
       return;
     }
@@ -218,6 +217,10 @@ export default class AppletService extends DuruService {
       this.swapFailed();
       throw error;
     }
+  }
+
+  private mayStart({ name }: Applet) {
+    return this.steersRoom || (name === WHITEBOARD && !this.currentRunning);
   }
 
   private swapFailed() {
@@ -245,13 +248,17 @@ export default class AppletService extends DuruService {
     this.router.transitionTo(SCREEN);
   }
 
-  /** The picture lies in the whiteboard applet's storage under this key. */
+  /** The picture lies in the whiteboard applet's storage under this key. Rejects when the whiteboard can't open it. */
   async activateWhiteboardForAnnotation(storageKey: string) {
-    const { sendToApplet, whiteboardApplet: applet } = this;
-    if (!applet) this.logger.error('activateWhiteboardForAnnotation: whiteboard applet not available');
-    else if (this.isWhiteboardRunning && sendToApplet) {
+    const { isWhiteboardRunning, sendToApplet, whiteboardApplet: applet } = this;
+    if (!applet) throw new Error('whiteboard applet not available');
+    if (isWhiteboardRunning && sendToApplet) {
       sendToApplet(envelope('applet', { storageKey, type: 'set-annotation-background' }));
-    } else await this.activate(applet, { mode: 'whiteboard' });
+      return;
+    }
+    // `activate` would open the applet that runs.
+    if (!isWhiteboardRunning && !this.mayStart(applet)) throw new Error('another applet runs');
+    await this.activate(applet, { mode: 'whiteboard' });
   }
 
   // The question before one built-in applet takes the other's place

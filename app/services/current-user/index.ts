@@ -265,7 +265,10 @@ export default class CurrentUserService extends Party {
     this.fetchedProfiles = false;
     this.boxSetupProfiles = [];
     this.displayActivationProfiles = [];
+    this.analytics.forgetPerson();
     this.session.forgetPerson();
+    // Not awaited: some browsers never open a database, and the next user would wait for it.
+    this.platform.appletStorage.forgetPerson().catch(() => {});
     await this.crypto.clear();
   }
 

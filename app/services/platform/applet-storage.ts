@@ -14,6 +14,9 @@ interface Schema extends DBSchema {
   };
 }
 
+/** The key of a picture that the whiteboard applet will open. */
+export const SCREENSHOT_KEY = 'annotation-screenshot';
+
 const isNothing = (value: unknown) => value === null || value === undefined;
 
 /** Data that applets keep on this device, for all users or for one. Promises resolve once the disk has them. */
@@ -81,6 +84,17 @@ export default class AppletStorage {
     return this.attempt('clear applet storage by user', { userId }, async (db) => {
       const transaction = db.transaction('applet-user-kv', 'readwrite');
       for await (const cursor of transaction.store.index('byUser').iterate(userId)) void cursor.delete();
+      await transaction.done;
+    });
+  }
+
+  /** Deletes what the user who has signed out leaves: their own data, and pictures that no whiteboard has taken. */
+  forgetPerson() {
+    return this.attempt('forget a person', {}, async (db) => {
+      const transaction = db.transaction(['applet-kv', 'applet-user-kv'], 'readwrite');
+      void transaction.objectStore('applet-user-kv').clear();
+      const shared = transaction.objectStore('applet-kv');
+      for (const id of await shared.getAllKeys()) if (id[1] === SCREENSHOT_KEY) void shared.delete(id);
       await transaction.done;
     });
   }

@@ -3,8 +3,10 @@ import { fetchBlob } from '../../lib/util/fetchBlob.ts';
 import { inTime } from '../../lib/util/inTime.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import { sleep } from '../../lib/util/sleep.ts';
+import { waitUntil } from '../../lib/util/waitUntil.ts';
 import type SocketService from '../socket/index.ts';
 import type { DisplayRecord } from '../socket/index.ts';
+import { SCREENSHOT_KEY } from './applet-storage.ts';
 import type PlatformService from './index.ts';
 
 export type PostCaptureAction = 'save' | 'annotate';
@@ -19,13 +21,13 @@ interface Target {
 /** In ms. The client's window may be hidden until the picture is there, so no answer may take for ever. */
 const BOX_TIMEOUT = 15_000;
 const FRAME_TIMEOUT = 3000;
+/** The box may report the running applet only after it has confirmed the start. */
+const START_TIMEOUT = 5000;
 
 const LONGEST_NAME = 100;
 const MINUTE = 60_000;
 const NOTICE_DURATION = 10_000;
 const WHITEBOARD = 'home.rooms.room.whiteboard';
-/** The key in the applet's storage. */
-const APPLET_KEY = 'annotation-screenshot';
 
 /** `Room 4B` at 9:05:07 on 3 March 2025 gives `room_4b_20250303090507.jpg`. */
 export function screenshotFileName(room: string, now = new Date()) {
@@ -164,12 +166,13 @@ export async function handleScreenshot(
 
 /** Puts the picture into the storage of the room's whiteboard applet and tells the applet to open it. */
 export async function handleAnnotateWithApplet(platform: PlatformService, url: string) {
-  const { applet, appletStorage, intl, logger, notifications, router, socket } = platform;
+  const { applet, appletStorage, currentUser, intl, logger, notifications, router, socket } = platform;
   const { whiteboardApplet } = applet;
+  const fail = () => notifications.showWarning(intl.t('applet_container.applet_error'));
   if (!whiteboardApplet) {
     const allAppletNames = socket.applets?.map(({ name }) => name);
     logger.error('handleAnnotateWithApplet: whiteboard applet not found', { allAppletNames });
-    notifications.showWarning(intl.t('applet_container.applet_error'));
+    fail();
     return;
   }
   if (!/^(blob|data|https):/.test(url)) {
@@ -177,16 +180,21 @@ export async function handleAnnotateWithApplet(platform: PlatformService, url: s
     return;
   }
   const { id } = whiteboardApplet;
+  const { partyKey } = currentUser;
   let failure = 'fetch screenshot';
   try {
     const picture = await fetchBlob(url).finally(() => URL.revokeObjectURL(url));
+    // The sign-out has deleted what this user left, and the next one must not find the picture.
+    if (currentUser.partyKey !== partyKey) return;
     failure = 'store screenshot';
-    await appletStorage.set(id, APPLET_KEY, picture);
+    await appletStorage.set(id, SCREENSHOT_KEY, picture);
     failure = 'activate applet';
-    await applet.activateWhiteboardForAnnotation(APPLET_KEY);
+    await applet.activateWhiteboardForAnnotation(SCREENSHOT_KEY);
+    await waitUntil(() => applet.isWhiteboardRunning, 100, START_TIMEOUT);
   } catch (error) {
     logger.error(`handleAnnotateWithApplet: failed to ${failure}`, { error });
-    if (failure === 'activate applet') await appletStorage.set(id, APPLET_KEY, null).catch(() => {});
+    if (failure === 'activate applet') await appletStorage.set(id, SCREENSHOT_KEY, null).catch(() => {});
+    fail();
     return;
   }
   router.transitionTo('home.rooms.room.applets');
