@@ -134,6 +134,37 @@ test('every tool draws; what it drew is moved, recoloured, erased and brought ba
   expect(await colourAt(page, [550, 170])).toEqual(WHITE);
 });
 
+test('a colour that is mixed for a line is one step', async ({ page, box }) => {
+  await enterRoom(page);
+  expect(box.room.displays).toEqual([]);
+  await openWhiteboard(page);
+  await drag(page, [
+    [200, 400],
+    [500, 400],
+  ]);
+  await press(page, 'Whiteboard Select');
+  await page.mouse.click(300, 400);
+  await press(page, 'Whiteboard Pen');
+  const chooser = page.getByLabel('Add Colour');
+  await chooser.click();
+  await expectColour(page, [320, 400], [255, 0, 0]);
+  await chooser.evaluate((input: HTMLInputElement) => {
+    for (let green = 10; green < 50; green += 1) {
+      input.value = `#00${green}00`;
+      input.dispatchEvent(new Event('input', { bubbles: true }));
+    }
+    input.dispatchEvent(new Event('change', { bubbles: true }));
+  });
+  await expectColour(page, [320, 400], [0, 0x49, 0]);
+  await press(page, 'Whiteboard Undo');
+  await expectColour(page, [320, 400], BLACK);
+  await press(page, 'Whiteboard Redo');
+  await expectColour(page, [320, 400], [0, 0x49, 0]);
+  await press(page, 'Whiteboard Undo', 'Whiteboard Undo');
+  await expectColour(page, [320, 400], WHITE);
+  await expect(button(page, 'Whiteboard Undo')).toBeDisabled();
+});
+
 test('three boards have steps of their own and stay until the sign-out, in any window', async ({ page, box }) => {
   await enterRoom(page);
   await openWhiteboard(page);
@@ -260,6 +291,8 @@ test('boards lie on papers, diagrams and own pictures; it asks before drawing is
     return { height, width, type: bytes.type };
   }, jpeg.toString('base64'));
   expect(size).toEqual({ height: 1920, width: 1080, type: 'image/jpeg' });
+  await expect(page.getByText('Saved to device successfully.')).toBeVisible();
+  await expect(page.getByText('Screenshot saved!'), 'its button would replace the boards').toBeHidden();
 
   for (let number = 0; number < 12; number += 1) pdf.addPage([960, 540]);
   await press(page, 'Whiteboard Set Background');
@@ -309,12 +342,42 @@ test('a picture of a display is drawn on, saved and copied; the boards stay as t
   await expect(page.getByText('Failed to save to device.')).toBeVisible();
   await expect(page.getByText(/saved/i)).toBeHidden();
 
+  await press(page, 'Whiteboard Show Board Manager', 'Add Board', 'Board 2', 'Close Board Manager');
+  await expectColour(page, [300, 400], await colourAt(page, [640, 400]));
   await press(page, 'Back');
-  await expect(page.getByText('Your annotations will be lost.')).toBeVisible();
+  await expect(page.getByText('Your annotations will be lost.'), 'those of the first board').toBeVisible();
   await press(page, 'Confirm Option');
   await openWhiteboard(page);
   await expectColour(page, [300, 300], BLACK);
   await expectColour(page, [300, 400], WHITE);
+});
+
+test('a picture that comes late gets a whiteboard of its own', async ({ page, box }) => {
+  const { photograph } = box.room;
+  let deliver = (_address: string) => {};
+  const picture = new Promise<string>((resolve) => (deliver = resolve));
+  box.room.photograph = () => picture;
+  await enterRoom(page);
+  await expect(button(page, 'Share Screen')).toBeEnabled();
+  const other = box.enter({ name: 'Dana', presenter: true });
+  box.room.add('stream', other, [1], { frozen: false, mute: false, ready: true, volume: 1 });
+  box.room.pushDisplays();
+  await press(page, 'Screenshot');
+  await openWhiteboard(page);
+  await drag(page, [
+    [200, 300],
+    [500, 300],
+  ]);
+  await expectColour(page, [300, 300], BLACK);
+  const green =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="40"><path fill="#080" d="M0 0h64v40H0"/></svg>';
+  deliver(`data:image/svg+xml,${encodeURIComponent(green)}`);
+  await press(page, 'Annotate');
+  await expectColour(page, [300, 300], [0, 0x88, 0]);
+  box.room.photograph = photograph;
+  await press(page, 'Back');
+  await openWhiteboard(page);
+  await expectColour(page, [300, 300], BLACK);
 });
 
 test('who may not see a display gets no picture of it, and is told why', async ({ page, box }) => {

@@ -29,6 +29,11 @@ export default class History<State> {
     if (!keepsRedo) this.redoStack = new Map(this.redoStack).set(board, []);
   }
 
+  /** The next state recorded takes the place of the last one. */
+  dropLast(board: number) {
+    this.undoStack = new Map(this.undoStack).set(board, this.undoStack.get(board)?.slice(0, -1) ?? []);
+  }
+
   /** The state that the board goes back to. */
   undo(board: number): State | undefined {
     const done = this.undoStack.get(board) ?? [];

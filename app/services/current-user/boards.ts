@@ -26,12 +26,17 @@ export default class BoardData {
   open: { readonly items: readonly BoardItem[] } | null = null;
   #saved = new WeakSet<BoardItem>();
 
+  private get drawings() {
+    return this.boards.map(({ objects = [] }, slot) => (this.open && slot === this.index ? this.open.items : objects));
+  }
+
+  get isDrawnOn() {
+    return this.drawings.some((items) => items.length > 0);
+  }
+
   /** Something is drawn that no saved picture shows. */
   get hasUnsaved() {
-    return this.boards.some(({ objects = [] }, slot) => {
-      const items = this.open && slot === this.index ? this.open.items : objects;
-      return items.some((item) => !this.#saved.has(item));
-    });
+    return this.drawings.some((items) => items.some((item) => !this.#saved.has(item)));
   }
 
   markSaved(items: readonly BoardItem[] = []) {

@@ -106,17 +106,11 @@ export async function getScreenshot(
   }
 }
 
-/** Returns false when the user cancels. */
-async function save(platform: PlatformService, url: string) {
-  const saved = await platform.host.pictures.saveScreenshot(platform.getScreenshotFileName(), url);
-  notifyScreenshotReady(platform, url, saved ? 'saved' : 'taken');
-  return saved;
-}
-
 export async function saveScreenshot(platform: PlatformService, url: string) {
-  const { intl, logger, notifications } = platform;
+  const { host, intl, logger, notifications } = platform;
   try {
-    await save(platform, url);
+    const saved = await host.pictures.saveScreenshot(platform.getScreenshotFileName(), url);
+    notifyScreenshotReady(platform, url, saved ? 'saved' : 'taken');
   } catch (error) {
     logger.warn('save screenshot failed', { error });
     notifications.showWarning(intl.t('service_platform.save_screenshot_error_notification'));
@@ -203,8 +197,8 @@ export async function handleAnnotateWithApplet(platform: PlatformService, url: s
 /** Returns false when the user cancels. The caller tells the user about a failure. */
 export async function saveCanvas(platform: PlatformService, jpegDataUrl: string) {
   try {
-    const { saveImage } = platform.host.pictures;
-    return await (saveImage?.(platform.getScreenshotFileName(), jpegDataUrl) ?? save(platform, jpegDataUrl));
+    const { saveImage, saveScreenshot } = platform.host.pictures;
+    return await (saveImage ?? saveScreenshot)(platform.getScreenshotFileName(), jpegDataUrl);
   } catch (error) {
     platform.logger.warn('save canvas failed', { error });
     throw error;

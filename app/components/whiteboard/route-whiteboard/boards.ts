@@ -29,7 +29,7 @@ export default class Boards {
   }
 
   get isAnyDrawnOn() {
-    return this.isDrawnOn || this.data.boards.some(({ objects }) => objects?.length);
+    return this.data.isDrawnOn;
   }
 
   get background(): Background {
@@ -40,8 +40,14 @@ export default class Boards {
     return this.background instanceof HTMLImageElement ? this.background : null;
   }
 
-  record(keepsRedo = false) {
-    this.history.record(this.data.index, this.sheet.items, keepsRedo);
+  record() {
+    this.history.record(this.data.index, this.sheet.items);
+  }
+
+  /** A colour that is still being mixed takes the place of the one before, so that the whole choice is one step. */
+  recordColour(isMixing: boolean) {
+    if (isMixing) this.history.dropLast(this.data.index);
+    this.history.record(this.data.index, this.sheet.items, true);
   }
 
   /** False when there is nothing to take back. */

@@ -65,11 +65,11 @@ export default class PencilCase {
   };
 
   /** A selected thing changes its colour, too, if this tool has drawn it. */
-  selectColour = (colour: string, tool: ColourTool) => {
+  selectColour = (colour: string, tool: ColourTool, isMixing = false) => {
     const owner = this.colourOf(tool);
     owner.setColour(colour);
     if (this.#brushColours.has(tool)) this.#brushColours.set(tool, colour);
-    this.#sheet?.recolour(tool, owner.cssColour);
+    this.#sheet?.recolour(tool, owner.cssColour, isMixing);
   };
 
   colourOf(tool: ColourTool) {

@@ -19,8 +19,8 @@ export interface Look {
 interface Listener {
   /** The user has finished a change. */
   onChange: () => unknown;
-  /** The selected thing has another colour. */
-  onRecolour: () => unknown;
+  /** The selected thing has another colour. The user may still be mixing it. */
+  onRecolour: (isMixing: boolean) => unknown;
   onSelect: (css: string) => unknown;
 }
 
@@ -269,11 +269,11 @@ export default class Sheet {
 
   // The selected thing
 
-  recolour(tool: ColourTool, colour: string) {
+  recolour(tool: ColourTool, colour: string, isMixing: boolean) {
     const object = this.#surface.getActiveObject();
     if (!object || !recolour(object, tool, colour)) return;
     this.#surface.requestRenderAll();
-    this.listener.onRecolour();
+    this.listener.onRecolour(isMixing);
   }
 
   private deselect() {
