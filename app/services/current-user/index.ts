@@ -94,7 +94,7 @@ export default class CurrentUserService extends Party {
   );
   #lastParty: string | null = null;
   /** Whose drawings are in memory. */
-  #drawer?: string;
+  #drawer: string | null = null;
 
   constructor(owner: Owner) {
     super(owner);
@@ -131,10 +131,10 @@ export default class CurrentUserService extends Party {
 
   /** They outlast a session that has ended by itself, but nobody else may see them. */
   private keepDrawings() {
-    if (!this.partyKey) return;
-    const drawer = `${this.platform.backend} ${this.partyKey}`;
-    if (this.#drawer && this.#drawer !== drawer) this.boardData.resetBoardData();
-    this.#drawer = drawer;
+    const { owner } = this;
+    if (!owner) return;
+    if (this.#drawer && this.#drawer !== owner) this.boardData.resetBoardData();
+    this.#drawer = owner;
   }
 
   organisationObserver() {

@@ -39,6 +39,11 @@ export default class Party extends FeatureSwitches {
     return this.id ? `${this.userType}:${this.id}` : null;
   }
 
+  /** Whose something is that stays on this device. Users of different backends may have the same id. */
+  get owner() {
+    return this.partyKey && `${this.platform.backend} ${this.partyKey}`;
+  }
+
   get name() {
     return (this.user ?? this.guest)?.name || 'Guest';
   }

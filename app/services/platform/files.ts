@@ -116,17 +116,3 @@ export async function uploadFile({ host, logger }: PlatformService, request: Upl
     throw error;
   }
 }
-
-export async function listCachedImages({ host, logger }: PlatformService) {
-  try {
-    return (await host.files.imageCache?.list()) ?? [];
-  } catch (error) {
-    logger.warn('error while getting cached background images', { error });
-    return [];
-  }
-}
-
-export function imageCacheOf({ host }: PlatformService) {
-  if (!host.files.imageCache) throw new Error('unavailable');
-  return host.files.imageCache;
-}

@@ -10,6 +10,7 @@ import { parseFilePath } from '../../lib/util/parseFilePath.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import type { ClientConfiguration } from '../session/data.ts';
 import AppletStorage from './applet-storage.ts';
+import { addBackgroundImage, listBackgroundImages, removeBackgroundImage } from './background-images.ts';
 import { findBackend, onDomainOf, portalFor, switchBackend } from './backends.ts';
 import Capabilities from './capabilities.ts';
 import { setConfig } from './configuration.ts';
@@ -17,8 +18,6 @@ import type { ConfigOptions } from './configuration.ts';
 import {
   createProgressLog,
   downloadFile,
-  imageCacheOf,
-  listCachedImages,
   opaqueFile,
   readFile,
   uploadFile,
@@ -398,19 +397,19 @@ export default class PlatformService extends Capabilities {
   }
 
   getCachedBackgroundImages() {
-    return listCachedImages(this);
+    return listBackgroundImages(this);
   }
 
-  async cacheBackgroundImageFile(file: OpaqueFile) {
-    return imageCacheOf(this).addFile(file);
+  cacheBackgroundImageFile(file: OpaqueFile) {
+    return addBackgroundImage(this, (cache) => cache.addFile(file));
   }
 
-  async cacheBackgroundImageBlob(blob: Blob) {
-    return imageCacheOf(this).addBlob(blob);
+  cacheBackgroundImageBlob(blob: Blob) {
+    return addBackgroundImage(this, (cache) => cache.addBlob(blob));
   }
 
-  async removeCachedBackgroundImage(file: OpaqueFile) {
-    return imageCacheOf(this).remove(file);
+  removeCachedBackgroundImage(file: OpaqueFile) {
+    return removeBackgroundImage(this, file);
   }
 
   /** The path that a text means, if it means one of this computer. */

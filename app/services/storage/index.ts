@@ -123,6 +123,10 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     return this.read('automatic_minimise');
   }
 
+  get backgroundOwners() {
+    return this.read('background_owners');
+  }
+
   get bluetoothEnabled() {
     return this.read('bluetooth_enabled');
   }

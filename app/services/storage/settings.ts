@@ -24,6 +24,8 @@ export const SETTINGS = {
   active_device_alert_id: persons(textP),
   automatic_fullscreen: devices(booleanP, true),
   automatic_minimise: devices(booleanP, true),
+  /** Who has added the whiteboard's pictures, by the name of each file. */
+  background_owners: devices(mapP(textP), {}),
   /** The address of the backend in use; absent for the one that the build names. */
   backend: devices(stringP),
   backends: devices(listP(needsP<Pick<BackendEntry, 'url'>>({ url: stringP })), []),

@@ -1,0 +1,42 @@
+import type { ImageCache, OpaqueFile } from './files.ts';
+import type PlatformService from './index.ts';
+
+function cacheOf({ host }: PlatformService) {
+  if (!host.files.imageCache) throw new Error('unavailable');
+  return host.files.imageCache;
+}
+
+/** Only those of this user. The pictures of others stay on the device until their users are back. */
+export async function listBackgroundImages({ currentUser, host, logger, storage }: PlatformService) {
+  try {
+    const files = (await host.files.imageCache?.list()) ?? [];
+    const names = await Promise.all(files.map((file) => host.files.getName(file)));
+    const { owner } = currentUser;
+    return files.filter((_, index) => owner !== null && storage.backgroundOwners[names[index] ?? ''] === owner);
+  } catch (error) {
+    logger.warn('error while getting cached background images', { error });
+    return [];
+  }
+}
+
+export async function addBackgroundImage(
+  platform: PlatformService,
+  copyInto: (cache: ImageCache) => Promise<OpaqueFile>,
+) {
+  const { currentUser, host, storage } = platform;
+  // Asked first: somebody else may have signed in when the copy is there.
+  const { owner } = currentUser;
+  const copy = await copyInto(cacheOf(platform));
+  const name = await host.files.getName(copy);
+  if (owner !== null) {
+    void storage.setUnknownProperty('background_owners', { ...storage.backgroundOwners, [name]: owner });
+  }
+  return copy;
+}
+
+export async function removeBackgroundImage(platform: PlatformService, file: OpaqueFile) {
+  const { host, storage } = platform;
+  await cacheOf(platform).remove(file);
+  const { [await host.files.getName(file)]: _, ...left } = storage.backgroundOwners;
+  void storage.setUnknownProperty('background_owners', left);
+}
