@@ -1,0 +1,162 @@
+import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import type { Box } from '../../peers/box/index.ts';
+import { applet, ask, frameOf } from './applets.ts';
+import { addLinks, openContent, picture } from './content.ts';
+import * as client from './client.ts';
+import { AMIRA, chooseFile, enterRoom, expect, logIn, logOut, openRoom, shareButton, test } from './desktop.ts';
+import { stored } from './stored.ts';
+
+/** All that she writes, and what belongs to her account, has one of these in it. */
+const HERS = /amira|proxy-ada|proxy-secret|token-100|\b100\b/i;
+
+/** What stays because it is the device's or the school's. */
+const KEPT = [
+  'authenticated',
+  'cached_client_id',
+  'config',
+  'consecutive_room_join_count',
+  'last_app_version',
+  'organisation',
+  'preferred_camera_device_id',
+  'video_config_set_at',
+];
+/** What waits for its owner, whom each entry names. Nobody else gets to see it. */
+const KEPT_FOR_OWNER = ['background_owners', 'cached_videos'];
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
+
+async function press(page: Page, ...names: string[]) {
+  for (const name of names) await button(page, name).click();
+}
+
+async function browse(page: Page, name: string, path: string) {
+  const chooser = page.waitForEvent('filechooser');
+  await press(page, name);
+  await (await chooser).element().evaluate((input) => document.body.prepend(input));
+  await chooseFile(page, 'body > input', path);
+}
+
+async function openBackgrounds(page: Page) {
+  await press(page, 'Whiteboard');
+  await page.locator('canvas').nth(1).waitFor();
+  await press(page, 'Whiteboard Set Background');
+  await expect(button(page, 'Add Image')).toBeVisible();
+}
+
+/** Everything that may leave something on the device. */
+async function teach(page: Page, box: Box, file: string) {
+  const display = box.room.add('stream', box.enter({ name: 'Dana', presenter: true }), [1], { ready: true });
+  box.room.pictures.set(display.id, { data: new Uint8Array(64 * 36 * 1.5), height: 36, width: 64 });
+  box.room.pushDisplays();
+  await press(page, 'Screenshot');
+  await expect(page.getByText('Screenshot saved!')).toBeVisible();
+  await press(page, 'Annotate');
+  await page.locator('canvas').nth(1).waitFor();
+  await press(page, 'Back');
+
+  await openBackgrounds(page);
+  await browse(page, 'Add Image', file);
+  await expect(button(page, 'Added Image')).toBeVisible();
+  await press(page, 'Apply to Board', 'Back');
+
+  await openContent(page);
+  await addLinks(page, 'https://amira.example/film');
+  await press(page, 'Add Content Links');
+  await browse(page, 'Browse Files', file);
+  await press(page, 'Save As Playlist');
+  await page.getByLabel('Playlist Name').fill('Amira’s volcanoes');
+  await page.getByLabel('Playlist Name').press('Enter');
+  await expect(page.getByText('Your playlist was saved successfully.')).toBeVisible();
+
+  await press(page, 'Home', 'Assessment');
+  await page.getByRole('button', { name: 'Assessment Type' }).first().click();
+  await press(page, 'Assessment Option', 'Start Assessment', 'Stop Feedback', 'Confirm Option', 'Home');
+
+  box.room.set({ enable_applets: true });
+  await press(page, 'Applets', 'Applet test-applet');
+  await expect(applet(page).getByText('ready-response')).toBeVisible();
+  const frame = await frameOf(page);
+  const keep = (key: string, value: string, byUser = false) => ask(frame, 'set-client-storage', { byUser, key, value });
+  await keep('marks', 'Amira’s marks', true);
+  // As a picture does that the whiteboard has never taken.
+  await keep('annotation-screenshot', 'Amira’s picture');
+  await keep('level', 'for all users');
+
+  await press(page, 'Settings', 'Preferences');
+  await page.getByPlaceholder('Proxy Username').fill('proxy-ada');
+  await page.getByPlaceholder('Proxy Password').fill('proxy-secret');
+  await press(page, 'Close Settings');
+}
+
+/** What the browser still has: the names of the settings, and all the rest as one text. */
+async function leftIn(page: Page) {
+  const [local, ...others] = JSON.parse(await stored(page)) as [Record<string, string>, ...unknown[]];
+  const { 'duru:session': session = '{}', 'duru:storage': storage = '{}', ...rest } = local;
+  const settings = Object.entries({ ...JSON.parse(session), ...JSON.parse(storage) } as Record<string, unknown>);
+  const foreign = settings.filter(([name]) => !KEPT_FOR_OWNER.includes(name));
+  const cookies = (await page.context().cookies()).map(({ value }) => decodeURIComponent(value));
+  return { names: foreign.map(([name]) => name), text: JSON.stringify([foreign, rest, others, cookies]) };
+}
+
+async function expectNothingOfHers(page: Page) {
+  await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
+  await expect.poll(async () => (await leftIn(page)).text).not.toMatch(HERS);
+  const { names, text } = await leftIn(page);
+  expect(names.filter((name) => !KEPT.includes(name))).toEqual([]);
+  expect(text).toContain('for all users');
+}
+
+test.beforeEach(async ({ backend }) => {
+  test.slow();
+  await backend.change('organisations', '1', { enable_proxy_passthrough: true });
+});
+
+test('a whole lesson in a browser leaves nothing for the next user', async ({ page, box }, testInfo) => {
+  const file = testInfo.outputPath('amira.png');
+  await writeFile(file, (await picture(64, 36)).buffer);
+  await client.enterRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+  await teach(page, box, file);
+  await logOut(page);
+  await expectNothingOfHers(page);
+});
+
+test('a whole lesson in the desktop application leaves its pictures for nobody but their user', async ({
+  box,
+  desktop,
+}) => {
+  const file = join(desktop.folder, 'amira.png');
+  await writeFile(file, (await picture(64, 36)).buffer);
+  const page = await desktop.start();
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+  await teach(page, box, file);
+  await logOut(page);
+  await expectNothingOfHers(page);
+
+  const profile = join(desktop.folder, 'profile');
+  const entries = await readdir(profile, { recursive: true, withFileTypes: true });
+  const own = entries.filter((entry) => entry.isFile() && !entry.parentPath.startsWith(join(profile, 'Default')));
+  const written = await Promise.all(
+    own.map(async ({ name, parentPath }) => {
+      const text = await readFile(join(parentPath, name), 'latin1').catch(() => '');
+      return /amira|proxy-ada|proxy-secret|token-100/i.test(text) ? [name] : [];
+    }),
+  );
+  expect(written.flat()).toEqual([]);
+
+  // The room's whiteboard would open in place of the client's own.
+  box.room.set({ activeApplet: null, enable_applets: false });
+  const picturesOf = async (email: string) => {
+    await logIn(page, email);
+    await openRoom(page);
+    await openBackgrounds(page);
+    return page.getByRole('button', { name: 'Added Image' });
+  };
+  await expect(await picturesOf('farah@harbourview.example')).toHaveCount(0);
+  await press(page, 'Close Dialog', 'Back');
+  await logOut(page);
+  await expect(await picturesOf(AMIRA)).toHaveCount(1);
+});
