@@ -37,7 +37,8 @@ test('the browser’s extension hears what is possible, shares and stops; no web
     });
 
   await enterRoom(page);
-  const possible = { authenticated: true, canLink: true, canMessage: true, canShare: true, canVideo: true };
+  // This box takes messages in place of links.
+  const possible = { authenticated: true, canLink: false, canMessage: true, canShare: true, canVideo: true };
   await expect
     .poll(state)
     .toEqual({ ...possible, canStop: false, connected: true, hasMessage: true, roomName: 'Chemistry Lab' });
@@ -47,9 +48,11 @@ test('the browser’s extension hears what is possible, shares and stops; no web
   say({ version: '1', command: 'share' });
   say({ version: 1, command: 'constructor' });
   say({ version: 1, command: 'play', urls: 'everything' });
+  say({ version: 1, command: 'link', url: 'https://duru.example' });
   await expect.poll(answers).toEqual([
     { version: 1, command: 'constructor', success: false },
     { version: 1, command: 'play', success: false },
+    { version: 1, command: 'link', success: false },
   ]);
 
   say({ version: 1, command: 'share' });

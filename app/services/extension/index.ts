@@ -4,6 +4,7 @@ import { EXTENSION_PAGE } from '../../config/index.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import type CurrentUserService from '../current-user/index.ts';
+import type FeaturesService from '../features/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SessionService from '../session/index.ts';
 import type SocketService from '../socket/index.ts';
@@ -13,6 +14,7 @@ import type ExtensionLink from './link.ts';
 /** The browser's extension: an offer to install it, and on the desktop a link by which it steers the client. */
 export default class ExtensionService extends DuruService {
   @service declare currentUser: CurrentUserService;
+  @service declare features: FeaturesService;
   @service declare platform: PlatformService;
   @service declare session: SessionService;
   @service declare socket: SocketService;
@@ -47,12 +49,12 @@ export default class ExtensionService extends DuruService {
 
   /** What the extension can ask for at the moment. */
   get state() {
-    const { currentUser, session, socket } = this;
+    const { currentUser, features, session, socket } = this;
     const connected = socket.isConnected;
     const inControl = connected && !socket.notInControl;
     return {
       authenticated: session.isAuthenticated,
-      canLink: inControl && currentUser.enableShareLink,
+      canLink: inControl && features.hasShareLink,
       canMessage: inControl && currentUser.enableShareMessage,
       canShare: connected && !socket.notStartable,
       canStop: connected && !socket.notStoppable,

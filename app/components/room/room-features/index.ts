@@ -50,12 +50,21 @@ const countOf = (pending: number) => (pending > PENDING_LIMIT ? `${PENDING_LIMIT
  * Everything that can be done in a room, in the order of the room's buttons. A feature is on offer as soon as its
  * screen exists, or its action (see `actions.ts`).
  */
-export function featuresOf({ applet, currentUser, platform, router, socket, storage, stream, t }: Place) {
+export function featuresOf({
+  applet,
+  currentUser,
+  features: available,
+  platform,
+  router,
+  socket,
+  storage,
+  stream,
+  t,
+}: Place) {
   const { isPresenter } = currentUser;
   const { canShare, isSharingCamera, isSharingScreen, notInControl, notVideoableOrWidgetable } = socket;
   const { hasPlayContent } = platform;
   const cannotShare = !isSharingScreen && !isSharingCamera && !canShare;
-  const sharesMessages = currentUser.enableShareMessage && socket.hasShareMessageFeature;
 
   const asksClass = isPresenter && currentUser.enableFeedback && socket.hasInstantPollFeature;
   const pollRuns = socket.instantPoll !== null;
@@ -217,7 +226,7 @@ export function featuresOf({ applet, currentUser, platform, router, socket, stor
       name: 'share-message',
       icon: 'message',
       colour: 'var(--message)',
-      shown: sharesMessages,
+      shown: available.hasShareMessage,
       screen: ['share-message'],
       button: {
         label: t('route_room_main.message_class_button'),
@@ -236,7 +245,7 @@ export function featuresOf({ applet, currentUser, platform, router, socket, stor
       name: 'share-link',
       icon: 'link',
       colour: 'var(--share-link)',
-      shown: !sharesMessages && currentUser.enableShareLink,
+      shown: available.hasShareLink,
       screen: ['share-link'],
       button: {
         label: t('route_room_main.share_link_button'),

@@ -153,7 +153,10 @@ export default class RoomLinks {
       return;
     }
     await this.steps.waitForRoom.perform(SHARE_LINK);
-    if (!(await this.openScreen.perform('shareLinkButton', `${ROOM}.share-link`, warning))) return;
+    if (!(await this.openScreen.perform('shareLinkButton', `${ROOM}.share-link`, warning))) {
+      if (this.platform.features.hasShareLink) return;
+      throw new Error('this room shares no links');
+    }
     this.platform.logger.info('share link: trying to share now');
     if (!this.steps.type('shareLinkInput', url, HTMLInputElement, warning)) return;
     await timeout(TYPED);
