@@ -56,6 +56,7 @@ test('of three boxes one fails, is tried again, and then left out of the report'
   await press(page, 'Configure Devices');
   await press(page, 'Confirm Option');
   await logged;
+  await page.keyboard.press('F5');
   await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: 90_000 });
 
   const paths = () => air.boxes.map(({ received }) => received.map(({ path }) => path));
