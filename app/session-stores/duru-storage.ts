@@ -1,6 +1,7 @@
 import { service } from '@ember/service';
 import type Owner from '@ember/owner';
 import BaseStore from 'ember-simple-auth/session-stores/base';
+import { join } from '../lib/device-storage/join.ts';
 import { textStore } from '../lib/device-storage/key-value-store.ts';
 import type { KeyValueStore } from '../lib/device-storage/key-value-store.ts';
 import { valueAt, withValue } from '../lib/device-storage/paths.ts';
@@ -47,8 +48,14 @@ export default abstract class DuruStorage extends BaseStore {
   override async clear() {
     await this.#enqueue('clear', async () => {
       await this.texts.remove(this.key);
+      this.forgetUnread();
       await this.#withoutSecrets({});
     });
+  }
+
+  /** The next write also deletes the secrets that could not be read at this start. Their owner has gone. */
+  forgetUnread() {
+    for (const [path, text] of this.#protected) if (text === undefined) this.#protected.delete(path);
   }
 
   /** Rejects only for a text that holds no record. */
@@ -119,14 +126,13 @@ export default abstract class DuruStorage extends BaseStore {
 
   async #withSecrets(stored: Entries) {
     const paths = secretPaths(this.values);
-    const hidden = paths.filter((path) => valueAt(stored, path) === undefined);
-    const exposed = hidden.length < paths.length;
-    const texts = await Promise.all(hidden.map((path) => this.#reveal(path)));
-    const record = hidden.reduce((open, path, index) => {
+    const texts = await Promise.all(paths.map((path) => this.#reveal(path)));
+    const record = paths.reduce((open, path, index) => {
       const text = texts[index];
-      return text === undefined ? open : withValue(open, path, tryParseJson(text));
+      // What lies in the open was written while the protected store didn't work, maybe without knowing its value.
+      return text === undefined ? open : withValue(open, path, join(tryParseJson(text), valueAt(stored, path)));
     }, stored);
-    if (exposed && this.secrets) void this.persist(record);
+    if (this.secrets && paths.some((path) => valueAt(stored, path) !== undefined)) void this.persist(record);
     return record;
   }
 

@@ -134,9 +134,9 @@ export interface HostApi {
   };
   /** The system's own store of passwords. */
   secrets: {
-    /** Null when there is no such secret, or no store. */
+    /** Null when there is no such secret, or no store, or a locked one. */
     get(name: string): Promise<string | null>;
-    /** False where there is no store: the page has to keep it. */
+    /** For short texts, such as a key: some stores cut long ones. False where there is no store, or a locked one. */
     set(name: string, text: string): Promise<boolean>;
     remove(name: string): Promise<void>;
   };

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { startNewBoxes, type NewBoxes } from '../../peers/new-boxes/index.ts';
@@ -281,6 +281,84 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
     ['1', 'Workshop', ['c0398d']],
   ]);
   await air.close();
+});
+
+/** As the real one, it cuts long texts without a word, and finds nothing while it is locked. */
+const SECRET_TOOL = `#!/bin/sh
+cd "$(dirname "$0")"
+[ -e locked ] && exit 1
+for name; do :; done
+case $1 in
+store) head -c 8192 >"$name.secret" ;;
+lookup) cat "$name.secret" 2>/dev/null ;;
+clear) rm -f "$name.secret" ;;
+esac
+`;
+
+test('60 boxes that an earlier version has kept wait for their report while the credential store is locked', async ({
+  air,
+  backend,
+  desktop,
+}) => {
+  test.slow();
+  const keyring = join(desktop.folder, 'keyring');
+  const encode = (text: string) => Buffer.from(text).toString('base64url');
+  const earlier = `${encode('duru:storage:box_setup_reports')}.secret`;
+  const [, , profile] = backend.state.data.box_setup_profiles;
+  const reports = ['Gym', 'Library'].map((room, floor) => {
+    const mac_addresses = Array.from({ length: 30 }, (_, index) => `02:00:00:0${floor}:00:${index + 10}`);
+    const location = { identifier: room, mode: 'free_form_locations', room_group_id: null, room_type: 'classroom' };
+    return {
+      id: room,
+      audit: { location, mac_addresses, notes: {}, wifi_mac_addresses: {} },
+      profile,
+      room,
+      ssid: null,
+    };
+  });
+  await mkdir(keyring);
+  await writeFile(join(keyring, 'secret-tool'), SECRET_TOOL, { mode: 0o755 });
+  await writeFile(join(keyring, earlier), encode(JSON.stringify(reports)));
+  const lock = () => writeFile(join(keyring, 'locked'), '');
+  const unlock = () => rm(join(keyring, 'locked'));
+  const env = { DURU_NEW_BOXES: air.url, PATH: `${keyring}:${process.env.PATH}` };
+  const start = () => desktop.start({ system: 'mac', env });
+  backend.faults.set({ path: 'POST boxes/setup_audit', status: 503 });
+
+  await lock();
+  let page = await start();
+  const unreported = async () =>
+    (await page.getByRole('region', { name: 'Not Reported Yet' }).allInnerTexts()).join().match(/\*{6}\w{6}/g)?.length;
+  await begin(page);
+  await page.getByRole('button', { name: 'New halls' }).click();
+  await page.getByLabel('Room Name').fill('Assembly Hall');
+  await press(page, 'Next');
+  await press(page, 'Scan for Devices');
+  await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
+  await press(page, 'Configure Devices');
+  await expect(page.getByRole('button', { name: 'Done' })).toBeVisible({ timeout: 60_000 });
+  expect(await unreported()).toBe(1);
+  await desktop.close();
+
+  await unlock();
+  page = await start();
+  await expect.poll(unreported).toBe(61);
+  expect(await readdir(keyring)).not.toContain(earlier);
+  await desktop.close();
+
+  await lock();
+  page = await start();
+  await expect(page.getByText('Science Wing')).toBeVisible();
+  await desktop.close();
+
+  await unlock();
+  page = await start();
+  await expect.poll(unreported).toBe(61);
+  backend.faults.set();
+  await press(page, 'Done');
+  await expect(heading(page, 'Configuration Complete')).toBeVisible();
+  const reported = backend.state.data.box_setup_audits.map(({ mac_addresses }) => mac_addresses.length);
+  expect(reported.sort()).toEqual([1, 30, 30]);
 });
 
 test('a phone starts again and reports its boxes then, or at a later start, and keeps their secrets', async ({

@@ -1,60 +1,157 @@
 import type { DBSchema } from 'idb';
+import Logger from '../logger/index.ts';
+import { uuid } from '../util/uuid.ts';
 import { lazyDatabase } from './database.ts';
+import { join } from './join.ts';
 
-/** Keeps texts that nobody may read off the device. */
+/** Keeps JSON texts that nobody may read off the device. */
 export interface SecretStore {
   get(name: string): Promise<string | undefined>;
   set(name: string, text: string): Promise<void>;
   delete(name: string): Promise<void>;
 }
 
+/** Keeps keys outside the database. It may be locked at one start and open at the next. */
+export interface KeyKeeper {
+  get(name: string): Promise<string | null>;
+  /** False when it has not taken the key. */
+  set(name: string, text: string): Promise<boolean>;
+}
+
 interface Sealed {
   iv: Uint8Array<ArrayBuffer>;
   data: ArrayBuffer;
+  /** The keeper's name of the key. Without it, the key is in the database. */
+  keyName?: string;
+}
+
+interface Secret extends Sealed {
+  /** Older parts, which could not be read when this one was written. */
+  unread?: Sealed[];
 }
 
 interface Schema extends DBSchema {
-  keys: { key: string; value: CryptoKey };
-  secrets: { key: string; value: Sealed };
+  /** Also the name of the keeper's newest key. */
+  keys: { key: string; value: CryptoKey | string };
+  secrets: { key: string; value: Secret };
 }
 
 const KEY = 'main';
+const KEPT_KEY = 'kept';
+const ALGORITHM = 'AES-GCM';
+const USES: KeyUsage[] = ['encrypt', 'decrypt'];
 
 const openDatabase = lazyDatabase<Schema>('duru_secrets', (database) => {
   database.createObjectStore('keys');
   database.createObjectStore('secrets');
 });
 
-/** For browsers, which have no credential store: the key can be used on this device, but never read. */
+const importKey = (text: string) =>
+  crypto.subtle.importKey(
+    'raw',
+    Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0)),
+    ALGORITHM,
+    false,
+    USES,
+  );
+
+const partsOf = ({ unread = [], ...newest }: Secret): Sealed[] => [...unread, newest];
+
+/** Encrypts secrets of any length. Without a keeper, the key can be used on this device, but never read. */
 export class EncryptedStore implements SecretStore {
+  #logger = Logger.createWithName('EncryptedStore');
+  /** Parts that the last `get` could not read. The next `set` must not overwrite them. */
+  #unread = new Map<string, Sealed[]>();
+  #keptKey?: Promise<{ key: CryptoKey; keyName: string }>;
+  #fetchedKeys = new Map<string, Promise<CryptoKey | undefined>>();
+
+  constructor(private keeper?: KeyKeeper) {}
+
   async get(name: string) {
-    const database = await openDatabase();
-    const sealed = await database.get('secrets', name);
-    const key = await database.get('keys', KEY);
-    if (!sealed || !key) return undefined;
-    const data = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: sealed.iv }, key, sealed.data);
-    return new TextDecoder().decode(data);
+    const secret = await (await openDatabase()).get('secrets', name);
+    if (!secret) return undefined;
+    const texts: string[] = [];
+    const unread: Sealed[] = [];
+    for (const part of partsOf(secret)) {
+      try {
+        texts.push(await this.#open(part));
+      } catch (error) {
+        this.#logger.warn('a secret can’t be read at this start', { name, error });
+        unread.push(part);
+      }
+    }
+    this.#unread.set(name, unread);
+    return texts.length > 1 ? JSON.stringify(texts.map((text) => JSON.parse(text) as unknown).reduce(join)) : texts[0];
   }
 
   async set(name: string, text: string) {
-    const key = await this.#key();
+    const { key, ...keyName } = await this.#keyForWriting();
     const iv = crypto.getRandomValues(new Uint8Array(12));
-    const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(text));
-    await (await openDatabase()).put('secrets', { iv, data }, name);
+    const data = await crypto.subtle.encrypt({ name: ALGORITHM, iv }, key, new TextEncoder().encode(text));
+    // Callers may delete another copy next, so wait until this one is on the disk.
+    const { store, done } = (await openDatabase()).transaction('secrets', 'readwrite', { durability: 'strict' });
+    const known = this.#unread.get(name);
+    const stored = known ? undefined : await store.get(name);
+    const unread = known ?? (stored ? partsOf(stored) : []);
+    await store.put({ iv, data, ...keyName, ...(unread.length > 0 && { unread }) }, name);
+    await done;
+    this.#unread.set(name, unread);
   }
 
   async delete(name: string) {
     await (await openDatabase()).delete('secrets', name);
+    this.#unread.delete(name);
   }
 
-  async #key() {
+  async #open({ data, iv, keyName }: Sealed) {
+    const key = keyName ? await this.#fetchKey(keyName) : await (await openDatabase()).get('keys', KEY);
+    if (!key || typeof key === 'string') throw new Error('its key is missing');
+    return new TextDecoder().decode(await crypto.subtle.decrypt({ name: ALGORITHM, iv }, key, data));
+  }
+
+  /** Undefined while the keeper doesn't give it. */
+  async #fetchKey(keyName: string) {
+    const fetching = this.#fetchedKeys.get(keyName) ?? this.#askFor(keyName);
+    this.#fetchedKeys.set(keyName, fetching);
+    const key = await fetching;
+    if (!key) this.#fetchedKeys.delete(keyName);
+    return key;
+  }
+
+  async #askFor(keyName: string) {
+    const text = await this.keeper?.get(keyName).catch(() => null);
+    return text ? importKey(text) : undefined;
+  }
+
+  async #keyForWriting() {
+    if (!this.keeper) return { key: await this.#ownKey() };
+    this.#keptKey ??= this.#findKeptKey(this.keeper);
+    return this.#keptKey.catch(async () => ({ key: await this.#ownKey() }));
+  }
+
+  async #findKeptKey(keeper: KeyKeeper) {
+    const database = await openDatabase();
+    const known = await database.get('keys', KEPT_KEY);
+    const knownKey = typeof known === 'string' && (await this.#fetchKey(known));
+    if (knownKey) return { key: knownKey, keyName: known };
+    // A name of its own: the known key may only be locked, and must not be overwritten.
+    const keyName = `key:${uuid()}`;
+    const text = btoa(String.fromCharCode(...crypto.getRandomValues(new Uint8Array(32))));
+    const isKept = (await keeper.set(keyName, text)) && (await keeper.get(keyName)) === text;
+    if (!isKept) throw new Error('the key was not taken');
+    await database.put('keys', keyName, KEPT_KEY);
+    return { key: await importKey(text), keyName };
+  }
+
+  async #ownKey() {
     const database = await openDatabase();
     const known = await database.get('keys', KEY);
-    if (known) return known;
-    const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
+    if (known instanceof CryptoKey) return known;
+    const fresh = await crypto.subtle.generateKey({ name: ALGORITHM, length: 256 }, false, USES);
     // Another writer may have made one in the meantime, and may have used it already.
     const { store, done } = database.transaction('keys', 'readwrite');
-    const key = (await store.get(KEY)) ?? fresh;
+    const stored = await store.get(KEY);
+    const key = stored instanceof CryptoKey ? stored : fresh;
     await store.put(key, KEY);
     await done;
     return key;

@@ -99,6 +99,7 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
 
   /** Forgets what belonged to the person who has signed out. */
   forgetPerson() {
+    this.store.forgetUnread();
     const kept = withoutPerson(this.data, SESSION);
     for (const key of Object.keys(SESSION) as (keyof SessionData)[])
       if (key !== 'authenticated' && this.data[key] !== kept[key]) this.write(key, kept[key] as never);

@@ -1,23 +1,39 @@
 import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
+import { join } from '../../../../../lib/device-storage/join.ts';
 import { EncryptedStore, type SecretStore } from '../../../../../lib/device-storage/secret-store.ts';
+import { tryParseJson } from '../../../../../lib/util/tryParseJson.ts';
 
-/** The credential store of the system. Where there is none, secrets are encrypted like in a browser. */
+/**
+ * Encrypts secrets with a key that lies in the credential store of the system. That store cuts long texts, so the
+ * secrets themselves stay outside.
+ */
 export class CredentialStore implements SecretStore {
   #system: DesktopApi['secrets'];
-  #encrypted = new EncryptedStore();
+  #encrypted: EncryptedStore;
 
   constructor({ secrets }: DesktopApi) {
     this.#system = secrets;
+    this.#encrypted = new EncryptedStore(secrets);
   }
 
-  /** What the system has not taken is newer than what it still has. */
   async get(name: string) {
-    return (await this.#encrypted.get(name)) ?? (await this.#system.get(name)) ?? undefined;
+    const [text, moving] = await Promise.all([this.#encrypted.get(name), this.#system.get(name).catch(() => null)]);
+    // Earlier versions kept the whole secret in the system's store. A text that was cut there is no JSON any more.
+    const earlier = moving === null ? null : tryParseJson(moving, null);
+    if (earlier === null) return text;
+    const whole = JSON.stringify(join(earlier, text && JSON.parse(text)));
+    // On a full disk, the next start tries again.
+    await this.#move(name, whole).catch(() => {});
+    return whole;
   }
 
-  async set(name: string, text: string) {
-    if (await this.#system.set(name, text)) await this.#encrypted.delete(name);
-    else await this.#encrypted.set(name, text);
+  async #move(name: string, text: string) {
+    await this.#encrypted.set(name, text);
+    if ((await this.#encrypted.get(name)) === text) await this.#system.remove(name);
+  }
+
+  set(name: string, text: string) {
+    return this.#encrypted.set(name, text);
   }
 
   async delete(name: string) {

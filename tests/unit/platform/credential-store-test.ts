@@ -1,0 +1,108 @@
+import { module, test } from 'qunit';
+import type { DesktopApi } from '../../../shells/desktop/api.ts';
+import { EncryptedStore } from 'duru/lib/device-storage/secret-store';
+import { CredentialStore } from 'duru/services/platform/host/shells/desktop/secrets';
+
+const NAME = 'duru:storage:box_setup_reports';
+/** Where the system's own tool cuts a text, without a word. */
+const LONGEST = 6000;
+
+const boxes = (count: number, room: string) =>
+  Array.from({ length: count }, (_, index) => ({ id: `${room} ${index}`, profile: { note: 'x'.repeat(500) } }));
+
+/** The credential store of a system, which its user can lock. */
+class System {
+  isLocked = false;
+  texts = new Map<string, string>();
+
+  secrets: DesktopApi['secrets'] = {
+    get: (name) => Promise.resolve(this.isLocked ? null : (this.texts.get(name) ?? null)),
+    set: (name, text) => {
+      if (!this.isLocked) this.texts.set(name, text.slice(0, LONGEST));
+      return Promise.resolve(!this.isLocked);
+    },
+    remove: (name) => {
+      if (!this.isLocked) this.texts.delete(name);
+      return Promise.resolve();
+    },
+  };
+
+  /** The client after a new start, while this store is open or locked. */
+  start(isLocked = false) {
+    this.isLocked = isLocked;
+    return new CredentialStore({ secrets: this.secrets } as DesktopApi);
+  }
+}
+
+const read = async (store: CredentialStore) => JSON.parse((await store.get(NAME)) ?? 'null') as unknown;
+const write = (store: CredentialStore, value: unknown) => store.set(NAME, JSON.stringify(value));
+
+module('Secrets of the desktop application', function (hooks) {
+  hooks.beforeEach(() => new EncryptedStore().delete(NAME));
+
+  test('a long list outlives a locked store, and joins what was written meanwhile', async function (assert) {
+    const system = new System();
+    const [known, first, second] = [boxes(60, 'Gym'), boxes(1, 'Library'), boxes(2, 'Library')];
+    await write(system.start(), known);
+    for (const text of system.texts.values()) assert.true(text.length < 100, 'the system keeps only a key');
+
+    const locked = system.start(true);
+    assert.strictEqual(await read(locked), null);
+    await write(locked, first);
+    await write(locked, second);
+    const stillLocked = system.start(true);
+    assert.deepEqual(await read(stillLocked), second);
+    await write(stillLocked, first);
+
+    const open = system.start();
+    assert.deepEqual(await read(open), [...known, ...first]);
+    await write(open, first);
+    assert.deepEqual(await read(system.start()), first, 'what was removed stays away');
+  });
+
+  test('a key that the system has lost for good hinders nobody', async function (assert) {
+    const system = new System();
+    await write(system.start(), boxes(3, 'Gym'));
+    system.texts.clear();
+    const store = system.start();
+    assert.strictEqual(await read(store), null);
+    await write(store, boxes(2, 'Library'));
+    assert.deepEqual(await read(system.start()), boxes(2, 'Library'));
+  });
+
+  const [gym, library] = [boxes(2, 'Gym'), boxes(1, 'Library')];
+  const cases: [what: string, inSystem: unknown, beside: unknown, found: unknown][] = [
+    ['a list', gym, undefined, gym],
+    ['a list, and a newer one that was written while it was locked', gym, library, [...gym, ...library]],
+    ['a record, and a newer one', { password: 'old' }, { password: 'new' }, { password: 'new' }],
+  ];
+  for (const [what, inSystem, beside, found] of cases) {
+    test(`what an earlier version has left moves over: ${what}`, async function (assert) {
+      const system = new System();
+      system.texts.set(NAME, JSON.stringify(inSystem));
+      if (beside) await new EncryptedStore().set(NAME, JSON.stringify(beside));
+
+      assert.deepEqual((await read(system.start(true))) ?? undefined, beside, 'not yet, while the store is locked');
+      const transaction = IDBDatabase.prototype.transaction;
+      IDBDatabase.prototype.transaction = function (names, mode, options) {
+        if (mode === 'readwrite') throw new Error('the disk is full');
+        return transaction.call(this, names, mode, options);
+      };
+      const onFullDisk = await read(system.start());
+      IDBDatabase.prototype.transaction = transaction;
+      assert.deepEqual(onFullDisk, found);
+      assert.true(system.texts.has(NAME), 'it stays where it is until the new place holds it');
+
+      assert.deepEqual(await read(system.start()), found);
+      assert.false(system.texts.has(NAME));
+      assert.deepEqual(await read(system.start()), found);
+    });
+  }
+
+  test('a list that was cut in the system’s store is no list, and stays there', async function (assert) {
+    const system = new System();
+    await system.secrets.set(NAME, JSON.stringify(boxes(60, 'Gym')));
+    assert.strictEqual(await read(system.start()), null);
+    assert.true(system.texts.has(NAME));
+  });
+});
