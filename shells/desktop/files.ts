@@ -1,6 +1,6 @@
 /** The files of this computer that the client may use: those that its user chose, and the client's own. */
 import { createHash, randomUUID } from 'node:crypto';
-import { createReadStream, createWriteStream } from 'node:fs';
+import { createReadStream, createWriteStream, rmSync } from 'node:fs';
 import { copyFile, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -17,6 +17,10 @@ const FOLDERS = ['BackgroundImages', 'PlayContentCache'];
 
 /** No separators, so it never leads out of its folder. */
 const PICTURE = /^[\w-]+\.jpg$/;
+
+/** Files that the client has fetched. Nobody finds them any more after the end of the application. */
+const fetched = new Set<string>();
+process.once('exit', () => fetched.forEach((path) => rmSync(path, { force: true })));
 
 /** `folders` are the client's own, in the profile. `tell` hears how far a download or upload is. */
 export function createFiles(profile: string, site: Site, tell: Tell, folders = FOLDERS) {
@@ -92,6 +96,7 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
       const response = await fetch(url);
       if (!response.ok || !response.body) throw new Error(`the server answered ${response.status}`);
       const path = join(tmpdir(), randomUUID());
+      fetched.add(path);
       // The announced length is that of the packed bytes.
       const total = response.headers.has('content-encoding') ? 0 : Number(response.headers.get('content-length'));
       const body = response.body.pipeThrough(counted(total, tell));

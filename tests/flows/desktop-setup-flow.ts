@@ -1,4 +1,5 @@
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { startNewBoxes, type NewBoxes } from '../../peers/new-boxes/index.ts';
@@ -104,6 +105,7 @@ test('a refused firmware and a lost network fail their boxes, which a second try
   backend,
   desktop,
 }) => {
+  test.slow();
   const [first, second, third] = air.boxes;
   if (!first || !second || !third) throw new Error('There are no boxes.');
   const [classrooms, newClassrooms] = backend.state.data.box_setup_profiles;
@@ -111,7 +113,9 @@ test('a refused firmware and a lost network fail their boxes, which a second try
   first.faults = { updateupload: 'refuse' };
   second.isLost = true;
   third.faults = { display: 'vanish' };
-  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
+  const temporary = await mkdtemp(join(tmpdir(), 'duru-'));
+  const fetched = async () => (await readdir(temporary)).filter((name) => /^[\da-f-]{36}$/.test(name));
+  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url, TMPDIR: temporary } });
   await begin(page);
   await page.getByRole('button', { name: 'New classrooms' }).click();
   await choose(page, 'Location', 'Ground Floor');
@@ -130,6 +134,10 @@ test('a refused firmware and a lost network fail their boxes, which a second try
   first.faults = {};
   third.faults = {};
   third.isLost = false;
+  // The system cleans its temporary files.
+  const files = await fetched();
+  expect(files).not.toEqual([]);
+  for (const name of files) await rm(join(temporary, name));
   await press(page, 'Retry');
   await expect(heading(page, 'Configuration Complete')).toBeVisible({ timeout: 60_000 });
   expect(backend.state.data.box_setup_audits).toHaveLength(1);
@@ -138,6 +146,9 @@ test('a refused firmware and a lost network fail their boxes, which a second try
     mac_addresses: [first.mac, third.mac],
     notes: { [first.mac]: 'Above the door' },
   });
+  await desktop.close();
+  expect(await fetched()).toEqual([]);
+  await rm(temporary, { recursive: true });
 });
 
 test('without the program that joins networks, nobody is led to a search that must fail', async ({ desktop }) => {

@@ -40,6 +40,8 @@ export interface UploadRequest {
 export interface Transfers {
   /** Returns the path or address of the new temporary file. */
   download: (url: string, fileName: string) => Promise<string>;
+  /** The system deletes temporary files after some time. */
+  isThere: (path: string) => Promise<boolean>;
   /** Returns the HTTP status of the reply. */
   upload: (request: UploadRequest) => Promise<number>;
 }

@@ -392,6 +392,11 @@ export default class PlatformService extends Capabilities {
     return downloadFile(this, url);
   }
 
+  /** Whether a file from `downloadFileToTempStorage` is still there. */
+  async isInTempStorage(path: string) {
+    return (await this.host.files.transfers?.isThere(path)) ?? false;
+  }
+
   uploadFile(request: UploadRequest) {
     return uploadFile(this, request);
   }

@@ -41,7 +41,8 @@ export default class Installation {
   /** In the network of a new box there is no way to fetch anything. */
   async fetchFirmware() {
     for (const address of firmwareAddresses(this.profile)) {
-      if (this.firmware.has(address)) continue;
+      const path = this.firmware.get(address);
+      if (path && (await this.platform.isInTempStorage(path))) continue;
       this.firmware.set(address, await this.platform.downloadFileToTempStorage(address));
     }
   }

@@ -57,7 +57,11 @@ export function createFileOperations(
       isAbsolute: (path) => (isWindows ? /^(?:[a-z]:[\\/]|\\\\)/i : /^\//).test(path),
     },
     getPath: pathOf,
-    transfers: { download: files.download, upload: files.upload },
+    transfers: {
+      download: files.download,
+      isThere: async (path) => (await files.stat(path)) !== null,
+      upload: files.upload,
+    },
     imageCache,
     contentCache,
   };

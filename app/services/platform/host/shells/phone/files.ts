@@ -72,7 +72,11 @@ export function createFileOperations(
         logger.error('error while cleaning up local video files', { error });
       }
     },
-    transfers: { download: files.download, upload: files.upload },
+    transfers: {
+      download: files.download,
+      isThere: async (path) => (await files.stat(path)) !== null,
+      upload: files.upload,
+    },
     imageCache,
   };
 }
