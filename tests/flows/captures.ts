@@ -17,3 +17,24 @@ export async function watchCaptures(page: Page) {
   });
   return () => page.evaluate(() => (window as unknown as { captured: () => number }).captured());
 }
+
+/** Lets a test lose the latest connection of this page at once. A browser needs 15 s to notice. */
+export async function watchConnections(page: Page) {
+  await page.evaluate(() => {
+    const peers: RTCPeerConnection[] = [];
+    window.RTCPeerConnection = class extends RTCPeerConnection {
+      constructor(configuration?: RTCConfiguration) {
+        super(configuration);
+        peers.push(this);
+      }
+    };
+    const lose = () => {
+      const latest = peers.at(-1);
+      if (!latest) throw new Error('This page has no connection.');
+      Object.defineProperty(latest, 'connectionState', { value: 'failed' });
+      latest.dispatchEvent(new Event('connectionstatechange'));
+    };
+    Object.assign(window, { lose });
+  });
+  return () => page.evaluate(() => (window as unknown as { lose: () => void }).lose());
+}

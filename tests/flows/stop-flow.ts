@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { startStream } from '../../peers/box/subjects/streams/streams.ts';
-import { watchCaptures } from './captures.ts';
-import { enterRoom, expect, openRoom, ROOM, shareButton, test } from './client.ts';
+import { watchCaptures, watchConnections } from './captures.ts';
+import { BEN, enterRoom, expect, openRoom, ROOM, shareButton, test } from './client.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 const dashboard = (page: Page) => page.getByRole('region', { name: 'Sharing' });
@@ -189,4 +189,32 @@ test('a room without an address is asked for again, and nobody else hears from t
   await expect(shareButton(page)).toBeEnabled();
   expect(asked).not.toContain('null');
   expect(box.room.devices.size).toBe(1);
+});
+
+test('a running share doesn’t show a presenter what its owner has yet to agree to', async ({ page, box }) => {
+  box.room.set({ access_mode: 'open' });
+  await enterRoom(page, BEN);
+  const captured = await watchCaptures(page);
+  const lose = await watchConnections(page);
+  await share(page, box);
+  const [student] = box.room.devices.values();
+  const presenter = box.enter({ name: 'Dana', presenter: true });
+  const tell = box.room.tell.bind(box.room);
+  let order = () => {};
+  box.room.tell = (id, name, data) => {
+    if (name === 'start_stream') order = () => tell(id, name, data);
+    else tell(id, name, data);
+  };
+  await box.act(presenter, 'display_stream', { hidden: true, id: student?.id, version: 3 });
+  await lose();
+  // The client sends them once a second.
+  box.log = [];
+  await expect.poll(() => box.log.filter(({ name }) => name === 'stream_network_stats').length).toBeGreaterThan(1);
+  expect(box.log.filter(({ name }) => name === 'webrtc_message')).toEqual([]);
+  order();
+  await expect(page.getByText('A presenter wants to view your screen. Do you want to continue?')).toBeVisible();
+  expect(await captured()).toBe(0);
+  box.room.tell = tell;
+  await button(page, 'Confirm Option').click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
 });

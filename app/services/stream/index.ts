@@ -185,6 +185,12 @@ export default class StreamService extends StreamTargets {
     return (await shell?.coversWindow?.()) ?? false;
   }
 
+  /** The display for which the running share was started. Null when the box has replaced it, as by a presenter's preview. */
+  get sharedDisplay() {
+    const { myDisplay } = this.socket;
+    return myDisplay?.id === this.streamer?.displayId ? myDisplay : null;
+  }
+
   private get hasShell() {
     return this.platform.wrapper in SHELLS;
   }
@@ -238,6 +244,7 @@ export default class StreamService extends StreamTargets {
   private async startWebRTC(camera?: MediaDeviceInfo) {
     const { sourceId } = this;
     const share = new Share(StreamTypes.WEBRTC);
+    share.displayId = this.socket.myDisplay?.id;
     share.getNetworkStats = this.getWebRTCStreamNetworkStats;
     share.onStop(() => {
       if (!camera && this.sourceId === sourceId) this.sourceId = null;

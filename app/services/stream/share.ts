@@ -24,6 +24,8 @@ export interface ShellSharing {
 /** The share that runs. Its start has several steps, and a stop can come between any two of them. */
 export default class Share {
   isStopped = false;
+  /** The display that the box has ordered this share for. Set where the page sends the picture. */
+  displayId?: string;
   /** A native streamer has a record of its own, which the box gets as it is. */
   getNetworkStats?: () => Promise<StreamStats | undefined>;
   /** The display that is captured, where a shell knows it. */

@@ -96,6 +96,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     if (this.stream.ended.has(this.socket.myDisplay)) return;
     const isRestart = order.is_restart ?? false;
     const { hidden: isHidden, streamSource } = this.socket;
+    // A presenter wants to see this screen. An earlier share must not show it before the user has agreed.
+    if (isHidden && !this.socket.requestingControl) this.stream.stopSharing();
     if (await this.applet.attemptScreenShareIntercept({ isHidden, isRestart, streamSource })) {
       await this.stopMyDisplay();
       return;

@@ -58,8 +58,8 @@ export class PhoneShare {
 
   /** Says all of it again on a new link: the offer or its answer was lost with the old one. */
   repeatOffer() {
-    const { linkCount, myDisplay } = this.bridge.socket;
-    if (!this.#stashed || !myDisplay || this.#offeredOn === linkCount) return;
+    const { socket, stream } = this.bridge;
+    if (!this.#stashed || !stream.sharedDisplay || this.#offeredOn === socket.linkCount) return;
     for (const message of this.#offer) this.#tell(message);
   }
 
@@ -96,12 +96,12 @@ export class PhoneShare {
   }
 
   #tell(message: object) {
-    const { logger, socket } = this.bridge;
-    const { linkCount, myDisplay } = socket;
-    this.#offeredOn = myDisplay && linkCount;
-    if (!myDisplay) return;
+    const { logger, socket, stream } = this.bridge;
+    const { sharedDisplay } = stream;
+    this.#offeredOn = sharedDisplay && socket.linkCount;
+    if (!sharedDisplay) return;
     socket
-      .sendWebRTCMessage(myDisplay.id, message)
+      .sendWebRTCMessage(sharedDisplay.id, message)
       .catch((error: unknown) => logger.warn('failed to tell the box', { error }));
   }
 

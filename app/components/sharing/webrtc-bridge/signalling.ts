@@ -17,7 +17,7 @@ export interface Connection {
   stashed: IceMessage[] | null;
   /** The number of the room link on which the offer went out. Null when there was no link. */
   offeredOn?: number | null;
-  /** Where a film of this computer plays. A share has this client's own display. */
+  /** Where a film of this computer plays. A share has the display for which it was started. */
   displayId?: string;
 }
 
@@ -119,7 +119,7 @@ export class Signalling {
 
   /** Null as long as the box doesn't list it. */
   #displayOf({ displayId }: Connection) {
-    return displayId === undefined ? this.socket.myDisplay : this.socket.getVideoDisplay(displayId);
+    return displayId === undefined ? this.bridge.stream.sharedDisplay : this.socket.getVideoDisplay(displayId);
   }
 
   async #send(connection: Connection, data: object) {
