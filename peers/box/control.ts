@@ -32,8 +32,10 @@ export const CONTROLS: Record<string, Control> = {
   }),
   'PATCH state': ({ room }, changes) => room.set(changes),
   'GET streams': streamsOf,
-  'PATCH streams': ({ room }, { streamOrder = room.streamOrder, withholdsReady = room.withholdsReady }) =>
-    void Object.assign(room, { streamOrder, withholdsReady }),
+  'PATCH streams': ({ room }, changes) => {
+    const { dropsCandidates, streamOrder, withholdsReady } = { ...room, ...changes };
+    Object.assign(room, { dropsCandidates, streamOrder, withholdsReady });
+  },
   'PUT faults': (box, faults) => void (box.faults = faults),
   'PATCH door': ({ door }, changes) => void Object.assign(door, changes),
   'POST push/:name': ({ room }, data, { name = '' }) => room.tellAll(name, data),

@@ -32,6 +32,8 @@ interface Events {
   /** The connection has broken off, or never came about. */
   lost?: () => void;
   channel?: (channel: Channel) => void;
+  /** As behind a firewall: neither side gets the other's candidates, so nothing arrives. */
+  dropsCandidates?: boolean;
 }
 
 function channelOf(wire: RTCDataChannel): Channel {
@@ -55,7 +57,7 @@ export class Receiver extends Decoder {
   constructor(private events: Events) {
     super();
     this.#peer.onicecandidate = ({ candidate }) => {
-      if (!candidate) return;
+      if (!candidate || events.dropsCandidates) return;
       events.send({ ice: { candidate: candidate.candidate, sdpMLineIndex: candidate.sdpMLineIndex } });
     };
     this.#peer.ontrack = ({ track }) =>
@@ -91,17 +93,23 @@ export class Receiver extends Decoder {
   async #answer(sdp: string) {
     this.offer = sdp;
     this.#patience = setTimeout(() => this.events.lost?.(), TIMEOUT);
-    await this.#peer.setRemoteDescription({ type: 'offer', sdp });
+    await this.#peer.setRemoteDescription({ type: 'offer', sdp: this.#pass(sdp) });
     const answer = await this.#peer.createAnswer();
     await this.#peer.setLocalDescription(answer);
-    this.events.send({ sdp: this.#peer.localDescription?.sdp });
+    this.events.send({ sdp: this.#pass(this.#peer.localDescription?.sdp ?? '') });
     const stashed = this.#stashed ?? [];
     this.#stashed = null;
     for (const ice of stashed) await this.#add(ice);
   }
 
+  /** Offers and answers hold the candidates that were found before they were sent. */
+  #pass(sdp: string) {
+    return this.events.dropsCandidates ? sdp.replace(/^a=candidate:.*\r\n/gm, '') : sdp;
+  }
+
   /** Some candidates come before the offer. They are kept until it is there. */
   async #add(ice: Ice) {
+    if (this.events.dropsCandidates) return;
     if (this.#stashed) this.#stashed.push(ice);
     // Browsers hide their address behind a `.local` name that can't be looked up here. They reach the box all the same.
     else if (ice.candidate && !ice.candidate.includes('.local')) {

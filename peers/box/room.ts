@@ -45,6 +45,8 @@ export class Room {
   streamOrder: Fields = {};
   /** Streams run, but their displays never become `ready`. */
   withholdsReady = false;
+  /** New streams find no way to the box, as where a firewall blocks UDP. */
+  dropsCandidates = false;
   /** Set by the display page. */
   onChange = () => {};
   onPicture = (_id: string) => {};
@@ -98,6 +100,7 @@ export class Room {
     this.#begin({ ...this.options, ...options });
     this.streamOrder = {};
     this.withholdsReady = false;
+    this.dropsCandidates = false;
     for (const { onReset } of this.subjects) onReset?.(this);
     this.empty();
     this.onChange();

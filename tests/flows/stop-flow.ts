@@ -218,3 +218,28 @@ test('a running share doesn’t show a presenter what its owner has yet to agree
   await button(page, 'Confirm Option').click();
   await expect.poll(() => frames(box)).toBeGreaterThan(0);
 });
+
+test('a share ends with a word when three connections in a row have failed', async ({ page, box }) => {
+  await enterRoom(page);
+  const captured = await watchCaptures(page);
+  const lose = await watchConnections(page);
+  await share(page, box);
+  const receiver = () => [...box.room.receivers.values()][0];
+  const loseAndWait = async () => {
+    const before = receiver();
+    await lose();
+    await expect.poll(() => receiver() !== before).toBe(true);
+  };
+  for (let times = 0; times < 3; times += 1) {
+    await loseAndWait();
+    await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  }
+  box.room.dropsCandidates = true;
+  await loseAndWait();
+  await loseAndWait();
+  expect(await captured()).toBeGreaterThan(0);
+  await lose();
+  await expect(page.getByText('Sorry, something went wrong while sharing your screen.')).toBeVisible();
+  expect(await captured()).toBe(0);
+  await expect.poll(() => box.room.displays).toEqual([]);
+});

@@ -31,6 +31,7 @@ export function receiverFor(room: Room, display: Display, isOffer: boolean) {
       if (!display.data.frozen) showPicture(room, display, frame);
     },
     second: () => tellStatistics(room, display, receiver),
+    dropsCandidates: room.dropsCandidates,
   });
   room.receivers.set(display.id, receiver);
   return receiver;
