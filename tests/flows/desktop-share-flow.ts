@@ -41,15 +41,19 @@ function distance(box: Box, wanted = LESSON) {
   return Math.max(...wanted.map((value, index) => Math.abs(value - (colour[index] ?? 0))));
 }
 
-/** From the start of the application to the lesson's window on the display. */
-async function shareLesson(desktop: Desktop, box: Box) {
-  const page = await desktop.start();
-  await enterRoom(page);
+async function shareWindow(page: Page, desktop: Desktop) {
   await openLesson(desktop);
   await button(page, 'Share Window').click();
   const dialog = page.getByRole('dialog', { name: 'Share a window' });
   await dialog.getByText('Lesson').click();
   await dialog.getByRole('button', { name: 'Share Window' }).click();
+}
+
+/** From the start of the application to the lesson's window on the display. */
+async function shareLesson(desktop: Desktop, box: Box) {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await shareWindow(page, desktop);
   await expect.poll(() => distance(box)).toBeLessThan(30);
   return page;
 }
@@ -87,6 +91,25 @@ test('a window stays all that the display shows when the box starts its share an
   expect(distance(box)).toBeLessThan(30);
   // It bears another name while it is chosen.
   await expect.poll(() => desktop.command('wmctrl', '-l')).toContain('Lesson');
+});
+
+test('a window that took the place of the screen is forgotten with its share', async ({ box, desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await button(page, 'Share Screen').click();
+  await expect(button(page, 'Annotate')).toBeVisible();
+  await press(page, 'Home');
+  await shareWindow(page, desktop);
+  await expect.poll(() => distance(box)).toBeLessThan(30);
+  await press(page, 'Stop');
+  await expect.poll(() => box.room.displays).toEqual([]);
+
+  await openLesson(desktop, 'Notes', NOTES);
+  await fillScreen(desktop, 'Notes');
+  const [device] = box.room.devices.values();
+  const presenter = box.enter({ name: 'Dana', presenter: true });
+  await box.act(presenter, 'display_stream', { id: device?.id, version: 3 });
+  await expect.poll(() => distance(box, NOTES)).toBeLessThan(30);
 });
 
 test('a window whose share ended while it was drawn on is not shown by the next one', async ({ box, desktop }) => {

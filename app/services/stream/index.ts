@@ -41,6 +41,8 @@ export default class StreamService extends StreamTargets {
   /** The `linkCount` of the last display list. */
   #listedLink = 0;
   #shell?: Promise<ShellSharing>;
+  /** Stands for the user's latest choice of a source, as long as its share has yet to start. */
+  #choice: object | null = null;
 
   constructor(owner: Owner) {
     super(owner);
@@ -60,6 +62,21 @@ export default class StreamService extends StreamTargets {
       // A phone goes on sharing while its user looks at another application.
       if (this.platform.isDesktopShell) this.platform.on('suspend', this.endShare);
     });
+  }
+
+  /**
+   * Sets what the user's next share shows: a window, or the whole screen. An earlier share may end before that one starts,
+   * and would forget the window. Call the returned function when the next share runs, or has failed to start.
+   */
+  chooseSource(sourceId: string | null) {
+    const choice = {};
+    this.#choice = choice;
+    this.sourceId = sourceId;
+    return () => {
+      if (this.#choice !== choice) return;
+      this.#choice = null;
+      if (!this.streamer) this.sourceId = null;
+    };
   }
 
   /** Resolves with false when this device may not share. The caller must then take the display off. */
@@ -131,7 +148,7 @@ export default class StreamService extends StreamTargets {
 
   #screenFor(source: Source) {
     if (source === 'camera') return `${ROOM}.camera-preview`;
-    return this.toolbarAfterSharing ? `${ROOM}.stream-toolbar` : ROOM;
+    return this.platform.hasToolbar && this.toolbarAfterSharing ? `${ROOM}.stream-toolbar` : ROOM;
   }
 
   resetWebRTCSource(camera?: MediaDeviceInfo) {
@@ -242,12 +259,11 @@ export default class StreamService extends StreamTargets {
   }
 
   private async startWebRTC(camera?: MediaDeviceInfo) {
-    const { sourceId } = this;
     const share = new Share(StreamTypes.WEBRTC);
     share.displayId = this.socket.myDisplay?.id;
     share.getNetworkStats = this.getWebRTCStreamNetworkStats;
     share.onStop(() => {
-      if (!camera && this.sourceId === sourceId) this.sourceId = null;
+      if (!this.#choice) this.sourceId = null;
     });
     this.streamer = share;
     void this.startMonitoring(share);

@@ -44,6 +44,8 @@ export interface RoomSignature {
  */
 export default class RouteRoom extends DuruComponent<RoomSignature> {
   @tracked selectedSource: Source = 'screen';
+  /** The window to share. Null for the whole screen. */
+  private selectedWindow: string | null = null;
   /** One of the two is set while the user chooses the displays for a share. */
   @tracked showStartScreenSharingOverlay = false;
   @tracked showStartCameraSharingOverlay = false;
@@ -203,7 +205,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       return;
     }
     this.selectedSource = useCamera ? 'camera' : 'screen';
-    this.stream.sourceId = captureWindowId;
+    this.selectedWindow = captureWindowId;
     const hasChoice = socket.isMultiDisplay || (socket.isQuadrants && (longPress || socket.anyQuadrants));
     if (!selectedScreens && socket.inPresenterControl && hasChoice) {
       this.noTransitionsStartSharingOverlay = false;
@@ -229,11 +231,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       if (source === 'camera' && !(await checkCamera(this))) return;
       // The browser may have asked for the camera for minutes. Stop if the user has left, or shares the screen by now.
       if (this.isDestroying || source !== this.selectedSource) return;
-      const staysInPlace = !screens || !myDisplay || isSameList(screens, myDisplay.screens);
-      const mayChange = socket.isSharing && this.stream.streamer?.streamType === StreamTypes.WEBRTC;
-      const isRtc = source === 'camera' || this.stream.sourceId || this.platform.streamType === StreamTypes.WEBRTC;
-      if (staysInPlace && mayChange && isRtc && (await this.stream.switchStreamSource(true, source))) return;
-      await socket.shareMyScreen(screens, source);
+      const hasStarted = this.stream.chooseSource(this.selectedWindow);
+      await this.requestShare(source, screens).finally(hasStarted);
     } catch (error) {
       this.logger.warn('failed to share', { error });
       if (this.isDestroying) return;
@@ -247,6 +246,16 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       }
     }
   };
+
+  private async requestShare(source: Source, screens?: number[]) {
+    const { socket, stream } = this;
+    const { myDisplay } = socket;
+    const staysInPlace = !screens || !myDisplay || isSameList(screens, myDisplay.screens);
+    const mayChange = socket.isSharing && stream.streamer?.streamType === StreamTypes.WEBRTC;
+    const isRtc = source === 'camera' || stream.sourceId || this.platform.streamType === StreamTypes.WEBRTC;
+    if (staysInPlace && mayChange && isRtc && (await stream.switchStreamSource(true, source))) return;
+    await socket.shareMyScreen(screens, source);
+  }
 
   cancelSharing = () => this.stopMyDisplay();
 
