@@ -2,7 +2,6 @@ import { associateDestroyableChild, registerDestructor } from '@ember/destroyabl
 import { tracked } from '@glimmer/tracking';
 import { task, timeout } from 'ember-concurrency';
 import type { UsbEvent } from '../../../shells/desktop/api.ts';
-import type Room from '../../models/room.ts';
 import type { UsbPipe } from '../platform/host/index.ts';
 import { isAttachedElsewhere, readDevices, type UsbDevice } from './devices.ts';
 import type UsbService from './index.ts';
@@ -130,9 +129,9 @@ export default class UsbProgram {
 
   // The devices of the room
 
-  async connect({ ip_address }: Room) {
+  async connect(address: string) {
     await this.sendMessage('MANUAL HUB REMOVE ALL');
-    await this.sendMessage(`MANUAL HUB ADD,${ip_address}`);
+    await this.sendMessage(`MANUAL HUB ADD,${address}`);
     this.connectedToBox = this.state === 'available';
   }
 
