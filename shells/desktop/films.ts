@@ -13,6 +13,8 @@ export interface Film {
   path: string;
 }
 
+type Note = (message: string, details: object) => void;
+
 /** Answers one request, and tells whether the connection stays open for another. */
 async function answer(socket: Socket, request: string, path: string) {
   const file = await open(path).catch(() => null);
@@ -27,7 +29,8 @@ async function answer(socket: Socket, request: string, path: string) {
   return staysOpen;
 }
 
-function openTunnel({ host, port, path }: Film) {
+function openTunnel({ host, port, path }: Film, requestId: number, note: Note) {
+  note('opening tunnel for request', { requestId });
   const socket = connect({ host, port });
   const requests = new FilmRequests();
   let isAnswering = false;
@@ -44,17 +47,21 @@ function openTunnel({ host, port, path }: Film) {
     if (!requests.add(data.toString('latin1'))) socket.destroy();
     else next().catch(() => socket.destroy()); // the box has closed it: it has seen enough
   });
-  socket.on('error', () => socket.destroy());
+  socket.on('error', (err) => {
+    note('request error', { err: err.message, requestId });
+    socket.destroy();
+  });
+  socket.on('close', () => note('request disconnected', { requestId }));
 }
 
 /** Resolves when the box is reached. `ended` tells that the box has closed the connection. */
-export function serveFilm(film: Film, ended: () => void): Promise<void> {
+export function serveFilm(film: Film, ended: () => void, note: Note = () => {}): Promise<void> {
   const control = connect({ host: film.host, port: film.port });
   let bytes = Buffer.alloc(0);
   control.on('data', (data) => {
     bytes = Buffer.concat([bytes, data]);
-    // Each request has a number of four bytes, which only tells that there is one.
-    for (; bytes.length >= 4; bytes = bytes.subarray(4)) openTunnel(film);
+    // Each request has a number of four bytes. It tells that there is one, and names it in the log.
+    for (; bytes.length >= 4; bytes = bytes.subarray(4)) openTunnel(film, bytes.readUInt32BE(), note);
   });
   control.on('close', ended);
   return new Promise((resolve, reject) => control.once('connect', resolve).on('error', reject));

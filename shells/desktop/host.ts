@@ -145,7 +145,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     ports,
     films: {
       serve: ({ host, port, path }) =>
-        serveFilm({ host, port, path: allowed(path) }, () => void bridge.raise('film.ended', path)),
+        serveFilm({ host, port, path: allowed(path) }, () => void bridge.raise('film.ended', path), note),
     },
     mediaServer,
     newBoxes,

@@ -1,7 +1,17 @@
 import { VideoTypes } from '../../lib/enums/index.ts';
+import type { Wrapper } from '../platform/host/index.ts';
 import type { OpaqueFile } from '../platform/index.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import type StreamService from './index.ts';
+
+const SOCKETS = { connected: 'video control connect', failed: 'video control connect' };
+/** Support searches the logs for these words. */
+const LOGS: Record<Wrapper, typeof SOCKETS> = {
+  browser: { connected: 'video control connected', failed: 'video control receive error' },
+  electron: { connected: 'video control connected', failed: 'video control error' },
+  capacitor: SOCKETS,
+  chrome: SOCKETS,
+};
 
 /** Sends a film from this computer's disk to the box, in the way that the display names. */
 export async function serveFilm(stream: StreamService, { data, id: displayId }: DisplayRecord) {
@@ -19,15 +29,18 @@ export async function serveFilm(stream: StreamService, { data, id: displayId }: 
   if (way === 'tcp' && !platform.canOpenPorts) {
     return logger.warn("browser doesn't support tcp local video, not proceeding");
   }
+  const { streamRoomHost: host, targetVideoProxyPort: port } = stream;
+  if (!host) return logger.warn('tcp create handler: no host address');
+  const log = LOGS[platform.wrapper];
   const wakeLock = platform.keepAwake();
   const ended = () => {
     logger.info('video control disconnected');
     void wakeLock.then((lock) => lock?.release());
   };
   try {
-    await platform.films.serve(file, { host: stream.streamRoomHost ?? '', port: stream.targetVideoProxyPort }, ended);
-    logger.info('video control connected');
-  } catch (error) {
-    logger.warn('video control error', { error });
+    await platform.films.serve(file, { host, port }, ended, logger);
+    logger.info(log.connected);
+  } catch (err) {
+    logger.warn(log.failed, { err });
   }
 }

@@ -1,6 +1,5 @@
 import type { DesktopApi } from '../../../../shells/desktop/api.ts';
 import type { OpaqueFile } from '../files.ts';
-import type { Films } from './index.ts';
 
 /** What every shell that plays films has in common. */
 interface Shell {
@@ -9,7 +8,7 @@ interface Shell {
 }
 
 /** Lets boxes play the files of this device. The shell connects to them, since a page can't. */
-export function createFilms(shell: Shell, pathOf: (file: OpaqueFile) => string): Films {
+export function createFilms(shell: Shell, pathOf: (file: OpaqueFile) => string) {
   /** The same film can play on several displays, and each of them ends once. */
   const playing: { path: string; ended: () => void }[] = [];
   shell.on('film.ended', (path) => {
@@ -19,7 +18,7 @@ export function createFilms(shell: Shell, pathOf: (file: OpaqueFile) => string):
     film.ended();
   });
   return {
-    serve: async (file, box, ended) => {
+    serve: async (file: OpaqueFile, box: { host: string; port: number }, ended: () => void) => {
       const path = pathOf(file);
       playing.push({ path, ended });
       await shell.films.serve({ ...box, path });

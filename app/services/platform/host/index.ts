@@ -5,6 +5,7 @@ import type { Plugins } from '../../../../shells/phone/plugins.ts';
 import { replaceTextStore, type KeyValueStore } from '../../../lib/device-storage/key-value-store.ts';
 import { replaceSecretStore, type SecretStore } from '../../../lib/device-storage/secret-store.ts';
 import type { ToolbarPosition } from '../../../lib/enums/index.ts';
+import type Logger from '../../../lib/logger/index.ts';
 import type { PathFacility } from '../../../lib/util/parseFilePath.ts';
 import type { EmergencySyncPayload } from '../../sync/messages.ts';
 import type { LogFolder } from '../../log-backup/runs.ts';
@@ -133,7 +134,13 @@ export interface NewBoxes {
 /** Lets a box fetch a film of this computer, as long as it wants. */
 export interface Films {
   /** Resolves when the box is reached; `ended` is called when it has closed the connection. */
-  serve: (file: OpaqueFile, box: { host: string; port: number }, ended: () => void) => Promise<void>;
+  serve: (
+    file: OpaqueFile,
+    box: { host: string; port: number },
+    ended: () => void,
+    /** For the single requests. The desktop application writes them into a log of its own. */
+    logger: Pick<Logger, 'info' | 'warn'>,
+  ) => Promise<void>;
 }
 
 /** Runs on this computer, on a port of its own. */

@@ -11,9 +11,28 @@ const MOST_WAITING = 16 * SLICE;
 const PAUSE = 5;
 const NUMBER_SIZE = 4;
 
-function connect(address: string) {
+/** What the page hears: the box was reached, its control connection is closed, or so is the last of all connections. */
+export type FilmNews = 'reached' | 'ended' | 'idle' | FilmLog;
+
+export interface FilmLog {
+  level: 'info' | 'warn';
+  text: string;
+  requestId: number;
+}
+
+const tell = (news: FilmNews) => postMessage(news);
+
+let connections = 0;
+
+function connect(address: string, closed = () => {}) {
   const socket = new WebSocket(address);
   socket.binaryType = 'arraybuffer';
+  connections += 1;
+  socket.onclose = () => {
+    closed();
+    connections -= 1;
+    if (connections === 0) tell('idle');
+  };
   return socket;
 }
 
@@ -38,8 +57,10 @@ const isReadable = (film: Blob) =>
     .then(() => true)
     .catch(() => false);
 
-function openTunnel(address: string, film: Blob) {
+function openTunnel(address: string, film: Blob, requestId: number) {
+  tell({ level: 'info', text: 'opening tunnel for request', requestId });
   const socket = connect(address);
+  socket.onerror = () => tell({ level: 'warn', text: 'request receive error', requestId });
   const requests = new FilmRequests();
   const decoder = new TextDecoder('latin1');
   let isAnswering = false;
@@ -50,6 +71,7 @@ function openTunnel(address: string, film: Blob) {
     isAnswering = true;
     const { head, range, staysOpen } = answerFilmRequest(request, (await isReadable(film)) ? film.size : null);
     if (isOpen(socket)) socket.send(new TextEncoder().encode(head));
+    else tell({ level: 'warn', text: 'request send error: no socket', requestId });
     if (range) await sendPart(socket, film, range.start, range.end);
     isAnswering = false;
     if (staysOpen) await next();
@@ -64,15 +86,18 @@ function openTunnel(address: string, film: Blob) {
 }
 
 function serve(address: string, film: Blob) {
-  const control = connect(address);
-  let rest = 0;
-  control.onopen = () => postMessage('reached');
+  const control = connect(address, () => tell('ended'));
+  let number: number[] = [];
+  control.onopen = () => tell('reached');
   control.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
-    // A number can arrive in pieces. It only tells that there is a request.
-    rest += data.byteLength;
-    for (; rest >= NUMBER_SIZE; rest -= NUMBER_SIZE) openTunnel(address, film);
+    // A number can arrive in pieces. It tells that there is a request, and names it in the log.
+    for (const byte of new Uint8Array(data)) {
+      number.push(byte);
+      if (number.length < NUMBER_SIZE) continue;
+      openTunnel(address, film, new DataView(Uint8Array.from(number).buffer).getUint32(0));
+      number = [];
+    }
   };
-  control.onclose = () => postMessage('ended');
 }
 
 addEventListener('message', ({ data }: MessageEvent<{ address: string; film: Blob }>) =>

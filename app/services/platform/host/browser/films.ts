@@ -1,24 +1,30 @@
 import { loadPart } from '../../../../lib/util/loadPart.ts';
 import { browserFile } from '../../files.ts';
 import type { Films } from '../index.ts';
+import type { FilmNews } from './film-worker.ts';
 
 /** A page can only open WebSockets, so that is how it sends films to boxes. */
 export const films: Films = {
-  serve: async (file, { host, port }, ended) => {
+  serve: async (file, { host, port }, ended, logger) => {
     const { default: FilmWorker } = await loadPart(() => import('./film-worker.ts?worker'));
     // Browsers slow the timers of hidden pages down, but not those of workers.
     const worker = new FilmWorker();
     return new Promise((resolve, reject) => {
       const end = (reason: string) => {
-        worker.terminate();
         reject(new Error(reason));
         ended();
       };
-      worker.onmessage = ({ data }: MessageEvent<'reached' | 'ended'>) => {
+      worker.onmessage = ({ data }: MessageEvent<FilmNews>) => {
         if (data === 'reached') resolve();
-        else end('the box was not reached');
+        else if (data === 'ended') end('the box was not reached');
+        // The box may close the control connection and still fetch the film through another one.
+        else if (data === 'idle') worker.terminate();
+        else logger[data.level](data.text, { requestId: data.requestId });
       };
-      worker.onerror = ({ message }) => end(message);
+      worker.onerror = ({ message }) => {
+        worker.terminate();
+        end(message);
+      };
       worker.postMessage({ address: `wss://${host}:${port}`, film: browserFile(file) });
     });
   },
