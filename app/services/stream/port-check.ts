@@ -13,10 +13,24 @@ export async function checkPorts(stream: StreamService, tcpPorts?: number[] | nu
     stream.targetVideoProxyPort,
   ];
   const udp = udpPorts ?? [stream.targetAirplayTimingPort, stream.targetControlPort, stream.targetAudioPort];
-  const reach = (way: 'tcp' | 'udp') => (port: number) =>
+  const reach = (port: number, way: 'tcp' | 'udp') =>
     ports.reach(host ?? '', port, way).then(
-      () => logger.info(`${way} port reached`, { port }),
-      (error: unknown) => logger.info(`${way} port not reached`, { error, port }),
+      () => null,
+      (error: Error) => error,
     );
-  await Promise.all([...tcp.map(reach('tcp')), ...udp.map(reach('udp'))]);
+  // Support searches the logs for these words. Those of the desktop application differ.
+  const { isDesktopShell } = platform;
+  await Promise.all([
+    ...tcp.map(async (port) => {
+      const err = await reach(port, 'tcp');
+      if (!isDesktopShell) logger.info('TCP connect', { port, result: err ?? 0 });
+      else if (err) logger.info('TCP connect error', { err, port });
+      else logger.info('TCP connect success', { port });
+    }),
+    ...udp.map(async (port) => {
+      const err = await reach(port, 'udp');
+      if (isDesktopShell) logger.info(`UDP send ${err?.message ?? 'success'}`, { port });
+      else logger.info('UDP send', { port, result: err ?? 0 });
+    }),
+  ]);
 }
