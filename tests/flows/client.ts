@@ -109,11 +109,19 @@ export async function chooseOrganisation(page: Page, name = 'Harbourview School'
   await page.getByRole('button', { name }).click();
 }
 
+/** What an ordinary school laptop leaves for the page. */
+export const LAPTOP = { width: 1366, height: 625 };
 /** What the desktop application's window has at first. */
 export const SMALL_WINDOW = { width: 960, height: 645 };
 export const PHONE = { width: 390, height: 844 };
 /** What a window has left when it is enlarged to 400 %. */
 export const ENLARGED = { width: 320, height: 256 };
+
+/** Runs in the page: whether all of this can be seen without scrolling, and nothing lies on it. */
+export function isInSight(element: Element) {
+  const { bottom, left, top, width } = element.getBoundingClientRect();
+  return [top + 1, bottom - 1].every((y) => element.contains(document.elementFromPoint(left + width / 2, y)));
+}
 
 /** From a fresh browser to the list of rooms. */
 export async function signIn(page: Page, email = AMIRA, password = PASSWORD) {

@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test';
-import { anotherPage, BEN, enterRoom, expect, shareButton, SMALL_WINDOW, test } from './client.ts';
+import { anotherPage, BEN, enterRoom, expect, isInSight, shareButton, SMALL_WINDOW, test } from './client.ts';
 
 const CORA = 'cora@harbourview.example';
 
@@ -39,6 +39,7 @@ test('the class answers each kind of question, and the teacher sees it live', as
   const kind = button(page, 'Assessment Type');
   await page.setViewportSize(SMALL_WINDOW);
   await kind.first().click();
+  await expect.poll(() => kind.last().evaluate(isInSight)).toBe(true);
   await expect(button(page, 'Start Assessment')).toBeInViewport({ ratio: 1 });
   await expect(page.getByRole('combobox', { name: 'Assessment Time Limit' })).toBeInViewport({ ratio: 1 });
   await button(page, 'Assessment Option').nth(1).click();

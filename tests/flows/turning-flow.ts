@@ -1,4 +1,4 @@
-import { ENLARGED, expect, openRoom, PHONE, signIn, SMALL_WINDOW, test } from './client.ts';
+import { ENLARGED, expect, isInSight, LAPTOP, openRoom, PHONE, signIn, SMALL_WINDOW, test } from './client.ts';
 import { button, openContent } from './content.ts';
 
 const WIDE = { width: 1024, height: 768 };
@@ -41,8 +41,12 @@ test('a tablet that is turned keeps what was entered: a search, links, a timer',
   await expect(page.getByLabel('Timer Name')).toHaveValue('Experiment');
   await expect(page.getByLabel('alertMinutes')).toHaveValue('25');
 
-  await page.setViewportSize(SMALL_WINDOW);
-  await expect(button(page, 'Display Timer')).toBeInViewport({ ratio: 1 });
+  const lastField = page.getByRole('combobox', { name: 'Audio Alert' });
+  for (const size of [LAPTOP, SMALL_WINDOW]) {
+    await page.setViewportSize(size);
+    await expect(button(page, 'Display Timer')).toBeInViewport({ ratio: 1 });
+    await expect.poll(() => lastField.evaluate(isInSight), 'the button covers no field').toBe(true);
+  }
   await button(page, 'Display Timer').click();
   for (const size of [SMALL_WINDOW, PHONE]) {
     await page.setViewportSize(size);
