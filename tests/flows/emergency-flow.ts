@@ -57,6 +57,8 @@ test('a lockdown ends what stands in its way, and reaches the displays in spite 
   await button(page, 'Close Dialog').click();
   await button(page, 'Settings').click();
   await expect(notice).toBeVisible();
+  await end(backend, backend.state.data.emergencies.at(-1)!);
+  await expect(notice, 'the end takes it away').toBeHidden();
   await box.start();
 });
 

@@ -171,6 +171,7 @@ export default class EmergencyService extends DuruService {
     const question = (this.#questions += 1);
     const { partyKey } = this.currentUser;
     const { seen } = this.deviceAlerts;
+    const { raised } = this.#deliveries;
     // Its answer still counts when it comes.
     const silence = window.setTimeout(() => this.followList(false), SILENCE);
     try {
@@ -181,7 +182,9 @@ export default class EmergencyService extends DuruService {
       this.#answered = question;
       const wasHere = this.activeDeviceAlertAtCurrentLocation;
       this.cache.setCache('emergencies', emergencies);
-      this.deviceAlerts.handleList(new Set(this.activeEmergencies.map(({ id }) => id)), seen);
+      const active = new Set(this.activeEmergencies.map(({ id }) => id));
+      for (const id of raised) if (!active.has(id)) this.#deliveries.forget(id);
+      this.deviceAlerts.handleList(active, seen);
       // Some alerts leave the room in use for others. Every few seconds, a repeated question would end their shares.
       if (this.activeDeviceAlertAtCurrentLocation && !(isRepeated && wasHere)) this.clearRoom();
       return true;

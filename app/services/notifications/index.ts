@@ -37,14 +37,16 @@ export default class NotificationsService extends createTypedEvented<{ show: [] 
 
   toasts = new ToastList();
 
+  /** Returns the notice's place in the page, unless it is shown elsewhere. */
   show(icon: string, fullText: string, actions: NotificationAction[] = [], options: ShowOptions = {}) {
     this.trigger('show');
     const text = cut(fullText);
     const toast = () => this.showToast(icon, text, actions, options);
     const isElsewhere = this.platform.getNoticeKind(options.appOnly) !== 'toast';
-    if (!isElsewhere || options.stays) toast();
+    const shown = !isElsewhere || options.stays ? toast() : undefined;
     if (isElsewhere)
-      void this.serviceWorker.showNotification(text, actions).then((shown) => shown || options.stays || toast());
+      void this.serviceWorker.showNotification(text, actions).then((isShown) => isShown || options.stays || toast());
+    return shown;
   }
 
   aliasToShow(icon: string) {
@@ -61,8 +63,8 @@ export default class NotificationsService extends createTypedEvented<{ show: [] 
 
   private showToast(icon: string, text: string, actions: NotificationAction[], options: ShowOptions) {
     const { desktopOnly, duration, stays = false } = options;
-    if (desktopOnly) return;
-    this.toasts.add({
+    if (desktopOnly) return undefined;
+    return this.toasts.add({
       text,
       icon,
       actions,

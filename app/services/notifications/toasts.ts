@@ -39,7 +39,7 @@ export class ToastList {
 
   #isMoving = false;
 
-  /** The same notice again takes the place of the first one, and its time starts anew. */
+  /** The same notice again takes the place of the first one, and its time starts anew. Returns its place in the list. */
   add(toast: Toast) {
     const same = this.entries.find(
       ({ closed, toast: { icon, text } }) => !closed && icon === toast.icon && text === toast.text,
@@ -47,9 +47,11 @@ export class ToastList {
     if (same) {
       same.toast = toast;
       same.isAhead = this.#isMoving;
-    } else {
-      this.entries = [...this.entries, new ListedToast(toast, this.#isMoving)];
+      return same;
     }
+    const entry = new ListedToast(toast, this.#isMoving);
+    this.entries = [...this.entries, entry];
+    return entry;
   }
 
   handleMove = () => {
