@@ -42,6 +42,8 @@ export default class UnclickModifier extends Modifier<Signature> {
   };
 
   handleGlobalClick = (clicked: Element | null) => {
+    // Notices lie above everything. Whoever closes one goes on with what is open below it.
+    if (clicked?.closest('[data-notices]')) return;
     if (this.#element?.isConnected && !this.#element.contains(clicked)) this.#callback?.();
   };
 }
