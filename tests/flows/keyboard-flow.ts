@@ -1,6 +1,18 @@
 import type { Locator, Page } from '@playwright/test';
 import { AXE, barriers } from './barriers.ts';
-import { AMIRA, anotherPage, BEN, enterRoom, expect, PASSWORD, PHONE, ROOM, SMALL_WINDOW, test } from './client.ts';
+import {
+  AMIRA,
+  anotherPage,
+  BEN,
+  enterRoom,
+  expect,
+  LAPTOP,
+  PASSWORD,
+  PHONE,
+  ROOM,
+  SMALL_WINDOW,
+  test,
+} from './client.ts';
 import { titles } from './content.ts';
 import { raiseEmergency } from './emergencies.ts';
 
@@ -61,7 +73,7 @@ async function arrive(page: Page, sign: Locator) {
   await holdsFocus(page);
 }
 
-for (const [layout, size] of Object.entries({ window: SMALL_WINDOW, phone: PHONE })) {
+for (const [layout, size] of Object.entries({ laptop: LAPTOP, window: SMALL_WINDOW, phone: PHONE })) {
   test(`a whole lesson goes by keyboard alone: ${layout}`, async ({ backend, baseURL, box: _box, browser, page }) => {
     test.slow(); // many steps, each looked through by axe
     await page.addInitScript({ path: AXE });
