@@ -3,13 +3,11 @@ import { defineConfig } from 'vite';
 import { extensions, ember } from '@embroider/vite';
 import { babel } from '@rollup/plugin-babel';
 import environment, { encode } from './config/environment.mjs';
-import { licences } from './licences.mjs';
-import { anyFolder, componentStyles, earlyParts, fetchParts, modulePreload } from './parts.mjs';
+import { licences } from './build/licences.mjs';
+import { anyFolder, componentStyles, earlyParts, fetchParts, modulePreload } from './build/parts.mjs';
 
 const START = resolve('app/main.ts');
 const ROOMS = resolve('app/templates/home/rooms/index.gts');
-/** Small files are merged, because each would cost a request more than it saves. */
-const SHARED = { minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 40_000 };
 const found = new Map();
 
 /** Whether this file imports that module, or something that imports it, and so on. */
@@ -57,7 +55,7 @@ export default defineConfig(({ command, mode }) => ({
     fetchParts,
     earlyParts,
     ember(),
-    babel({ babelHelpers: 'runtime', extensions }),
+    babel({ configFile: './build/babel.config.mjs', babelHelpers: 'runtime', extensions }),
     licences,
     mode === 'production' && noCircles,
   ],
@@ -80,18 +78,8 @@ export default defineConfig(({ command, mode }) => ({
             // One file for what the first screen needs and one for the rooms, which most users open the client for.
             { name: (id, graph) => (needs(START, id, graph) ? 'client' : null) },
             { name: (id, graph) => (needs(ROOMS, id, graph) ? 'rooms' : null) },
-            // What several of the others share. Libraries import none of our files, so apart from them they can't come
-            // to import each other. Tests do without: there it still happened.
-            ...(mode === 'production'
-              ? [
-                  { ...SHARED, name: 'shared-libraries', test: /node_modules/ },
-                  { ...SHARED, name: 'shared' },
-                ]
-              : []),
           ],
         },
-        // The names of such groups list all their users.
-        sanitizeFileName: (name) => name.replace(/~.*/, ''),
       },
       // Only the record store's development checks use it. The bundler would keep it in the production build, too.
       treeshake: { moduleSideEffects: [{ test: /node_modules\/json-to-ast/, sideEffects: false }] },

@@ -7,7 +7,16 @@ checkNode();
 installPackages();
 needDesktop();
 
-const SOURCES = ['app', 'config', 'public', 'translations', 'index.html', 'package-lock.json', 'vite.config.mjs'];
+const SOURCES = [
+  'app',
+  'build',
+  'config',
+  'public',
+  'translations',
+  'index.html',
+  'package-lock.json',
+  'vite.config.mjs',
+];
 
 function changedAt(path) {
   const stat = statSync(path, { throwIfNoEntry: false });

@@ -28,7 +28,8 @@ const button = (page: Page, name: string) => page.getByRole('button', { exact: t
 /** A part is lost on its way, so that the client doesn't have it when it needs it. Call the result once the client is open. */
 async function lose(page: Page, name: string) {
   const lost = page.waitForEvent('console', (message) => message.text().includes('could not be loaded ahead'));
-  await page.route(new RegExp(`/assets/${name}-`), (route) => route.abort());
+  // Eight letters that change with the content follow the name.
+  await page.route(new RegExp(`/assets/${name}-.{8}\\.`), (route) => route.abort());
   return async () => {
     await lost;
     await page.unrouteAll();

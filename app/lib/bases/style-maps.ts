@@ -1,6 +1,6 @@
 type StyleMap = Record<string, string>;
 
-/** By the component's folder. The build lets each component add its own (`parts.mjs`). */
+/** By the component's folder. The build lets each component add its own (`build/parts.mjs`). */
 const maps = new Map<string, StyleMap>();
 
 export const addStyleMap = (folder: string, map: StyleMap) => void maps.set(folder, map);

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 
-const COMPONENTS = join(import.meta.dirname, 'app/components');
+const COMPONENTS = join(import.meta.dirname, '../app/components');
 
 /** A component brings the styles that lie beside it, so that they come when it does. */
 export const componentStyles = {
@@ -49,7 +49,7 @@ export const modulePreload = {
   resolveDependencies: (file, others, { hostType }) => (hostType === 'js' ? [...new Set([file, ...others])] : others),
 };
 
-const ROOMS = join(import.meta.dirname, 'app/templates/home/rooms/index.gts');
+const ROOMS = join(import.meta.dirname, '../app/templates/home/rooms/index.gts');
 
 /**
  * The page asks at once for what shows the rooms, though only a script of the client knows that it needs this. Styles
