@@ -59,12 +59,16 @@ function giveUpPlace({ currentTarget }: FocusEvent) {
   place.removeEventListener('blur', giveUpPlace);
 }
 
+/** The dialog that was opened last. It answers the keyboard, and no other place gets the focus. */
+export const newestDialog = () =>
+  [...document.querySelectorAll<HTMLElement>('[role="dialog"], [role="alertdialog"]')].at(-1);
+
 /**
  * Focuses the element, or else what stands nearest to the place where it was. That is never a button: the next press
  * of a key may still be meant for what has gone.
  */
 export function focusNear(element: Element) {
-  const dialog = [...document.querySelectorAll<HTMLElement>('[role="dialog"], [role="alertdialog"]')].at(-1);
+  const dialog = newestDialog();
   const isInReach = (place: Element) => !dialog || dialog.contains(place);
   if (element instanceof HTMLElement && element !== document.body && isInReach(element) && canHaveFocus(element)) {
     element.focus({ preventScroll: true });

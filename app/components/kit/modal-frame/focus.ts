@@ -23,9 +23,3 @@ export function keepFocusInside(frame: HTMLElement, event: KeyboardEvent) {
   event.preventDefault();
   (wrapped ?? frame).focus();
 }
-
-/** The dialog that was opened last is the one that answers the keyboard. */
-export function isNewestDialog(element: Element) {
-  const dialogs = document.querySelectorAll('[role="dialog"]');
-  return dialogs.item(dialogs.length - 1)?.contains(element) ?? false;
-}
