@@ -42,7 +42,7 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
     const { user } = reply;
     const { locale_preference, session_params, ...kept } = user;
     if (session_params) this.logger.info('user sessionParams received');
-    void this.storage.setUnknownProperty('sessionParams', session_params ?? undefined);
+    void this.storage.write('sessionParams', session_params ?? undefined);
     if (locale_preference) await this.applyLocale(locale_preference.toLowerCase());
     this.versionRedirect.setDesiredVersionFromUser(user);
     return { user: { ...kept, locale_preference } };
@@ -71,7 +71,7 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
   private async applyLocale(locale: string) {
     try {
       isClientLocale(locale);
-      await this.storage.setUnknownProperty('locale', locale);
+      await this.storage.write('locale', locale);
       this.platform.setConfig('locale_preference', locale);
     } catch {
       this.logger.warn('attempted to set unsupported locale_preference', { locale });

@@ -94,9 +94,9 @@ export default class Home extends AuthenticatedRoute<Model> {
 
   /** The token opens only the default room. When that is another room now, the token is of no use. */
   private forgetStaleRoomCodeToken(rooms: Room[]) {
-    const token = this.storage.get('room_code_token_info');
+    const token = this.storage.read('room_code_token_info');
     if (!token || rooms.find((room) => room.default)?.id === token.room_id) return;
-    void this.storage.setUnknownProperty('room_code_token_info', undefined);
+    void this.storage.write('room_code_token_info', undefined);
   }
 
   private subscribe() {

@@ -140,18 +140,18 @@ export default class BoxReportsService extends DuruService {
   }
 
   private get all(): BoxReport[] {
-    const earlier = this.storage.get('cached_box_setup');
+    const earlier = this.storage.read('cached_box_setup');
     return [...(earlier?.audit ? [{ id: EARLIER, ...earlier }] : []), ...this.storage.read('box_setup_reports')];
   }
 
   private async forget(reportId: string) {
     this.refused = this.refused.filter((id) => id !== reportId);
-    if (reportId === EARLIER) await this.storage.setUnknownProperty('cached_box_setup', undefined);
+    if (reportId === EARLIER) await this.storage.write('cached_box_setup', undefined);
     else await this.store(this.all.filter(({ id }) => id !== reportId));
   }
 
   private store(reports: BoxReport[]) {
-    return this.storage.setUnknownProperty(
+    return this.storage.write(
       'box_setup_reports',
       reports.filter(({ id }) => id !== EARLIER),
     );

@@ -11,10 +11,10 @@ export async function reportCrashes({ cloud, logger, platform, storage }: Curren
   if (!logs || !packaged) return;
   await platform.systemInfo;
   const { appVersion } = config;
-  const lastAppVersion = storage.get('last_app_version') ?? null;
-  await storage.setUnknownProperty('last_app_version', appVersion);
+  const lastAppVersion = storage.read('last_app_version') ?? null;
+  await storage.write('last_app_version', appVersion);
   Logger.addContext('lastAppVersion', lastAppVersion);
-  Logger.addContext('lastRecordedOsShutdownTime', storage.get('last_os_shutdown_time') ?? null);
+  Logger.addContext('lastRecordedOsShutdownTime', storage.read('last_os_shutdown_time') ?? null);
   const context = { ...Logger.getContext() };
   try {
     for (const { name } of await logs.list()) {

@@ -289,7 +289,7 @@ export default class CurrentUserService extends Party {
 
   joinedRoom(room_id: string) {
     const { count, dismissed_room_ids, room_id: last } = this.storage.consecutiveRoomJoinCount;
-    return this.storage.setUnknownProperty('consecutive_room_join_count', {
+    return this.storage.write('consecutive_room_join_count', {
       _version: 1,
       count: last === room_id ? count + 1 : 1,
       dismissed_room_ids,

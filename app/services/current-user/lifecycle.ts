@@ -11,7 +11,7 @@ async function clientIdOf(user: CurrentUserService) {
   try {
     return (await user.updateClientCache()).id;
   } catch (error) {
-    const cached = user.storage.get('cached_client_id');
+    const cached = user.storage.read('cached_client_id');
     user.logger.warn('could not update client ID from API, falling back to cache', { cached, error });
     if (!cached) user.registration.scheduleRefresh();
     return cached;

@@ -53,9 +53,9 @@ export function organisationObserver(user: CurrentUserService) {
   void versionCheck.check();
   applyOrganisationDefaults(platform, user.videoConfig);
 
-  const toolbar = storage.get('toolbar_after_sharing');
+  const toolbar = storage.content.toolbar_after_sharing;
   if (platform.hasBrowserToolbar && toolbar !== undefined) {
-    void storage.setUnknownProperty('toolbar_after_sharing', undefined);
+    void storage.write('toolbar_after_sharing', undefined);
     platform.setConfig('browser_toolbar_after_sharing', toolbar ? 'enabled' : 'disabled');
   }
   if (!user.enableBluetooth) bluetooth.stopScanning();

@@ -23,8 +23,8 @@ export default class Registration {
     // The answer holds a token of the user who asked. The next user must not get it.
     if (this.user.partyKey !== partyKey) throw new Error('somebody else is signed in now');
     this.user.clientId = client.id;
-    void storage.setUnknownProperty('cached_client_id', client.id);
-    void storage.setUnknownProperty('cached_client_auth_token', client.auth_token);
+    void storage.write('cached_client_id', client.id);
+    void storage.write('cached_client_auth_token', client.auth_token);
     this.scheduleRefresh();
     return client;
   }

@@ -128,7 +128,7 @@ export default class DeviceAlertsService extends DuruService {
     if (active === before) return this.showAlert();
     this.userViewedAcknowledge = true;
     // Its event shows the alert.
-    void this.storage.setUnknownProperty('active_device_alert_id', active ?? undefined);
+    void this.storage.write('active_device_alert_id', active ?? undefined);
   }
 
   private showAlert = () => {

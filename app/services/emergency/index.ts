@@ -144,7 +144,7 @@ export default class EmergencyService extends DuruService {
   // What this device was told of
 
   get activeDeviceAlertId() {
-    return this.storage.get('active_device_alert_id') ?? null;
+    return this.storage.read('active_device_alert_id') ?? null;
   }
 
   get activeDeviceAlert() {

@@ -25,7 +25,7 @@ export default class ExtensionService extends DuruService {
 
   get showNotification() {
     const { isDesktopShell, wrapper } = this.platform;
-    return (isDesktopShell || wrapper === 'chrome') && !this.storage.get('dismiss_extension_notification');
+    return (isDesktopShell || wrapper === 'chrome') && !this.storage.read('dismiss_extension_notification');
   }
 
   install() {
@@ -33,7 +33,7 @@ export default class ExtensionService extends DuruService {
   }
 
   dismissPermanently() {
-    return this.storage.setUnknownProperty('dismiss_extension_notification', true);
+    return this.storage.write('dismiss_extension_notification', true);
   }
 
   /** Begins to listen, or begins anew. */

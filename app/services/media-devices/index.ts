@@ -62,7 +62,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
   }
 
   set preferredCamera(camera: MediaDeviceInfo | null) {
-    void this.storage.setUnknownProperty('preferred_camera_device_id', camera?.deviceId);
+    void this.storage.write('preferred_camera_device_id', camera?.deviceId);
     this._preferredCamera = camera;
   }
 

@@ -40,7 +40,7 @@ export default class MessagesService extends DuruService {
 
   /** Absent where the last list could not be fetched. */
   get storedMessages() {
-    return this.storage.get('messages');
+    return this.storage.read('messages');
   }
 
   /** The records of the stored messages. This puts them into the record store, so never ask while a screen is drawn. */
@@ -65,12 +65,12 @@ export default class MessagesService extends DuruService {
       this.unload((record) => !messages.includes(record));
       const list = messages.map((message): StoredMessage => message.serialize({ includeId: true }) as never);
       this.cache.retries.report(this.check, true);
-      await this.storage.setUnknownProperty('messages', list);
+      await this.storage.write('messages', list);
     } catch (error) {
       if (!isCurrent()) return;
       this.logger.warn('failed to fetch messages', { error });
       this.cache.retries.report(this.check, false);
-      await this.storage.setUnknownProperty('messages', undefined);
+      await this.storage.write('messages', undefined);
     }
   };
 

@@ -24,7 +24,7 @@ export async function switchBackend(platform: PlatformService, url: string) {
   // The user is sent to another screen at once.
   notifications.show('settings-outline', text, [], { persistAfterTransition: true });
   logger.info(`switching backend to ${url}`);
-  await storage.setUnknownProperty('backend', url);
+  await storage.write('backend', url);
   currentUser.invalidateOrganisation();
   router.refresh();
 }

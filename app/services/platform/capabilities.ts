@@ -40,7 +40,7 @@ export default class Capabilities extends StreamingChoices {
 
   /** Screens use their layout for phones. */
   get isMobile() {
-    const forced = this.storage.get('force_layout');
+    const forced = this.storage.read('force_layout');
     return forced ? forced === 'mobile' : this.isPhone;
   }
 

@@ -155,7 +155,7 @@ export default class PlatformService extends Capabilities {
 
   /** The address as it stands in the list, before `transformBackend`. */
   get #chosenBackend() {
-    return this.storage.get('backend') ?? config.initialBackend ?? defaultBackend.url;
+    return this.storage.read('backend') ?? config.initialBackend ?? defaultBackend.url;
   }
 
   get #backendEntry() {
@@ -279,7 +279,7 @@ export default class PlatformService extends Capabilities {
   }
 
   async setDebugLogging() {
-    const value = this.storage.get('debug_logging');
+    const value = this.storage.read('debug_logging');
     this.logger.info('set debug logging', { value });
     await setDebugLogging(value);
   }

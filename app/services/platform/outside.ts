@@ -22,12 +22,12 @@ export function openableAddress(text: string): string | undefined {
 export const isWebAddress = (text: string) => /^https?:/.test(openableAddress(text) ?? '');
 
 /** Switches the debug output of the libraries on or off. It is off until somebody chooses it, here or in the browser. */
-export async function setDebugLogging(choice: Settings['debug_logging'] | undefined) {
-  if (!choice && !localStorage.getItem('debug')) return;
+export async function setDebugLogging(choice: Settings['debug_logging']) {
+  if (choice === 'none' && !localStorage.getItem('debug')) return;
   const { default: debug } = await loadPart(() => import('debug'));
   // Past our own log: this output has secrets in it, and users send the log in.
   debug.log = Logger.originalConsole.log;
-  const namespaces = { all: '*', duru: 'duru-client:*', none: '' }[choice ?? 'none'];
+  const namespaces = { all: '*', duru: 'duru-client:*', none: '' }[choice];
   if (namespaces) debug.enable(namespaces);
   else debug.disable();
 }

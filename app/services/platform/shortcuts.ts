@@ -5,15 +5,12 @@ type Shortcut = (platform: PlatformService) => Promise<void>;
 
 /** Pressed with Ctrl and Alt. By `event.code`, because with these two `event.key` differs between keyboard layouts. */
 const DEVELOPMENT_SHORTCUTS = new Map<string, Shortcut>([
-  [
-    'KeyL',
-    ({ storage }) => storage.setUnknownProperty('force_layout', storage.get('force_layout') ? undefined : 'mobile'),
-  ],
+  ['KeyL', ({ storage }) => storage.write('force_layout', storage.read('force_layout') ? undefined : 'mobile')],
   [
     'KeyI',
     async ({ storage, notifications }) => {
       const on = !storage.fakeRoomConnection;
-      await storage.setUnknownProperty('fake_room_connection', on);
+      await storage.write('fake_room_connection', on);
       notifications.showSuccess(`Toggled Fake Room Connection to "${on ? 'On' : 'Off'}".`);
     },
   ],

@@ -40,7 +40,7 @@ export async function cacheVideo(
   cachedInUse.add(path);
   const entry = { hash, info, mime, organisationId, originalHash, originalMime, title, type, userId };
   // Others write the index too: read it only now.
-  await storage.setUnknownProperty('cached_videos', { ...storage.cachedVideos, [path]: entry });
+  await storage.write('cached_videos', { ...storage.cachedVideos, [path]: entry });
   logger.info('cached video', { path });
   return path;
 }
@@ -66,7 +66,7 @@ export async function deleteCachedVideos(service: PlayContentService, paths: str
     }
   }
   const left = Object.entries(storage.cachedVideos).filter(([path]) => !deleted.has(path));
-  await storage.setUnknownProperty('cached_videos', Object.fromEntries(left));
+  await storage.write('cached_videos', Object.fromEntries(left));
   logger.info('deleted cached videos', { left: left.length, paths: [...deleted] });
 }
 

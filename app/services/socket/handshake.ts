@@ -23,7 +23,7 @@ export function supportedFeatures(canOpenPorts: boolean): ClientFeature[] {
 const PAUSE = 1000;
 
 function storedToken({ room, storage }: Link) {
-  const info = storage.get('room_code_token_info');
+  const info = storage.read('room_code_token_info');
   return info && info.room_id === room?.id ? info.token : undefined;
 }
 
@@ -67,14 +67,14 @@ function accept(link: Link, { features, id, room_code_token }: Reply) {
   link.sessionExpired = false;
   link.wantsTrust = false;
   if (link.currentUser.isGuest || typeof room_code_token !== 'string' || !link.room?.id) return;
-  void link.storage.setUnknownProperty('room_code_token_info', { room_id: link.room.id, token: room_code_token });
+  void link.storage.write('room_code_token_info', { room_id: link.room.id, token: room_code_token });
 }
 
 /** Resolves when the user has typed the code: true when the box should trust this device from now on. */
 function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
   const { isGuest } = link.currentUser;
   if (!isGuest && storedToken(link) !== undefined) {
-    void link.storage.setUnknownProperty('room_code_token_info', undefined);
+    void link.storage.write('room_code_token_info', undefined);
   }
   return new Promise<boolean | undefined>((resolve) => {
     link.trigger('need_room_code', { resolve }, !isGuest && has_room_code_token_support === true);

@@ -51,22 +51,17 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     keys.filter(changed).forEach((key) => this.trigger(key));
   }
 
-  /** Undefined while nothing is stored. */
-  get<Name extends Key>(key: Name): Settings[Name] | undefined;
-  get(key: Key) {
-    return this.content[key];
-  }
-
   /** What is stored, or what holds without it. */
   read<Name extends Key>(key: Name): Settings[Name] | (typeof SETTINGS)[Name]['standard'] {
-    return this.content[key] ?? SETTINGS[key].standard;
+    const value = this.content[key];
+    return value === undefined ? SETTINGS[key].standard : value;
   }
 
   /**
-   * Writes one setting; nothing removes it. It can be read back at once, or after the restore when that is
+   * Writes one setting; undefined removes it. It can be read back at once, or after the restore when that is
    * still running. Settles when the device has stored it.
    */
-  async setUnknownProperty<Name extends Key>(key: Name, value: Settings[Name] | undefined) {
+  async write<Name extends Key>(key: Name, value: Settings[Name] | undefined) {
     // Before the restore the record is empty, and storing it would delete every setting.
     if (!this.isRestored) await this.restore();
     this.content = { ...this.content, [key]: value };
@@ -106,7 +101,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
   }
 
   setMap<Name extends MapKey>(key: Name, map: Map<string, Entry<Name>>) {
-    return this.setUnknownProperty(key, mapToSerializable(map) as Settings[Name]);
+    return this.write(key, mapToSerializable(map) as Settings[Name]);
   }
 
   async updateMapEntry<Name extends MapKey>(key: Name, id: string, value: Entry<Name>) {
@@ -235,7 +230,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   markFeatureSeen(name: string) {
     if (this.featuresSeen.includes(name)) return;
-    void this.setUnknownProperty('features_seen', [...this.featuresSeen, name]);
+    void this.write('features_seen', [...this.featuresSeen, name]);
   }
 
   get isShareCameraNewFeature() {
@@ -256,7 +251,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   async clearDeviceAlerts() {
     await this.setMap('device_alerts', new Map());
-    await this.setUnknownProperty('active_device_alert_id', undefined);
+    await this.write('active_device_alert_id', undefined);
   }
 
   #isNewFeature(name: string) {

@@ -154,7 +154,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   }
 
   get webrtcCodec(): WebrtcCodec | null {
-    const wanted = this.storage.get('force_webrtc_codec') ?? this.socket.webrtcCodec ?? '';
+    const wanted = this.storage.read('force_webrtc_codec') ?? this.socket.webrtcCodec ?? '';
     return Object.values(WebrtcCodecs).find((codec) => codec === wanted) ?? null;
   }
 

@@ -101,7 +101,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
       const { io } = await loadPart(() => import('socket.io-client'));
       // `disconnect` may have run while the library was loading.
       if (attempt !== this.#attempt) return;
-      const authToken = this.storage.get('cached_client_auth_token');
+      const authToken = this.storage.read('cached_client_auth_token');
       const socket = io(this.platform.backendSync, {
         path: PATH,
         auth: { appVersion: config.appVersion, authToken, clientId },

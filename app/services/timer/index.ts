@@ -261,7 +261,7 @@ export default class TimerService extends DuruService {
     if (update.position === this.position) this.countFrom(this.currentTimeRemaining);
     else if (update.position) {
       this.position = update.position;
-      void this.storage.setUnknownProperty('timer_position', update.position);
+      void this.storage.write('timer_position', update.position);
     }
     if (this.isTimerDisabled || update.visible === false) this.showTimer = false;
   };

@@ -176,12 +176,12 @@ module('What a device allows', function (hooks) {
 
   test('a forced layout outdoes the device', async function (assert) {
     const platform = this.owner.lookup('service:platform') as PlatformService;
-    await platform.storage.setUnknownProperty('force_layout', 'mobile');
+    await platform.storage.write('force_layout', 'mobile');
     assert.true(platform.isMobile);
     Object.assign(platform, iphone('iPhone14,2').state);
-    await platform.storage.setUnknownProperty('force_layout', 'desktop');
+    await platform.storage.write('force_layout', 'desktop');
     assert.false(platform.isMobile);
-    await platform.storage.setUnknownProperty('force_layout', undefined);
+    await platform.storage.write('force_layout', undefined);
     assert.true(platform.isMobile);
   });
 });

@@ -68,7 +68,7 @@ module('What the user chooses for this client', function (hooks) {
   test('a backend added by hand serves until the default one is back', async function (assert) {
     const url = 'https://backend.school.example';
     assert.true(platform.isDefaultBackend);
-    await platform.storage.setUnknownProperty('backends', [{ url }]);
+    await platform.storage.write('backends', [{ url }]);
     assert.deepEqual(
       platform.backends.map(({ name }) => name),
       [...config.defaultBackends.map(({ name }) => name), url],
@@ -88,6 +88,6 @@ module('What the user chooses for this client', function (hooks) {
 
     await platform.resetBackend();
     assert.true(platform.isDefaultBackend);
-    assert.strictEqual(platform.storage.get('backend'), defaultBackend.url);
+    assert.strictEqual(platform.storage.read('backend'), defaultBackend.url);
   });
 });

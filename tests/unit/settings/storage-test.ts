@@ -73,12 +73,12 @@ module('Settings and session data on the device', function (hooks) {
     put({ locale: 'fr-fr', onboarding_version: 3 });
     const { storage } = await openTab();
     storage.on('open_at_login', () => assert.step(`open at login: ${storage.openAtLogin}`));
-    const writes = [storage.setUnknownProperty('open_at_login', false), storage.setUnknownProperty('locale', 'en-gb')];
+    const writes = [storage.write('open_at_login', false), storage.write('locale', 'en-gb')];
     assert.true(storage.openAtLogin, 'the default, until the restore');
     await Promise.all(writes);
     assert.deepEqual(stored(), { locale: 'en-gb', onboarding_version: 3, open_at_login: false });
 
-    const removal = storage.setUnknownProperty('open_at_login', undefined);
+    const removal = storage.write('open_at_login', undefined);
     assert.true(storage.openAtLogin, 'read back at once, the default again');
     await removal;
     assert.false('open_at_login' in stored());
@@ -157,7 +157,7 @@ module('Settings and session data on the device', function (hooks) {
     localStorage.setItem(storageKey, '{"locale": "fr-');
     const { storage } = await startTab();
     assert.deepEqual(storage.content, {});
-    await storage.setUnknownProperty('locale', 'en-gb');
+    await storage.write('locale', 'en-gb');
     assert.deepEqual(stored(), { locale: 'en-gb' });
   });
 
@@ -183,7 +183,7 @@ module('Settings and session data on the device', function (hooks) {
     );
     assert.false(session.isAuthenticated);
     assert.deepEqual([session.read('identity'), session.read('config')], [undefined, { mute: true }]);
-    await storage.setUnknownProperty('locale', 'en-gb');
+    await storage.write('locale', 'en-gb');
     assert.deepEqual([stored().of_a_newer_version, stored().constructor], [{ a: 1 }, 'odd']);
   });
 
@@ -202,8 +202,8 @@ module('Settings and session data on the device', function (hooks) {
         const { storage, session, platform } = await startTab();
         platform.setConfig('proxy_username', 'ada');
         platform.setConfig('proxy_password', 'proxy-secret', { sensitive: true });
-        await storage.setUnknownProperty('saved_users', [ada]);
-        await storage.setUnknownProperty('cached_box_setup', boxSetup);
+        await storage.write('saved_users', [ada]);
+        await storage.write('cached_box_setup', boxSetup);
         await session.store.lastWrite;
         await closeTabs();
       },
@@ -222,10 +222,10 @@ module('Settings and session data on the device', function (hooks) {
       await write();
       const { storage, session } = await startTab();
       assert.deepEqual(storage.savedUsers, [ada]);
-      assert.deepEqual(storage.get('cached_box_setup'), boxSetup);
+      assert.deepEqual(storage.read('cached_box_setup'), boxSetup);
       assert.deepEqual(session.read('config'), { proxy_username: 'ada', proxy_password: 'proxy-secret' });
 
-      await storage.setUnknownProperty('locale', 'en-gb');
+      await storage.write('locale', 'en-gb');
       await session.store.lastWrite;
       assert.notOk(/secret/.exec(JSON.stringify({ ...localStorage })), 'no secret in any text');
       assert.deepEqual(stored(sessionKey).config, { proxy_username: 'ada' });
@@ -263,13 +263,13 @@ module('Settings and session data on the device', function (hooks) {
   test('a second tab writes nothing until the first has closed, and then takes over what that one left', async function (assert) {
     const first = await startTab();
     assert.true(await first.tabLock.acquire({ wait: false }));
-    await first.storage.setUnknownProperty('locale', 'fr-fr');
+    await first.storage.write('locale', 'fr-fr');
 
     const second = await startTab();
     assert.false(await second.tabLock.acquire({ wait: false }));
-    await first.storage.setUnknownProperty('locale', 'en-gb');
+    await first.storage.write('locale', 'en-gb');
     first.session.write('authType', 'saml');
-    await second.storage.setUnknownProperty('onboarding_version', 1);
+    await second.storage.write('onboarding_version', 1);
     second.session.write('needsConfirmation', true);
     await Promise.all([first, second].map(({ session }) => session.store.lastWrite));
     assert.deepEqual([stored(), stored(sessionKey)], [{ locale: 'en-gb' }, { authenticated: {}, authType: 'saml' }]);
@@ -281,7 +281,7 @@ module('Settings and session data on the device', function (hooks) {
     await second.tabLock.ready;
     assert.verifySteps(['now in en-gb']);
     assert.strictEqual(second.session.read('authType'), 'saml');
-    await second.storage.setUnknownProperty('onboarding_version', 1);
+    await second.storage.write('onboarding_version', 1);
     assert.deepEqual(stored(), { locale: 'en-gb', onboarding_version: 1 });
   });
 });

@@ -39,7 +39,7 @@ function playMac({ isSilent = false } = {}) {
       off: (_event: string, move: () => void) => moves.splice(moves.indexOf(move), 1),
     },
     socket: { on: () => {}, off: () => {} },
-    storage: { get: () => undefined },
+    storage: { read: () => undefined },
     toggle: () => true,
   };
   const desktop = {

@@ -36,7 +36,7 @@ async function updateHabit(
 ) {
   const habit = storage.consecutiveRoomJoinCount;
   if (!currentUser.enableDefaultRooms || habit.room_id !== socket.room?.id) return;
-  await storage.setUnknownProperty('consecutive_room_join_count', { ...habit, ...change });
+  await storage.write('consecutive_room_join_count', { ...habit, ...change });
 }
 
 function question({ currentUser, socket, t }: RouteRoom) {
@@ -83,7 +83,7 @@ async function toggleDefaultRoom({ cache, cloud, currentUser, logger, notificati
       await cloud.removeDefaultRoom(room_id);
       void cloud.sendEvent('default_room_removed', { room_id, user_id });
     } else {
-      void storage.setUnknownProperty('room_code_token_info', undefined);
+      void storage.write('room_code_token_info', undefined);
       await cloud.setDefaultRoom(room_id);
       void cloud.sendEvent('default_room_set', { room_id, user_id });
       for (const other of cache.rooms.filter((candidate) => candidate.default)) {
@@ -93,7 +93,7 @@ async function toggleDefaultRoom({ cache, cloud, currentUser, logger, notificati
     }
     room.confirm({ default: !isDefault });
     cache.persistToStorage({ reason: 'user toggled default room' });
-    await storage.setUnknownProperty('consecutive_room_join_count', undefined);
+    await storage.write('consecutive_room_join_count', undefined);
   } catch (error) {
     logger.warn('error while toggling default room', { error });
     notifications.showWarning(t('route_room.toggle_default_room_error_icu', { isDefault }));

@@ -15,7 +15,7 @@ export default class Nudges {
   private get isWanted() {
     const { currentUser, platform, showOnboarding, storage } = this.screen;
     if (showOnboarding || platform.isMobile || !currentUser.isPresenter || currentUser.isGuest) return false;
-    return (storage.get('deferred_nudge_at') ?? 0) <= startOfToday().getTime();
+    return (storage.read('deferred_nudge_at') ?? 0) <= startOfToday().getTime();
   }
 
   private async getNudge() {
@@ -48,7 +48,7 @@ export default class Nudges {
   nudgeDeferred(reason: string) {
     const { nudge } = this;
     if (!nudge) return;
-    void this.screen.storage.setUnknownProperty('deferred_nudge_at', Date.now());
+    void this.screen.storage.write('deferred_nudge_at', Date.now());
     void this.screen.cloud.sendEvent('nudge_deferred', { nudge_id: nudge.id, reason });
     this.nudge = null;
   }

@@ -51,7 +51,7 @@ export const ITEMS: Item[] = [
     isOn: ({ storage }) => storage.openAtLogin,
     toggle: ({ platform, storage }) => {
       const isWanted = !storage.openAtLogin;
-      void storage.setUnknownProperty('open_at_login', isWanted);
+      void storage.write('open_at_login', isWanted);
       platform.applyOpenAtLogin(isWanted);
     },
   },
@@ -63,7 +63,7 @@ export const ITEMS: Item[] = [
     isOn: ({ storage }) => storage.bluetoothEnabled,
     toggle: ({ bluetooth, storage }) => {
       const isWanted = !storage.bluetoothEnabled;
-      void storage.setUnknownProperty('bluetooth_enabled', isWanted);
+      void storage.write('bluetooth_enabled', isWanted);
       if (isWanted) bluetooth.startScanning();
       else bluetooth.stopScanning();
     },
@@ -107,6 +107,6 @@ export const ITEMS: Item[] = [
     ...TOOLBAR,
     isShown: ({ platform }) => platform.hasToolbar && !platform.hasBrowserToolbar,
     isOn: ({ storage }) => storage.toolbarAfterSharing,
-    toggle: ({ storage }) => storage.setUnknownProperty('toolbar_after_sharing', !storage.toolbarAfterSharing),
+    toggle: ({ storage }) => storage.write('toolbar_after_sharing', !storage.toolbarAfterSharing),
   },
 ];

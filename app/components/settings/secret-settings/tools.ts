@@ -76,7 +76,7 @@ export const TOOLS: Tool[] = [
     isShown: ({ socket }) => !socket.isConnected,
     run: ({ currentUser, storage }) => {
       currentUser.onboardingSkipped = false;
-      return storage.setUnknownProperty('onboarding_version', 0);
+      return storage.write('onboarding_version', 0);
     },
   },
   {

@@ -121,7 +121,7 @@ export class PhoneShare {
       case 'sdp':
         return send({ type, sdp });
       case 'starting':
-        void bridge.storage.setUnknownProperty('webrtc_native_log_dir', logDir ?? undefined);
+        void bridge.storage.write('webrtc_native_log_dir', logDir ?? undefined);
         return logger.info('starting', { nativeLogDir: logDir });
       case 'stopped':
         logger.info('stopped');

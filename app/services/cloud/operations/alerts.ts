@@ -29,7 +29,7 @@ const alertReport = (report: string) =>
     path: `device_alerts/${report}`,
     kind: 'json',
     // After a reload an alert can be acknowledged before this client has registered again.
-    data: { client_id: currentUser.clientId ?? storage.get('cached_client_id'), emergency_id, time },
+    data: { client_id: currentUser.clientId ?? storage.read('cached_client_id'), emergency_id, time },
   })) satisfies Row;
 
 /** Emergencies, device alerts and announcements. */

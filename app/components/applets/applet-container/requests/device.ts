@@ -20,7 +20,7 @@ export default {
   'get-client-token': {
     needs: ['enable_client_token'],
     answer: 'get-client-token-response',
-    run: ({ storage }) => ({ token: storage.get('cached_client_auth_token') }),
+    run: ({ storage }) => ({ token: storage.read('cached_client_auth_token') }),
   },
   'get-user-name': {
     needs: ['enable_client_user_name'],

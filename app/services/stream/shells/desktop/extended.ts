@@ -56,7 +56,7 @@ export default class ExtendedDesktop {
     const module = await this.load();
     if (!module || !(await module.isInitialized())) return false;
     share.onStop(this.stop);
-    const isWanted = storage.get('force_extended_desktop') ?? (await this.isWantedOnWindows());
+    const isWanted = storage.read('force_extended_desktop') ?? (await this.isWantedOnWindows());
     if (!isWanted || share.isStopped) return false;
     if (!(await module.start(...this.size))) {
       logger.warn('extend failed');
@@ -81,7 +81,7 @@ export default class ExtendedDesktop {
 
   private async addOnMac(share: Share, show: (displayId: number) => void, isLeft: boolean) {
     const { storage } = this.desktop.stream;
-    const isWanted = storage.get('force_extended_desktop') ?? this.desktop.stream.toggle('mac_extended_desktop');
+    const isWanted = storage.read('force_extended_desktop') ?? this.desktop.stream.toggle('mac_extended_desktop');
     const module = isWanted && (await this.mayStartOnMac(isLeft)) && (await this.load());
     if (!module || share.isStopped) return false;
     share.onStop(this.stopOnMac);
@@ -101,7 +101,7 @@ export default class ExtendedDesktop {
   private get size(): [width: number, height: number] {
     const { platform, socket, storage } = this.desktop.stream;
     const { outputResolution, portraitMode, room } = socket;
-    const isUpright = storage.get('portrait_extended_desktop') ?? (platform.platform === 'windows' && portraitMode);
+    const isUpright = storage.read('portrait_extended_desktop') ?? (platform.platform === 'windows' && portraitMode);
     const long =
       room?.containerised || !outputResolution
         ? LONG_SIDE

@@ -93,7 +93,7 @@ function followQuitKey({ system }: DesktopApi, platform: PlatformService) {
 async function cleanUp(shell: DesktopApi, platform: PlatformService, shutdown: boolean) {
   const { logBackup, logger, socket, storage } = platform;
   if (shutdown) {
-    void storage.setUnknownProperty('last_os_shutdown_time', Date.now());
+    void storage.write('last_os_shutdown_time', Date.now());
     logger.info('saved os shutdown time');
   }
   // The computer gets its sound and its displays back, whatever the box says.
