@@ -1,33 +1,23 @@
-import { openDB } from 'idb';
+import type { DBSchema } from 'idb';
+import { lazyDatabase } from '../../lib/device-storage/database.ts';
 
-const STORE = 'keys';
-const PRIVATE_KEY = 'private';
-
-/** Some browsers open no database in private windows, and some never answer. */
-const TIMEOUT = 2000;
-
-/** The browser's database keeps the private key as an object that can sign, but can't be read. */
-async function database() {
-  let timer: number | undefined;
-  const silence = new Promise<never>((_, reject) => {
-    timer = window.setTimeout(() => reject(new Error('the key store does not answer')), TIMEOUT);
-  });
-  try {
-    const opened = openDB('duru-identity', 1, { upgrade: (db) => void db.createObjectStore(STORE) });
-    return await Promise.race([opened, silence]);
-  } finally {
-    clearTimeout(timer);
-  }
+interface Schema extends DBSchema {
+  keys: { key: string; value: CryptoKey };
 }
 
+const PRIVATE_KEY = 'private';
+
+/** The browser's database keeps the private key as an object that can sign, but can't be read. */
+const openDatabase = lazyDatabase<Schema>('duru-identity', (database) => void database.createObjectStore('keys'));
+
 export async function loadPrivateKey() {
-  return (await (await database()).get(STORE, PRIVATE_KEY)) as CryptoKey | undefined;
+  return (await openDatabase()).get('keys', PRIVATE_KEY);
 }
 
 export async function savePrivateKey(key: CryptoKey) {
-  await (await database()).put(STORE, key, PRIVATE_KEY);
+  await (await openDatabase()).put('keys', key, PRIVATE_KEY);
 }
 
 export async function deletePrivateKey() {
-  await (await database()).delete(STORE, PRIVATE_KEY);
+  await (await openDatabase()).delete('keys', PRIVATE_KEY);
 }

@@ -1,4 +1,5 @@
-import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
+import type { DBSchema, IDBPDatabase } from 'idb';
+import { lazyDatabase } from '../../lib/device-storage/database.ts';
 import type Logger from '../../lib/logger/index.ts';
 
 interface Schema extends DBSchema {
@@ -17,32 +18,18 @@ interface Schema extends DBSchema {
 /** The key of a picture that the whiteboard applet will open. */
 export const SCREENSHOT_KEY = 'annotation-screenshot';
 
+const openDatabase = lazyDatabase<Schema>('duru-applet-storage', (database) => {
+  database.createObjectStore('applet-kv', { keyPath: ['appletId', 'key'] }).createIndex('byApplet', 'appletId');
+  const store = database.createObjectStore('applet-user-kv', { keyPath: ['userId', 'appletId', 'key'] });
+  store.createIndex('byUser', 'userId');
+  store.createIndex('byUserAndApplet', ['userId', 'appletId']);
+});
+
 const isNothing = (value: unknown) => value === null || value === undefined;
 
 /** Data that applets keep on this device, for all users or for one. Promises resolve once the disk has them. */
 export default class AppletStorage {
-  #database: Promise<IDBPDatabase<Schema>> | null = null;
-
   constructor(private logger: Logger) {}
-
-  open() {
-    return (this.#database ??= openDB<Schema>('duru-applet-storage', 1, {
-      upgrade: (db) => {
-        if (!db.objectStoreNames.contains('applet-kv')) {
-          db.createObjectStore('applet-kv', { keyPath: ['appletId', 'key'] }).createIndex('byApplet', 'appletId');
-        }
-        if (!db.objectStoreNames.contains('applet-user-kv')) {
-          const store = db.createObjectStore('applet-user-kv', { keyPath: ['userId', 'appletId', 'key'] });
-          store.createIndex('byUser', 'userId');
-          store.createIndex('byUserAndApplet', ['userId', 'appletId']);
-        }
-      },
-      terminated: () => (this.#database = null),
-    }).catch((error: unknown) => {
-      this.#database = null;
-      throw error;
-    }));
-  }
 
   get(appletId: string, key: string) {
     return this.attempt('get applet storage', { appletId, key }, async (db) => {
@@ -114,7 +101,7 @@ export default class AppletStorage {
     operate: (db: IDBPDatabase<Schema>) => Promise<Result>,
   ) {
     try {
-      return await operate(await this.open());
+      return await operate(await openDatabase());
     } catch (error) {
       this.logger.error(`failed to ${what}`, { ...context, error });
       throw error;
