@@ -13,18 +13,6 @@ export default abstract class StreamControls extends DuruComponent {
     return !this.display || !this.socket.canSetVolume(this.display);
   }
 
-  get cannotSetSmoothness() {
-    return !this.display || !this.socket.canSetMovieMode(this.display);
-  }
-
-  get cannotSetPrivacyMode() {
-    return !this.display || !this.socket.canSetPrivacyMode(this.display);
-  }
-
-  get cannotAnnotate() {
-    return this.socket.screenshotAvailable === 0;
-  }
-
   get isSmooth() {
     return Boolean(this.display?.data.smoothness);
   }
