@@ -1,6 +1,7 @@
 import js from '@eslint/js';
 import { defineConfig, globalIgnores } from 'eslint/config';
 import ember from 'eslint-plugin-ember/recommended';
+import templates from 'eslint-plugin-ember/configs/template-lint-migration';
 import prettier from 'eslint-config-prettier';
 import ts from 'typescript-eslint';
 
@@ -22,6 +23,30 @@ export default defineConfig([
       'ember/no-runloop': 'off', // services tell of changes on its next turn, never in the middle of a render
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
     },
+  },
+  {
+    files: ['**/*.gts'],
+    extends: [templates],
+    rules: {
+      // A drag or a drawing begins with the press, and often beside all controls.
+      'ember/template-no-invalid-interactive': 'off',
+      'ember/template-no-pointer-down-event-binding': 'off',
+      // These take `aria-description` for unknown, a toolbar for a button, and a label around a named field for a mistake.
+      'ember/template-no-nested-interactive': 'off',
+      'ember/template-no-unsupported-role-attributes': 'off',
+      'ember/template-require-input-label': 'off',
+      'ember/template-no-builtin-form-components': 'off', // the kit's fields are made of them
+      'ember/template-no-invalid-role': 'off', // each dialog has a fieldset that only disables its buttons
+      'ember/template-require-media-caption': 'off', // all pictures are live
+      'ember/template-require-presentational-children': [
+        'error',
+        { additionalNonSemanticTags: ['b', 'i', 'DuruIconSvg'] },
+      ],
+    },
+  },
+  {
+    files: ['tests/**/*.gts'],
+    rules: { 'ember/template-no-inline-styles': 'off' },
   },
   {
     // Node programs. They read requests and replies as they come; a field that isn't there fails the request or test.

@@ -29,7 +29,7 @@ export async function addBackgroundImage(
   const copy = await copyInto(cacheOf(platform));
   const name = await host.files.getName(copy);
   if (owner !== null) {
-    void storage.setUnknownProperty('background_owners', { ...storage.backgroundOwners, [name]: owner });
+    void storage.write('background_owners', { ...storage.backgroundOwners, [name]: owner });
   }
   return copy;
 }
@@ -38,5 +38,5 @@ export async function removeBackgroundImage(platform: PlatformService, file: Opa
   const { host, storage } = platform;
   await cacheOf(platform).remove(file);
   const { [await host.files.getName(file)]: _, ...left } = storage.backgroundOwners;
-  void storage.setUnknownProperty('background_owners', left);
+  void storage.write('background_owners', left);
 }
