@@ -17,15 +17,13 @@ function read(text: string): Drawing | undefined {
 }
 
 async function load(file: string) {
-  try {
-    const drawing = read(await (await fetch(file)).text());
-    if (drawing) drawings.set(file, drawing);
-    return drawing;
-  } catch {
-    // Without a network the icon is missing. It is asked for again when it is shown the next time.
-    fetches.delete(file);
-    return undefined;
-  }
+  const drawing = await fetch(file)
+    .then((answer) => answer.text())
+    .then(read, () => undefined);
+  // Without a network, or when the server is busy, the icon is missing. It is asked for again when it is shown next.
+  if (drawing) drawings.set(file, drawing);
+  else fetches.delete(file);
+  return drawing;
 }
 
 /**
