@@ -199,12 +199,21 @@ for (const [who, enter] of linkless) {
   test(`${who} without a sync link can use a room again when its alert has ended`, async ({ backend, box, page }) => {
     for (const { user } of backend.state.data.accounts) user.connect_to_sync_client_service = false;
     const { id } = await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
+    const lists = () => backend.log.requests.filter((request) => request === 'GET emergencies').length;
+    await page.clock.install();
     await enter(page);
+    await expect(page.getByLabel('Room Filter')).toBeVisible();
+    // An emergency can go on for days. A whole school would never stop asking for its end.
+    await expect(async () => {
+      const before = lists();
+      await page.clock.runFor(60_000);
+      await page.evaluate((url) => fetch(url, { mode: 'no-cors' }), backend.url);
+      expect(lists()).toBe(before);
+    }).toPass();
+
     await openRoom(page);
     await expect(dialog(page)).toBeVisible();
-
     // Others may be allowed to go on there. They aren't disturbed by each question for the list.
-    const lists = () => backend.log.requests.filter((request) => request === 'GET emergencies').length;
     const hearMore = async () => expect.poll(lists).toBeGreaterThan(lists() + 1);
     const cleared = () => box.requests.filter((request) => request === 'display_none').length;
     await hearMore();

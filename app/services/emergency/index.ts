@@ -56,6 +56,8 @@ export default class EmergencyService extends DuruService {
 
   #deliveries = new Deliveries(this);
   #retries?: Retries;
+  /** Devices without a link: they ask less and less often, because nobody may end an emergency for days. */
+  #questionsInRoom?: Retries;
 
   constructor(owner: Owner) {
     super(owner);
@@ -74,11 +76,14 @@ export default class EmergencyService extends DuruService {
       oneAtATime(() => this.refreshEmergencyTypes()),
     );
     this.sync.on('sync_lost', () => this.missesEnd && void this.cloud.jitter(SPREAD, this.reloadList));
+    // The list may be as old as the user's last look at the rooms.
+    this.socket.on('status_changed', this.followRoom);
   }
 
   willDestroy() {
     super.willDestroy();
     this.#retries?.destroy();
+    this.#questionsInRoom?.destroy();
   }
 
   private get retries() {
@@ -218,16 +223,30 @@ export default class EmergencyService extends DuruService {
 
   private followList(hasCome: boolean) {
     this.askAgain(this.reloadList, hasCome && !this.missesEnd);
+    this.followRoom();
   }
+
+  private followRoom = () => {
+    if (this.isDestroying) return;
+    this.#questionsInRoom ??= new Retries(this.network);
+    this.#questionsInRoom.report(this.reloadList, !this.session.isAuthenticated || !this.isKeptOut);
+  };
 
   private askAgain(load: () => Promise<unknown>, isDone: boolean) {
     if (!this.isDestroying) this.retries.report(load, isDone || !this.session.isAuthenticated);
   }
 
-  /** Something goes on, and no link tells this device of its end: phones, guests and some users never have one. */
+  /** Something goes on, and the link is down over which this device would hear of its end. */
   private get missesEnd() {
     const goesOn = this.activeDeviceAlertId !== null || this.emergencies.length > 0;
-    return goesOn && !this.sync.connected;
+    return goesOn && this.currentUser.canUseDeviceAlerts && !this.sync.connected;
+  }
+
+  /** An alert covers the room or the page, and no link tells of its end: phones, guests and some users never have one. */
+  private get isKeptOut() {
+    const { canUseDeviceAlerts, enableDeviceAlerts } = this.currentUser;
+    const isCovered = enableDeviceAlerts && this.activeDeviceAlertAtCurrentLocation;
+    return !canUseDeviceAlerts && (isCovered || this.deviceAlerts.takesPage);
   }
 
   /** An emergency needs the whole room: nothing else is shown, and nobody keeps control. */
