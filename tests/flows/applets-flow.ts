@@ -56,6 +56,29 @@ test('the page keeps its state while other screens show, and hears whether it is
   await expect(news).toHaveCount(2);
 });
 
+test('what a page keeps on the device waits for a slow database', async ({ page, box }) => {
+  await page.clock.install();
+  const frame = await openTestApplet(page, box);
+  // A database that is being deleted opens only after the last page has left it.
+  const held = await page.evaluateHandle(
+    () =>
+      new Promise<IDBDatabase>((resolve) => {
+        const opening = indexedDB.open('duru-applet-storage');
+        opening.onsuccess = () => {
+          indexedDB.deleteDatabase('duru-applet-storage').onblocked = () => resolve(opening.result);
+        };
+      }),
+  );
+  const heard = page.waitForEvent('console', (message) => message.text().includes('setting client storage'));
+  const kept = ask(frame, 'set-client-storage', { key: 'board', value: 'an hour of work' });
+  await heard;
+  await page.clock.runFor(10_000);
+  await held.evaluate((database) => database.close());
+  expect(await kept).toMatchObject({ success: true });
+  const answer = { response: { payload: { value: 'an hour of work' } } };
+  expect(await ask(frame, 'get-client-storage', { key: 'board' })).toMatchObject(answer);
+});
+
 test('full screen takes away the header, and brings it back whoever ends it', async ({ page, box }) => {
   const frame = await openTestApplet(page, box);
   await ask(frame, 'set-client-view-mode', { mode: 'primary-header-only' });

@@ -18,12 +18,20 @@ interface Schema extends DBSchema {
 /** The key of a picture that the whiteboard applet will open. */
 export const SCREENSHOT_KEY = 'annotation-screenshot';
 
-const openDatabase = lazyDatabase<Schema>('duru-applet-storage', (database) => {
+/**
+ * A slow computer gets this long: a sign-out has to delete what the user leaves, and an applet that can't read its data
+ * may write over them.
+ */
+const TIMEOUT_MS = 60_000;
+
+function createStores(database: IDBPDatabase<Schema>) {
   database.createObjectStore('applet-kv', { keyPath: ['appletId', 'key'] }).createIndex('byApplet', 'appletId');
   const store = database.createObjectStore('applet-user-kv', { keyPath: ['userId', 'appletId', 'key'] });
   store.createIndex('byUser', 'userId');
   store.createIndex('byUserAndApplet', ['userId', 'appletId']);
-});
+}
+
+const openDatabase = lazyDatabase<Schema>('duru-applet-storage', createStores, TIMEOUT_MS);
 
 const isNothing = (value: unknown) => value === null || value === undefined;
 
