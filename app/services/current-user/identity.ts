@@ -10,6 +10,8 @@ const LONGEST_RETRY = 3_600_000;
 const SOONEST = 60_000;
 const LATEST = 24 * 3_600_000;
 const LOOK_AGAIN = 1000;
+/** Where nobody has answered, the network may be back at any moment, as after a sleep. */
+const AFTER_SILENCE = 5000;
 
 const isFinal = (error: unknown) =>
   isRequestFailure(error) && error.status !== undefined && error.status >= 400 && !answersLater(error);
@@ -55,23 +57,24 @@ export default class IdentityCheck {
   }
 
   /**
-   * For a box that wants it now. Asks at once, also where the last check has failed, and then once a minute: boxes want a
-   * signature on each new connection, and all clients of a school would ask the backend every two seconds.
+   * For a box that wants it now. Asks at once, also where the last check has failed. An overloaded backend is then asked
+   * once a minute: boxes want a signature on each new connection, and all clients of a school would ask every two seconds.
    */
   async provide(isWanted: () => boolean) {
-    const { partyKey } = this.user;
+    const { partyKey, session } = this.user;
     const isMissing = () => this.user.partyKey === partyKey && !(this.hasIdentityOfKey && this.isValid);
     while (partyKey && isWanted() && isMissing()) {
-      if (!this.#renewal && performance.now() < this.#providesFrom) await sleep(LOOK_AGAIN);
-      else {
-        this.#providesFrom = performance.now() + FIRST_RETRY;
-        const isRenewed = await this.renewOnce(partyKey).then(
-          () => true,
-          () => false,
-        );
-        // By the clock of this device, even a new identity may have expired. The box decides.
-        if (isRenewed) return;
+      if (this.#renewal || performance.now() >= this.#providesFrom) {
+        try {
+          await this.renewOnce(partyKey);
+          return;
+        } catch (error) {
+          if (isMissing()) this.#providesFrom = performance.now() + (answersLater(error) ? FIRST_RETRY : AFTER_SILENCE);
+        }
       }
+      // The box decides about one that has expired, since the clock of this device may be wrong.
+      if (this.hasIdentityOfKey && session.read('identity')) return;
+      await sleep(LOOK_AGAIN);
     }
   }
 

@@ -120,9 +120,11 @@ export async function sendHandshake(link: Link): Promise<void> {
   if (reason !== 'challenge') return;
   if (signedChallenge) await sleep(PAUSE);
   const signature = await sign(link, refusal.challenge, isSameLink).catch((error: unknown) => {
+    // The wait for an identity ends with the connection.
+    if (!isSameLink()) return;
     const party = link.currentUser.isGuest ? 'guest' : 'user';
     link.logger.error(`challenge signing error while processing ${party} handshake`, { error });
-    if (isSameLink()) link.connectAgain();
+    link.connectAgain();
   });
   if (signature) await sendAgain(signature);
 }

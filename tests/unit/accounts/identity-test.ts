@@ -150,11 +150,32 @@ module('The identity that a client shows to boxes', function () {
     assert.strictEqual(log.length, 3);
   });
 
-  test('a new identity that has expired by this clock is left to the box', async function (assert) {
-    const { check, log } = signedIn(() => identityFor(-HOUR, -HOUR));
+  test('where nobody has answered, a box has it asked for again much sooner', async function (assert) {
+    const now = performance.now.bind(performance);
+    for (const [status, times] of [
+      [429, 1],
+      [undefined, 2],
+    ]) {
+      const { check, log } = signedIn(() => Promise.reject(failure(status) as unknown as Error));
+      let looks = 0;
+      performance.now = () => now() + looks * 10 * SECOND;
+      await check.provide(() => (looks += 1) < 3);
+      assert.strictEqual(log.length, times, String(status));
+    }
+    performance.now = now;
+  });
+
+  test('an identity that has expired by this clock is left to the box', async function (assert) {
+    const { check, data, log } = signedIn(() => identityFor(-HOUR, -HOUR));
     await check.provide(() => true);
     await check.provide(() => true);
     assert.deepEqual(log, ['asked', 'asked']);
+
+    const overloaded = signedIn(() => Promise.reject(failure(503) as unknown as Error));
+    overloaded.data.identity = data.identity;
+    await overloaded.check.provide(() => true);
+    await overloaded.check.provide(() => true);
+    assert.deepEqual(overloaded.log, ['asked']);
   });
 
   test('without a key pair nothing is sent', async function (assert) {
