@@ -3,7 +3,8 @@ import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
 import type ConnectedDevicesService from 'duru/services/connected-devices/index.ts';
 import { logCopy } from 'duru/services/socket/log-copy.ts';
-import { enterRoom, stream } from '../../room.ts';
+import RelaySocket from 'duru/services/socket/relay.ts';
+import { BoxLink, enterRoom, stream } from '../../room.ts';
 
 const turn = () => new Promise((resolve) => setTimeout(resolve, 5));
 
@@ -45,6 +46,19 @@ module('The link to a room', function (hooks) {
     box.say('stop_stream', () => assert.step('confirmed'));
     box.say('stop_stream', {}, 'neither this');
     assert.verifySteps(['confirmed', 'stopped', 'stopped']);
+  });
+
+  test('an error of the relay counts as a refusal of the user only until it knows the user', function (assert) {
+    const { socket } = enterRoom(this.owner);
+    const client = new BoxLink();
+    const relay = new RelaySocket(() => client, socket, '1');
+    relay.on('refused', () => assert.step('refused'));
+    client.say('connect');
+    for (const type of ['error', 'client_identified', 'error']) {
+      client.say('message', { message: { type }, source: 'relay' });
+      assert.step(type);
+    }
+    assert.verifySteps(['refused', 'error', 'client_identified', 'error']);
   });
 
   test('a box gets the proxy login only where the school passes it on', async function (assert) {
