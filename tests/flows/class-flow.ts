@@ -339,6 +339,19 @@ test('a preview that gets no answer can be denied, and ends when it begins after
   await expect.poll(() => box.room.displays).toEqual([]);
 });
 
+test('a denied preview that never began leaves the next one alone', async ({ page, box }) => {
+  await askForSilentPreview(page, box);
+  await button(page, 'Deny').click();
+  await page.goBack();
+  await button(page, 'Give Student Control').click();
+  box.faults = {};
+  await cardOf(page, 'Cora').getByRole('button', { name: 'In Room Preview' }).click();
+  await expect.poll(() => box.room.displays.length).toBe(1);
+  await button(page, 'Deny').click();
+  await expect.poll(() => box.room.displays).toEqual([]);
+  expect(box.log.filter(({ name }) => name === 'display_none')).toHaveLength(1);
+});
+
 test('a camera changes without a new stream, and a failed change leaves the old picture', async ({ page, box }) => {
   // The browser shows its screen only once.
   await page.addInitScript(() => {

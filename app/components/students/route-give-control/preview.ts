@@ -17,6 +17,12 @@ const IDLE: PreviewState = { state: 'selectingDevice' };
 const VANISHED = ['noDisplay', 'displayNotReady'];
 
 /**
+ * Previews that were denied before the box had begun them, by the student's device. The next preview of the same student
+ * takes their place, also when the presenter has left the screen and come back.
+ */
+const denied = new Map<string, PreviewState>();
+
+/**
  * Shows a presenter a student's screen before the class sees it. After each `await`, the state may have changed: then
  * the step that waited does nothing more.
  */
@@ -71,6 +77,7 @@ export default class ScreenPreview {
     const asked = { state: 'waitingForDisplay', device, isBoxSilent: false } as const;
     let waiting: PreviewState = asked;
     this.state = waiting;
+    denied.delete(device.id);
     try {
       const sharing = socket.shareOtherScreen(device.id, screens, 'screen', true);
       void untilDone(sharing).then((isDone) => {
@@ -163,7 +170,7 @@ export default class ScreenPreview {
       if (display) await this.stop(display);
     }
     this.reset(state);
-    if (state.state === 'waitingForDisplay') void this.endLate(state.device);
+    if (state.state === 'waitingForDisplay') void this.endLate(state);
   };
 
   private async stop({ screens }: DisplayRecord) {
@@ -183,12 +190,14 @@ export default class ScreenPreview {
   }
 
   /** The box was silent when the presenter denied the preview. It may still begin the share. */
-  private async endLate(device: DeviceInfo) {
-    const { socket } = this.screen;
-    const isSettled = () => this.device === device || this.findUnseen(device) !== null;
-    await socket.waitForDisplayCondition(() => (isSettled() ? { succeed: true } : 'retry'));
-    // Otherwise the presenter has begun another preview of this student.
-    if (this.device !== device) await this.endUnseen(device);
+  private async endLate(state: PreviewState & { device: DeviceInfo }) {
+    const { device } = state;
+    denied.set(device.id, state);
+    const isReplaced = () => denied.get(device.id) !== state;
+    await this.screen.socket.waitForDisplayCondition(() =>
+      isReplaced() || this.findUnseen(device) ? { succeed: true } : 'retry',
+    );
+    if (!isReplaced()) await this.endUnseen(device);
   }
 
   /** Ends the student's share if it is still hidden. Nobody looks at it any more. */
