@@ -1,6 +1,6 @@
 import type { Browser, Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
-import { AMIRA, anotherPage, BEN, enterRoom, expect, ROOM, shareButton, test } from './client.ts';
+import { AMIRA, anotherPage, BEN, enterRoom, expect, openRoom, ROOM, shareButton, test } from './client.ts';
 
 const CORA = 'cora@harbourview.example';
 
@@ -196,7 +196,8 @@ test('an unsent announcement holds up the browser’s Back each time, and the wa
   await enterRoom(page, 'lena@harbourview.example');
   await expect(shareButton(page)).toBeVisible();
   await button(page, 'Announcements').click();
-  await page.getByPlaceholder('Type your message here...').fill('Unsent');
+  const unsent = page.getByPlaceholder('Type your message here...');
+  await unsent.fill('Unsent');
   const question = page.getByRole('dialog', { name: 'Discard changes?' });
   // The second press closes the question.
   for (const isAsked of [true, false, true]) {
@@ -205,9 +206,28 @@ test('an unsent announcement holds up the browser’s Back each time, and the wa
     await expect(page).toHaveURL(/room\/1\/announcements$/);
   }
   await button(page, 'Cancel Option').click();
+  await expect(question).toBeHidden();
 
+  // Whoever stays and leaves later goes where they want.
   box.room.tellAll('kicked', { room_id: '3' });
   await expect(question).toBeVisible();
+  await button(page, 'Cancel Option').click();
+  await page.getByText('Room List').click();
+  await button(page, 'Confirm Option').click();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 1000)));
+  await expect(page).toHaveURL(/home\/rooms$/);
+
+  await openRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+  await button(page, 'Announcements').click();
+  await unsent.fill('Unsent');
+  box.room.tellAll('kicked', { room_id: '3' });
+  await expect(question).toBeVisible();
+  const arrivals = () => box.log.filter(({ name }) => name === 'handshake').length;
+  const before = arrivals();
+  box.dropLinks();
+  await expect.poll(arrivals).toBeGreaterThan(before);
   await button(page, 'Confirm Option').click();
   await expect(page.getByRole('heading', { name: /Room 12/ })).toBeVisible();
   await expect(page).toHaveURL(/room\/3$/);

@@ -15,8 +15,6 @@ export default class Visit {
   isRoomCodeTyped = false;
   roomCodeDeferred: RoomCodeAnswer | null = null;
   isKicked = false;
-  /** The box has sent the user to this room. */
-  nextRoomId: string | null = null;
   /** When a connection that was up drops, the user returns to the room's main screen. */
   wasConnected = false;
 

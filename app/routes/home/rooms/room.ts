@@ -96,13 +96,12 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   }
 
   /** Also runs when the user goes straight into another room. `deactivate` wouldn't. */
-  resetController() {
+  resetController(_controller: Controller, _isExiting: boolean, { data }: Transition) {
     if (this.usb.isAvailable) {
       this.usb.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
     }
-    const { socket, visit } = this;
-    // Not in `handleKicked`: the user may first be asked whether an unsent announcement may go.
-    if (visit?.nextRoomId) void this.enterFromList(visit.nextRoomId);
+    const { socket } = this;
+    if (typeof data.nextRoomId === 'string') void this.enterFromList(data.nextRoomId);
     this.subscribe('off');
     this.visit = null;
     this.roomCodeChecked = false;
@@ -151,15 +150,19 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (!visit) return;
     if (this.socket.isConnected) {
       visit.wasConnected = true;
+      visit.isKicked = false;
       this.roomCodeChecked = false;
       // After a lost link the room may have a new code. The old one is refused then, but nobody has typed a wrong code.
       visit.isRoomCodeTyped = false;
       this.sendConfig();
     } else if (visit.wasConnected) {
       visit.wasConnected = false;
-      next(() => {
-        if (this.router.currentRouteName !== WHITEBOARD) this.returnToRoom();
-      });
+      // A box that sends its users to another room also drops the link. The question about an unsent text stays open.
+      if (!visit.isKicked) {
+        next(() => {
+          if (this.router.currentRouteName !== WHITEBOARD) this.returnToRoom();
+        });
+      }
     }
     if (!this.socket.isConnecting) visit.needRoomCode = false;
   };
@@ -204,12 +207,12 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     visit.isKicked = true;
     await sleep(STEP);
     if (this.visit !== visit) return;
+    const move = this.router.transitionTo('home.rooms');
     const room_id = record?.room_id;
-    if (room_id) {
-      visit.nextRoomId = String(room_id);
-      this.socket.setGracefulRoomId(visit.nextRoomId);
-    }
-    this.router.transitionTo('home.rooms');
+    if (!room_id) return;
+    this.socket.setGracefulRoomId(String(room_id));
+    // The user may first be asked whether an unsent announcement may go. Whoever stays and leaves later isn't sent on.
+    move.data.nextRoomId = String(room_id);
   };
 
   /** Goes through the list of rooms, because a box that restarts sends its users to the same room again. */
