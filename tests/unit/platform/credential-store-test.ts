@@ -71,9 +71,11 @@ module('Secrets of the desktop application', function (hooks) {
   });
 
   const [gym, library] = [boxes(2, 'Gym'), boxes(1, 'Library')];
+  const savedUser = (label: string) => ({ authToken: 'a token', email: 'amira@harbourview.example', label });
   const cases: [what: string, inSystem: unknown, beside: unknown, found: unknown][] = [
     ['a list', gym, undefined, gym],
     ['a list, and a newer one that was written while it was locked', gym, library, [...gym, ...library]],
+    ['a saved user, who was entered again', [savedUser('Library')], [savedUser('Gym')], [savedUser('Gym')]],
     ['a record, and a newer one', { password: 'old' }, { password: 'new' }, { password: 'new' }],
   ];
   for (const [what, inSystem, beside, found] of cases) {
