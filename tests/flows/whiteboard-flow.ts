@@ -354,28 +354,45 @@ test('a picture of a display is drawn on, saved and copied; the boards stay as t
 
 test('a picture that comes late gets a whiteboard of its own', async ({ page, box }) => {
   const { photograph } = box.room;
-  let deliver = (_address: string) => {};
-  const picture = new Promise<string>((resolve) => (deliver = resolve));
-  box.room.photograph = () => picture;
+  const waiting: ((address: string) => void)[] = [];
+  box.room.photograph = () => new Promise<string>((resolve) => waiting.push(resolve));
+  const deliver = (colour: string) => {
+    const path = `<path fill="${colour}" d="M0 0h64v40H0"/>`;
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="64" height="40">${path}</svg>`;
+    waiting.shift()?.(`data:image/svg+xml,${encodeURIComponent(svg)}`);
+  };
+  const isFullscreen = () => page.evaluate(() => document.fullscreenElement !== null);
   await enterRoom(page);
   await expect(button(page, 'Share Screen')).toBeEnabled();
   const other = box.enter({ name: 'Dana', presenter: true });
   box.room.add('stream', other, [1], { frozen: false, mute: false, ready: true, volume: 1 });
   box.room.pushDisplays();
-  await press(page, 'Screenshot');
+  await press(page, 'Screenshot', 'Screenshot');
+  await expect.poll(() => waiting.length).toBe(2);
   await openWhiteboard(page);
-  await drag(page, [
+  const line: Place[] = [
     [200, 300],
     [500, 300],
-  ]);
+  ];
+  await drag(page, line);
   await expectColour(page, [300, 300], BLACK);
-  const green =
-    '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="40"><path fill="#080" d="M0 0h64v40H0"/></svg>';
-  deliver(`data:image/svg+xml,${encodeURIComponent(green)}`);
+  deliver('#080');
   await press(page, 'Annotate');
   await expectColour(page, [300, 300], [0, 0x88, 0]);
+  await expect.poll(isFullscreen).toBe(true);
+
+  // What is drawn on one picture goes only when the user says so.
+  await drag(page, line);
+  await expectColour(page, [300, 300], BLACK);
+  deliver('#008');
+  await press(page, 'Annotate');
+  await expect(page.getByText('Your annotations will be lost.')).toBeVisible();
+  await expectColour(page, [300, 300], BLACK);
+  await press(page, 'Confirm Option');
+  await expectColour(page, [300, 300], [0, 0, 0x88]);
   box.room.photograph = photograph;
   await press(page, 'Back');
+  await expect.poll(isFullscreen).toBe(false);
   await openWhiteboard(page);
   await expectColour(page, [300, 300], BLACK);
 });

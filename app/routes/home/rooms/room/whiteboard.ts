@@ -2,6 +2,7 @@ import type RouterService from '@ember/routing/router-service';
 import type Transition from '@ember/routing/transition';
 import { service } from '@ember/service';
 import { AuthenticatedRoute } from '../../../../lib/bases/duru-route.ts';
+import type PlatformService from '../../../../services/platform/index.ts';
 import type StorageService from '../../../../services/storage/index.ts';
 
 export interface WhiteboardModel {
@@ -13,8 +14,11 @@ export interface WhiteboardModel {
 }
 
 export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
+  @service declare platform: PlatformService;
   @service declare router: RouterService;
   @service declare storage: StorageService;
+
+  #wasFullscreen = false;
 
   queryParams = { annotating_camera: { refreshModel: true } };
 
@@ -26,5 +30,18 @@ export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
   /** The picture to draw on has gone with the page that took it. */
   redirect({ url }: WhiteboardModel, { from }: Transition) {
     if (url !== 'whiteboard' && !from) this.router.transitionTo('home.rooms.room');
+  }
+
+  activate() {
+    this.#wasFullscreen = this.platform.getIsFullscreen();
+  }
+
+  /** Not with the whiteboard itself: that of another picture takes over its window. */
+  deactivate() {
+    const { logger, platform } = this;
+    if (!this.#wasFullscreen && platform.getIsFullscreen()) {
+      platform.exitFullscreen().catch((error: unknown) => logger.info('the window keeps its size', { error }));
+    }
+    if (platform.isPhone) platform.lockOrientation();
   }
 }
