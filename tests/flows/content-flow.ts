@@ -159,6 +159,15 @@ test('a wellbeing item that isn’t played costs nothing that was gathered', asy
   await button(page, 'Zuve Radirir').last().click();
   await expect(titles(page)).toHaveText(['https://lava.example/film']);
   expect(box.requests).not.toContain('display_video');
+
+  box.faults = { display_video: { refuse: 'parameters' } };
+  await button(page, 'Wellness').last().click();
+  await button(page, 'Wellness Video').first().click();
+  await button(page, 'Gallery').click();
+  await button(page, 'Confirm Selected Display').click();
+  await expect(page.getByText('there was an error playing your videos')).toBeVisible();
+  await button(page, 'Zuve Radirir').last().click();
+  await expect(titles(page)).toHaveText(['https://lava.example/film']);
 });
 
 test('in a room with two displays the user chooses one, and the play begins where it should', async ({
