@@ -57,3 +57,14 @@ for (const [what, message, inAll] of LONG) {
     expect(await fragments.count()).toBeLessThanOrEqual(inAll + 1);
   });
 }
+
+test('a shared link of a million letters shows how it begins', async ({ page, box }) => {
+  box.reset({ profile: 'old' });
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  box.room.set({ link_v2: { id: 'x', link: `http://a.example/${'a'.repeat(1_000_000)}`, name: 'Ben' } });
+  await page.getByRole('button', { name: 'Share Link' }).click();
+  const link = page.getByRole('button', { name: 'Open Link' });
+  await expect(link).toContainText('http://a.example/');
+  expect((await link.innerText()).length).toBeLessThan(10_000);
+});
