@@ -6,12 +6,14 @@ import { measureSearch } from './search.ts';
 import { measureShare } from './share.ts';
 import { buildPages, launch, type Result } from './stage.ts';
 import { measureStart } from './start.ts';
+import { measureStyles } from './styles.ts';
 import { measureWhiteboard } from './whiteboard.ts';
 
 const MEASUREMENTS: Record<string, (browser: Browser) => Promise<Result[]>> = {
   start: measureStart,
   lists: measureLists,
   search: measureSearch,
+  styles: measureStyles,
   share: measureShare,
   pushes: measurePushes,
   film: measureFilm,
