@@ -148,6 +148,9 @@ test('a link that another program opens while the page still loads is followed',
     await released;
     await route.continue();
   });
+  // The key is also the way out of a dialog that hangs.
+  await page.getByRole('button', { name: 'Emergency' }).click();
+  await expect(page.getByRole('dialog', { name: 'Emergency Dialog' })).toBeVisible();
   await page.keyboard.press('F5');
   await isHeld;
   expect(await desktop.launch({ args: ['duru:/delete_account'] }).exited).toBe(0);

@@ -175,6 +175,7 @@ test('a run goes on when its page is left, and reports its box', async ({ air, b
   await page.goBack();
   await press(page, 'Home');
   await expect(page.getByText('Science Wing')).toBeVisible();
+  await page.keyboard.press('F5');
   const reported = () => backend.state.data.box_setup_audits.map(({ location }) => location.identifier);
   await expect.poll(reported, { timeout: 60_000 }).toEqual(['Assembly Hall']);
 });

@@ -63,6 +63,11 @@ export default class BoxReportsService extends DuruService {
   isRefused = ({ id }: BoxReport) => this.refused.includes(id);
   isHeld = ({ id }: BoxReport) => this.held.includes(id);
 
+  /** Boxes are being set up, or their user is asked about them. */
+  get areHeld() {
+    return this.held.length > 0;
+  }
+
   /** A report without boxes. It is nobody else's until it is released. */
   begin(profile: BoxSetupProfile, location: BoxSetupLocation, room: string): BoxReport {
     const audit = { location, mac_addresses: [], notes: {}, wifi_mac_addresses: {} };

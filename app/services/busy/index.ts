@@ -3,6 +3,7 @@ import { registerDestructor } from '@ember/destroyable';
 import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
 import type AnnouncementsService from '../announcements/index.ts';
+import type BoxReportsService from '../box-reports/index.ts';
 import type BroadcastService from '../broadcast/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type EmergencyService from '../emergency/index.ts';
@@ -14,7 +15,7 @@ import type StreamService from '../stream/index.ts';
 import { askBeforeLeaving } from './question.ts';
 
 /** What ends, or is lost, when the page is replaced. */
-export type Activity = 'alert' | 'announcement' | 'dialog' | 'drawing' | 'film' | 'form' | 'poll' | 'share';
+export type Activity = 'alert' | 'announcement' | 'dialog' | 'drawing' | 'film' | 'form' | 'poll' | 'setup' | 'share';
 
 interface Hold {
   activity: Activity;
@@ -36,6 +37,7 @@ interface Hold {
  */
 export default class BusyService extends DuruService {
   @service declare announcements: AnnouncementsService;
+  @service declare boxReports: BoxReportsService;
   @service declare broadcast: BroadcastService;
   @service declare currentUser: CurrentUserService;
   @service declare emergency: EmergencyService;
@@ -59,6 +61,8 @@ export default class BusyService extends DuruService {
     film: () => this.isCutOff || this.socket.videoDisplays.some((display) => this.socket.displayStartedByMe(display)),
     form: () => this.announcements.message !== '' || this.playContent.hasUnsaved,
     poll: () => this.isCutOff || this.socket.instantPoll !== null || this.socket.question !== null,
+    // New boxes get their settings, also when their page has been left.
+    setup: () => this.boxReports.areHeld,
     // The display comes before the capture, and goes after it.
     share: () => this.stream.streamer !== null || this.socket.myDisplays.length > 0,
   };

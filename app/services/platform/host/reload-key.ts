@@ -1,10 +1,18 @@
+import type { Activity } from '../../busy/index.ts';
 import type PlatformService from '../index.ts';
 
-/** The key also starts slide shows, and some hit it while they teach. A reload would end all that runs in the page. */
+/** A reload ends these. It ends no poll and no emergency, and helps where a dialog or a form hangs. */
+const ENDING: Activity[] = ['announcement', 'drawing', 'film', 'setup', 'share'];
+
+/**
+ * The key also starts slide shows, and some hit it while they teach. Nobody hits Control-Shift-R by accident, so that
+ * always reloads a page that hangs.
+ */
 export function guardReloadKey({ busy, signal }: PlatformService) {
   const guard = (event: KeyboardEvent) => {
-    const isReload = event.key === 'F5' || (event.key.toLowerCase() === 'r' && (event.ctrlKey || event.metaKey));
-    if (isReload && busy.with()) event.preventDefault();
+    const { ctrlKey, key, metaKey, shiftKey } = event;
+    const isReload = key === 'F5' || (key.toLowerCase() === 'r' && (ctrlKey || metaKey) && !shiftKey);
+    if (isReload && (busy.with(...ENDING) || busy.emergency.isDelivering)) event.preventDefault();
   };
   document.addEventListener('keydown', guard, { capture: true, signal });
 }
