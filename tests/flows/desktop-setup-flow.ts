@@ -12,6 +12,9 @@ const BOXES = [
   { mac: '02:00:00:c0:39:8d', version: '3.8.0' },
 ];
 
+/** The set-up of a box pauses for 20 s and starts a dozen programs. On a busy machine, each of them needs seconds. */
+const SET_UP_MS = 180_000;
+
 const test = base.extend<{ air: NewBoxes }>({
   air: async ({}, use) => {
     const air = await startNewBoxes(BOXES);
@@ -19,6 +22,8 @@ const test = base.extend<{ air: NewBoxes }>({
     await air.close();
   },
 });
+
+test.describe.configure({ timeout: 600_000 });
 
 const heading = (page: Page, name: string) => page.getByRole('heading', { name });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -46,7 +51,6 @@ async function scanForBiologyLab(page: Page) {
 }
 
 test('of three boxes one fails, is tried again, and then left out of the report', async ({ air, backend, desktop }) => {
-  test.slow();
   const [, , slowest] = air.boxes;
   if (slowest) slowest.faults = { time: 'slow' };
   const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
@@ -58,14 +62,14 @@ test('of three boxes one fails, is tried again, and then left out of the report'
   await press(page, 'Confirm Option');
   await logged;
   await page.keyboard.press('F5');
-  await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: 90_000 });
+  await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: SET_UP_MS });
 
   const paths = () => air.boxes.map(({ received }) => received.map(({ path }) => path));
   const first = ['now', 'updateupload', 'display', 'time', 'network'];
   const third = ['now', 'display', 'time', 'network'];
   expect(paths()).toEqual([first, [], third]);
   await press(page, 'Retry');
-  await expect(page.getByText('All devices failed to be configured.')).toBeVisible({ timeout: 60_000 });
+  await expect(page.getByText('All devices failed to be configured.')).toBeVisible({ timeout: SET_UP_MS });
   expect(paths()).toEqual([first, [], third]);
 
   await press(page, 'Skip');
@@ -93,7 +97,7 @@ test('boxes that are ready get reported when their page is left because of anoth
   await page.getByRole('checkbox', { name: '******b77f05' }).check();
   await press(page, 'Configure Devices');
   await press(page, 'Confirm Option');
-  await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: 60_000 });
+  await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: SET_UP_MS });
   expect(backend.state.data.box_setup_audits).toEqual([]);
   await page.goBack();
   const reported = () => backend.state.data.box_setup_audits.map(({ mac_addresses }) => mac_addresses);
@@ -105,7 +109,6 @@ test('a refused firmware and a lost network fail their boxes, which a second try
   backend,
   desktop,
 }) => {
-  test.slow();
   const [first, second, third] = air.boxes;
   if (!first || !second || !third) throw new Error('There are no boxes.');
   const [classrooms, newClassrooms] = backend.state.data.box_setup_profiles;
@@ -129,7 +132,7 @@ test('a refused firmware and a lost network fail their boxes, which a second try
   await press(page, 'Confirm Option');
   await press(page, 'Configure Devices');
   await press(page, 'Confirm Option');
-  await expect(page.getByText('All devices failed to be configured.')).toBeVisible({ timeout: 60_000 });
+  await expect(page.getByText('All devices failed to be configured.')).toBeVisible({ timeout: SET_UP_MS });
   await expect(page.getByRole('button', { name: 'Skip' })).toBeHidden();
   first.faults = {};
   third.faults = {};
@@ -139,7 +142,7 @@ test('a refused firmware and a lost network fail their boxes, which a second try
   expect(files).not.toEqual([]);
   for (const name of files) await rm(join(temporary, name));
   await press(page, 'Retry');
-  await expect(heading(page, 'Configuration Complete')).toBeVisible({ timeout: 60_000 });
+  await expect(heading(page, 'Configuration Complete')).toBeVisible({ timeout: SET_UP_MS });
   expect(backend.state.data.box_setup_audits).toHaveLength(1);
   expect(backend.state.data.box_setup_audits[0]).toMatchObject({
     location: { identifier: 'Room 15', mode: 'free_form_locations', room_group_id: '2' },
@@ -177,7 +180,7 @@ test('a run goes on when its page is left, and reports its box', async ({ air, b
   await expect(page.getByText('Science Wing')).toBeVisible();
   await page.keyboard.press('F5');
   const reported = () => backend.state.data.box_setup_audits.map(({ location }) => location.identifier);
-  await expect.poll(reported, { timeout: 60_000 }).toEqual(['Assembly Hall']);
+  await expect.poll(reported, { timeout: SET_UP_MS }).toEqual(['Assembly Hall']);
 });
 
 test('a second run waits until the first one, whose page was left, has set up its box', async ({
@@ -185,7 +188,6 @@ test('a second run waits until the first one, whose page was left, has set up it
   backend,
   desktop,
 }) => {
-  test.slow();
   const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
   const configure = async (room: string, box: string) => {
     await page.getByRole('button', { name: 'New halls' }).click();
@@ -201,7 +203,7 @@ test('a second run waits until the first one, whose page was left, has set up it
   await page.goBack();
   await press(page, 'Back');
   await configure('Gym', '******c0398d');
-  await expect(heading(page, 'Configuration Complete')).toBeVisible({ timeout: 90_000 });
+  await expect(heading(page, 'Configuration Complete')).toBeVisible({ timeout: SET_UP_MS });
   const reported = backend.state.data.box_setup_audits.map(({ location }) => location.identifier);
   expect(reported).toEqual(['Assembly Hall', 'Gym']);
 });
@@ -210,7 +212,6 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
   backend,
   desktop,
 }) => {
-  test.slow();
   const macs = ['a1c4e2', 'b77f05', 'c0398d', 'd4410e', 'e95a17'];
   const air = await startNewBoxes(macs.map((end) => ({ mac: `02:00:00:${end.match(/../g)?.join(':')}` })));
   const { data } = backend.state;
@@ -238,7 +239,7 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
   await begin(page);
   backend.faults.set({ path: report, status: 503 });
   await setUp('Gym', 'a1c4e2', 'b77f05');
-  await expect(page.getByRole('button', { name: 'Done' })).toBeVisible({ timeout: 60_000 });
+  await expect(page.getByRole('button', { name: 'Done' })).toBeVisible({ timeout: SET_UP_MS });
   await press(page, 'Back');
   await press(page, 'Back');
   await expect(unreported()).toContainText(/Gym\s*\*{6}a1c4e2, \*{6}b77f05/);
@@ -246,7 +247,7 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
   // The second one gets no answer, and the application ends meanwhile.
   backend.faults.set({ path: report, hang: true });
   await setUp('Workshop', 'c0398d');
-  await expect(unreported()).toContainText(/Workshop\s*\*{6}c0398d/, { timeout: 60_000 });
+  await expect(unreported()).toContainText(/Workshop\s*\*{6}c0398d/, { timeout: SET_UP_MS });
   await expect(heading(page, 'Configuring Devices...')).toBeHidden();
   await desktop.close();
   page = await desktop.start(options);
@@ -278,7 +279,7 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
   backend.faults.set({ path: report, delay: 3000 });
   await press(page, 'Choose a Different Profile');
   await setUp('Library', 'd4410e', 'e95a17');
-  await expect.poll(() => backend.log.requests.at(-1), { timeout: 60_000 }).toBe(report);
+  await expect.poll(() => backend.log.requests.at(-1), { timeout: SET_UP_MS }).toBe(report);
   await page.goBack();
   await expect(unreported()).toContainText('Library');
   await expect(unreported()).toBeHidden();
@@ -312,7 +313,6 @@ test('60 boxes that an earlier version has kept wait for their report while the 
   backend,
   desktop,
 }) => {
-  test.slow();
   const keyring = join(desktop.folder, 'keyring');
   const encode = (text: string) => Buffer.from(text).toString('base64url');
   const earlier = `${encode('duru:storage:box_setup_reports')}.secret`;
@@ -348,7 +348,7 @@ test('60 boxes that an earlier version has kept wait for their report while the 
   await press(page, 'Scan for Devices');
   await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
   await press(page, 'Configure Devices');
-  await expect(page.getByRole('button', { name: 'Done' })).toBeVisible({ timeout: 60_000 });
+  await expect(page.getByRole('button', { name: 'Done' })).toBeVisible({ timeout: SET_UP_MS });
   expect(await unreported()).toBe(1);
   await desktop.close();
 
@@ -399,7 +399,7 @@ test('a phone starts again and reports its boxes then, or at a later start, and 
   await press(page, 'Scan for Devices');
   await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
   await press(page, 'Configure Devices');
-  await expect(page.getByText('Please ensure you are connected to "School"')).toBeVisible({ timeout: 60_000 });
+  await expect(page.getByText('Please ensure you are connected to "School"')).toBeVisible({ timeout: SET_UP_MS });
   expect(first.settingsFor('network')).toMatchObject({ dhcp: true, psk: 'school-wifi-key' });
   expect(JSON.stringify(logged)).toContain('identifiers');
 
