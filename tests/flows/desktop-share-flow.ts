@@ -5,7 +5,7 @@ import { colourOf, type Box } from '../../peers/box/index.ts';
 import { playersOf } from '../../peers/box/subjects/content/index.ts';
 import { startStream } from '../../peers/box/subjects/streams/streams.ts';
 import { button, makeLongFilm, openContent, pdf, titles } from './content.ts';
-import { chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
+import { BEN, chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
 
 const LESSON = [200, 40, 90];
 const NOTES = [40, 160, 60];
@@ -140,6 +140,19 @@ test('a share ends when its window was closed while it was drawn on', async ({ b
   await desktop.command('wmctrl', '-c', 'Lesson');
   await press(page, 'Confirm Option');
   await expect.poll(() => box.room.displays).toEqual([]);
+});
+
+test('a student who shares sees the question whether a presenter may look', async ({ box, desktop }) => {
+  box.room.set({ access_mode: 'open' });
+  const page = await desktop.start();
+  await enterRoom(page, BEN);
+  await button(page, 'Share Screen').click();
+  await expect(button(page, 'Hide')).toBeVisible();
+  const [device] = box.room.devices.values();
+  const presenter = box.enter({ name: 'Dana', presenter: true });
+  await box.act(presenter, 'display_stream', { hidden: true, id: device?.id, version: 3 });
+  await expect(page.getByText('A presenter wants to view your screen.')).toBeInViewport({ ratio: 1 });
+  await expect(button(page, 'Cancel Option')).toBeInViewport({ ratio: 1 });
 });
 
 test('a long film goes from the disk to the box, never as a whole to the page; a locked document opens, too', async ({

@@ -125,6 +125,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       ],
       { desktopOnly: true },
     );
+    // The toolbar of an earlier share has no room for the question, and nothing is shared any more.
+    if (this.router.currentRouteName === `${ROOM}.stream-toolbar`) this.router.transitionTo(ROOM);
   }
 
   @action
