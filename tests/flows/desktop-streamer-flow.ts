@@ -59,7 +59,9 @@ test('Windows: the streamer gets its settings, its log has effects, and the end 
 }) => {
   chooseNative(backend, { hardware_encoding_intel: { default: 'enabled', max: 'enabled' } });
   box.room.streamOrder = ORDER;
-  await desktop.install('streamer', { getNetworkStats: { rtt_ms: 3 } });
+  const single = ['general', 'DDVideoCapturer', 'Switched to PC screen only mode.'];
+  const stopSteps = [{ print: JSON.stringify({ event: 'log', data: single }) }, { answer: null }];
+  await desktop.script('streamer', [{ calls: { getNetworkStats: [{ answer: { rtt_ms: 3 } }], stop: stopSteps } }]);
   await desktop.install('audio', { hasDuruAudioDevice: true });
   await desktop.install('extend', { getExtend: true, isInitialized: true, start: true });
   await desktop.install('util', { hasMultipleMonitors: false });
@@ -105,7 +107,7 @@ test('Windows: the streamer gets its settings, its log has effects, and the end 
   }
 
   await desktop.tell('streamer', 'log', 'error', 'Streamer', 'Hardware acceleration failed: no device');
-  await desktop.tell('streamer', 'log', 'general', 'DDVideoCapturer', 'Switched to PC screen only mode.');
+  await desktop.tell('streamer', 'log', ...single);
   await expect.poll(() => box.room.displays).toEqual([]);
   await expect
     .poll(() => changes(desktop, 'audio'))
@@ -116,6 +118,15 @@ test('Windows: the streamer gets its settings, its log has effects, and the end 
   await share(page);
   await receivePicture(box);
   await expect.poll(() => changes(desktop, 'streamer')).toContainEqual([...start, false, own]);
+
+  // What the streamer says while it ends doesn't answer a presenter's question.
+  const [device] = box.room.devices.values();
+  const presenter = box.enter({ name: 'Dana', presenter: true });
+  await box.act(presenter, 'display_stream', { hidden: true, id: device?.id, version: 3 });
+  await expect.poll(async () => (await desktop.asked('streamer')).at(-1)).toEqual(['stop']);
+  await page.getByRole('button', { name: 'Confirm Option' }).click();
+  await expect.poll(async () => (await changes(desktop, 'streamer')).at(-1)).toEqual([...start, false, own]);
+  await receivePicture(box);
   await stop(page);
 });
 

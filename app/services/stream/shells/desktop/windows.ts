@@ -26,9 +26,15 @@ function readGeometry(text: string): Geometry | null {
 }
 
 /** What the streamer says in its log has effects. */
-function follow({ extended, injection, stream, wish }: Desktop, [level, category, text]: string[]) {
+function follow(
+  { extended, injection, stream, wish }: Desktop,
+  { isStopped }: Share,
+  [level, category, text]: string[],
+) {
   const { logger, platform, socket } = stream;
   logger[LEVELS.get(level as 'general') ?? 'error'](`[${category}] ${text}`);
+  // While it ends, the streamer sees its second display go. By now, the box may list this client's next share.
+  if (isStopped) return;
   if (category === 'DDVideoCapturer') {
     const geometry = readGeometry(text ?? '');
     if (geometry) injection.setScreenSize(geometry);
@@ -63,7 +69,7 @@ export const windows: System = {
     const { streamRoomHost: host } = stream;
     if (!host) throw new Error('stream room host unavailable');
     const streamer = await loadStreamer(desktop, share, (event, ...data) => {
-      if (event === 'log') follow(desktop, data.map(String));
+      if (event === 'log') follow(desktop, share, data.map(String));
     });
     await streamer.setProfilingMode(session.read('config')?.profiling_mode ?? ProfilingModes.PM_DISABLED);
     share.onStop(() => platform.setConfig('profiling_mode', ProfilingModes.PM_DISABLED));
