@@ -206,14 +206,16 @@ test('a running share doesn’t show a presenter what its owner has yet to agree
     else tell(id, name, data);
   };
   await box.act(presenter, 'display_stream', { hidden: true, id: student?.id, version: 3 });
+  // The connection is lost a moment before the client hears of the preview, and once more after that.
   await lose();
-  // The client sends them once a second.
-  box.log = [];
-  await expect.poll(() => box.log.filter(({ name }) => name === 'stream_network_stats').length).toBeGreaterThan(1);
-  expect(box.log.filter(({ name }) => name === 'webrtc_message')).toEqual([]);
+  await expect(page.getByText('Your screen is being previewed')).toBeVisible();
+  await lose();
   order();
   await expect(page.getByText('A presenter wants to view your screen. Do you want to continue?')).toBeVisible();
   expect(await captured()).toBe(0);
+  const [preview] = box.room.displays;
+  const told = box.log.filter(({ data, name }) => name === 'webrtc_message' && data.display_id === preview?.id);
+  expect(told).toEqual([]);
   box.room.tell = tell;
   await button(page, 'Confirm Option').click();
   await expect.poll(() => frames(box)).toBeGreaterThan(0);

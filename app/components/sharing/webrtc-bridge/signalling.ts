@@ -81,8 +81,9 @@ export class Signalling {
     try {
       await this.#send(connection, { type: 'sdp', sdp });
     } catch (error) {
-      // If the link has dropped, the next one brings another offer. Otherwise the box has refused this one.
-      if (connection.offeredOn === socket.linkCount) throw error;
+      // If the link has dropped, the next one brings another offer. If the box has replaced the display, nobody needs one.
+      // Otherwise the box has refused this offer.
+      if (connection.offeredOn === socket.linkCount && this.#displayOf(connection)) throw error;
     }
   }
 
