@@ -202,6 +202,8 @@ test('the hidden panel changes what others read', async ({ page, backend, box })
   await page.getByRole('button', { name: ROOM.name }).first().click();
   await expect(page.getByText('FAKE ROOM CONNECTION')).toBeVisible();
   await page.getByRole('button', { name: 'Settings' }).click();
+  await page.goBack();
+  await expect(page.locator('main[inert]'), 'the screen that comes beneath it is out of reach, too').toBeAttached();
   await choose(page, 'Force Layout', 'Auto');
   await expect(page.getByRole('contentinfo')).toBeHidden();
   expect(await stored(page)).not.toHaveProperty('force_layout');
