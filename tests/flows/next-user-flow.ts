@@ -160,3 +160,25 @@ test('a whole lesson in the desktop application leaves its pictures for nobody b
   await logOut(page);
   await expect(await picturesOf(AMIRA)).toHaveCount(1);
 });
+
+test('guests, who all have the same code, leave no pictures for the next one', async ({ box, desktop }) => {
+  expect(box.room.displays).toEqual([]);
+  const file = join(desktop.folder, 'amira.png');
+  await writeFile(file, (await picture(64, 36)).buffer);
+  const page = await desktop.start();
+  await press(page, 'Harbourview School');
+  const added = page.getByRole('button', { name: 'Added Image' });
+  for (const name of ['Ben', 'Dana']) {
+    await page.getByLabel('Log In As Guest').click();
+    await client.logInAsGuest(page, 'GUEST1', name);
+    await openRoom(page);
+    await openBackgrounds(page);
+    await expect(added).toHaveCount(0);
+    await browse(page, 'Add Image', file);
+    await press(page, 'Close Dialog', 'Back');
+    await openBackgrounds(page);
+    await expect(added).toHaveCount(1);
+    await press(page, 'Close Dialog', 'Back');
+    await logOut(page);
+  }
+});

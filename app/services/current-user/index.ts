@@ -269,6 +269,7 @@ export default class CurrentUserService extends Party {
     this.session.forgetPerson();
     // Not awaited: some browsers never open a database, and the next user would wait for it.
     this.platform.appletStorage.forgetPerson().catch(() => {});
+    await this.platform.forgetBackgroundImages();
     await this.crypto.clear();
   }
 

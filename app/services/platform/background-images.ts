@@ -36,7 +36,23 @@ export async function addBackgroundImage(
 
 export async function removeBackgroundImage(platform: PlatformService, file: OpaqueFile) {
   const { host, storage } = platform;
+  const name = await host.files.getName(file);
   await cacheOf(platform).remove(file);
-  const { [await host.files.getName(file)]: _, ...left } = storage.backgroundOwners;
+  const { [name]: _, ...left } = storage.backgroundOwners;
   void storage.write('background_owners', left);
+}
+
+/** Deletes what nobody would get to see again: pictures of guests, who share their code, and of nobody knows whom. */
+export async function forgetBackgroundImages(platform: PlatformService) {
+  const { host, logger, storage } = platform;
+  try {
+    // Without the owners, every picture would seem to be nobody's.
+    await storage.restore();
+    for (const file of (await host.files.imageCache?.list()) ?? []) {
+      const owner = storage.backgroundOwners[await host.files.getName(file)];
+      if (!owner?.includes(' user:')) await removeBackgroundImage(platform, file);
+    }
+  } catch (error) {
+    logger.warn('error while deleting background images', { error });
+  }
 }

@@ -10,7 +10,12 @@ import { parseFilePath } from '../../lib/util/parseFilePath.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import type { ClientConfiguration } from '../session/data.ts';
 import AppletStorage from './applet-storage.ts';
-import { addBackgroundImage, listBackgroundImages, removeBackgroundImage } from './background-images.ts';
+import {
+  addBackgroundImage,
+  forgetBackgroundImages,
+  listBackgroundImages,
+  removeBackgroundImage,
+} from './background-images.ts';
 import { findBackend, onDomainOf, portalFor, switchBackend } from './backends.ts';
 import Capabilities from './capabilities.ts';
 import { setConfig } from './configuration.ts';
@@ -411,6 +416,10 @@ export default class PlatformService extends Capabilities {
 
   cacheBackgroundImageBlob(blob: Blob) {
     return addBackgroundImage(this, (cache) => cache.addBlob(blob));
+  }
+
+  forgetBackgroundImages() {
+    return forgetBackgroundImages(this);
   }
 
   removeCachedBackgroundImage(file: OpaqueFile) {
