@@ -51,6 +51,10 @@ test('the class answers each kind of question, and the teacher sees it live', as
   await button(page, 'Start Assessment').click();
   await page.setViewportSize({ height: 800, width: 1280 });
   await expect(ben.getByLabel('Feedback Timer')).toHaveText(/00:5\d\s+Remaining/);
+  await ben.setViewportSize({ height: 560, width: 390 });
+  await button(ben, 'Request Control').focus();
+  await expect.poll(() => button(ben, 'Request Control').evaluate(isInSight), 'not behind the question').toBe(true);
+  await ben.setViewportSize({ height: 800, width: 1280 });
   await answer(ben, 1).click();
   await expect(page.getByText('1 of 1 (100%) participants')).toBeVisible();
   const cora = await anotherPage(browser, baseURL);
