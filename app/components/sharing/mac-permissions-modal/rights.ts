@@ -10,11 +10,11 @@ export interface RightRow {
   icon: string;
   heading: TextKey;
   message: TextKey;
-  /** Opens the system's settings. */
+  /** The text of the button that opens the system's settings. */
   ask: TextKey;
   status: (t: Texts, isGranted: boolean) => string;
   isGranted: (permission: PermissionService) => boolean;
-  /** What to do once the user has been there: the application has to start again, unless the right holds at once. */
+  /** The button that follows the visit to the settings. Most rights hold only after a restart of the application. */
   afterwards: { button: TextKey; label: TextKey; restarts: boolean };
 }
 

@@ -4,18 +4,18 @@ import { loadPart } from '../../../lib/util/loadPart.ts';
 import type SocketService from '../../../services/socket/index.ts';
 
 interface Start {
-  /** As many watch already as the stream can take. */
+  /** Is set when no more devices can watch the stream. */
   consumerLimit?: boolean;
-  /** Nothing is shared at the moment. */
+  /** Is set when nothing is shared at the moment. */
   wait?: boolean;
-  /** The presenter has paused the stream. */
+  /** Is set when the presenter has paused the stream. */
   paused?: boolean;
   streamId?: string;
 }
 
-/** One try to receive the lesson: the connection over which the box sends its picture to this device. */
+/** One attempt to receive the lesson: the connection over which the box sends its picture to this device. */
 export default class Reception {
-  /** The box's name for what is sent. */
+  /** The id that the box has given to the stream. */
   streamId: string | null = null;
 
   #device?: types.Device;
@@ -32,7 +32,7 @@ export default class Reception {
     return this.#consumer?.track;
   }
 
-  /** Agrees with the box on a connection. It comes about when the first picture is asked for. */
+  /** Agrees with the box on a connection. The connection is made later, when `start` asks for the picture. */
   async open() {
     const { Device } = await loadPart(() => import('mediasoup-client'));
     this.#device = await Device.factory();
@@ -40,7 +40,7 @@ export default class Reception {
     const { dtlsParameters, iceCandidates, iceParameters, id, routerRtpCapabilities } =
       reply as unknown as types.TransportOptions & { routerRtpCapabilities: types.RtpCapabilities };
     await this.#device.load({ routerRtpCapabilities });
-    // Closed meanwhile: a connection made now would stay open for good.
+    // If this reception has been closed meanwhile, a connection made now would stay open for ever.
     if (this.#closed) return;
     this.#transport = this.#device.createRecvTransport({
       dtlsParameters: { ...dtlsParameters, role: 'auto' },
@@ -56,7 +56,7 @@ export default class Reception {
     });
   }
 
-  /** Asks for the picture. What the box answers tells why there may be no `track` yet. */
+  /** Asks the box for the picture. The box's answer tells why there may be no `track` yet. */
   async start(): Promise<Start> {
     if (!this.#device || !this.#transport) {
       this.logger.warn('there is no connection for the classroom stream');
@@ -72,7 +72,7 @@ export default class Reception {
     return start;
   }
 
-  /** Lets the picture flow. */
+  /** Tells the box to send the picture. */
   resume() {
     return this.#ask('consumerResume');
   }

@@ -3,7 +3,7 @@ import { setIntervalInRunLoop } from '../../../lib/util/setIntervalInRunLoop.ts'
 
 const CHECK = 100;
 
-/** TypeScript doesn't know this interface yet, and some browsers don't have it. */
+/** TypeScript doesn't know the browsers' `documentPictureInPicture` yet, and some browsers don't have it. */
 interface PictureInPicture {
   requestWindow(options: { width: number; height: number; disallowReturnToOpener: boolean }): Promise<Window>;
 }
@@ -11,14 +11,17 @@ interface PictureInPicture {
 export const pictureInPicture = () =>
   (window as { documentPictureInPicture?: PictureInPicture }).documentPictureInPicture;
 
-/** Fonts and pictures are named from where their style sheet lies, which its rules don't know once they are copied. */
+/**
+ * Returns a style sheet's rules with absolute addresses. Relative addresses of fonts and pictures would break in the
+ * copy.
+ */
 function rulesOf({ cssRules, href }: CSSStyleSheet) {
   const text = [...cssRules].map(({ cssText }) => cssText).join('\n');
   const base = href ?? document.baseURI;
   return text.replace(/url\("([^"]+)"\)/g, (_match, address: string) => `url("${new URL(address, base).href}")`);
 }
 
-/** The floating window is a new document without any styles. Copy those of the page. */
+/** Copies the page's styles into the floating window, which is a new document without any styles. */
 export function copyStyles(to: Document) {
   for (const sheet of document.styleSheets) {
     try {
@@ -37,7 +40,10 @@ export function copyStyles(to: Document) {
   to.body.dataset.on = 'ink';
 }
 
-/** As wide as the row of buttons. The panels below it take whatever width there is. */
+/**
+ * Returns the size that the window needs. The row of buttons sets the width, because the panels below it fit into any
+ * width.
+ */
 export function sizeOf(strip: HTMLElement) {
   return { height: strip.scrollHeight, width: (strip.firstElementChild ?? strip).scrollWidth };
 }

@@ -1,15 +1,15 @@
 import type StreamControls from '../../../lib/bases/stream-controls.ts';
 
-/** A button for a running share. Each screen draws it in its own way, and has its own words for it. */
+/** A button for a running share. Each screen draws the button in its own way, and has its own words for it. */
 export interface StreamButton {
   label: string;
-  /** A name for programs, the same in all languages. */
+  /** The button's name for programs such as tests. It is the same in all languages. */
   ariaLabel: string;
   icon: string;
-  /** Whether this user may use it at all. */
+  /** Whether this user may use the button at all. */
   shown: boolean;
   disabled: boolean;
-  /** For a button that switches something on and off: whether it is on. */
+  /** Whether the function is on. Is undefined for a button that doesn't switch anything on and off. */
   isOn?: boolean;
   press: () => unknown;
 }

@@ -7,7 +7,9 @@ const AUDIO = { channelCount: 2, echoCancellation: false, noiseSuppression: fals
 /** The errors with which browsers refuse to open their picker because the last click is too long ago. */
 const NEEDS_CLICK = ['InvalidAccessError', 'InvalidStateError'];
 
-/** Opens the browser's picker and captures what the user selects, or takes what was chosen in the client. */
+/**
+ * Captures the screen or a window. The user selects it in the browser's picker, or has chosen it in the client before.
+ */
 export async function captureScreen({
   logger,
   platform,
@@ -44,7 +46,9 @@ export async function captureScreen({
   }
 }
 
-/** Captures this camera. If that fails, it tries the next one, unless something else is wanted by then. */
+/**
+ * Captures this camera. If that fails, tries the next camera, unless the user has ended or changed the share meanwhile.
+ */
 export async function captureCamera(
   bridge: WebrtcBridge,
   camera: MediaDeviceInfo,
@@ -77,7 +81,10 @@ export async function captureCamera(
   }
 }
 
-/** Remembers whether the user shares a screen, window or tab, and keeps the latter two within the box's resolution. */
+/**
+ * Remembers whether the user shares a screen, a window or a tab. Windows and tabs are reduced to the allowed
+ * resolution.
+ */
 export async function fitCapture({ platform, session, stream }: WebrtcBridge, capture: MediaStream) {
   let resolution = stream.resolution ?? null;
   for (const track of capture.getVideoTracks()) {

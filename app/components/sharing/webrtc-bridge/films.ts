@@ -5,15 +5,15 @@ import type { PlayedVideo } from './local-video.ts';
 import type { Signalling } from './signalling.ts';
 
 interface Film {
-  /** The item of the display's queue. */
+  /** The id of the film's item in the display's queue. */
   id: string;
-  /** Null while it is being prepared. */
+  /** Is null while the film is being prepared. */
   video: PlayedVideo | null;
 }
 
-/** The films of this computer that play in the room. Each has a connection of its own. */
+/** Plays films of this computer in the room. Each film has its own connection to the box. */
 export class Films {
-  /** By display: several displays can play the same film, each from its own place. */
+  /** The keys are ids of displays: several displays can play the same film, each at its own position. */
   #playing = new Map<string, Film>();
   #container?: HTMLElement;
 
@@ -55,7 +55,10 @@ export class Films {
     }
   }
 
-  /** The next item of the queue follows. After the last one the display is free. */
+  /**
+   * Skips a film that can't be played: the display shows the next item of its queue, or becomes free after the last
+   * item.
+   */
   async #leaveOut(displayId: string, error: unknown) {
     const { logger, notifications, socket, t } = this.bridge;
     logger.error('failed to create stream', { error });

@@ -6,14 +6,14 @@ const FULL_HD = { height: 1080, width: 1920 };
 const CANVAS_FRAME_RATE = 30;
 
 export interface PlayedVideo {
-  /** Resolves with what the box gets, as soon as there is a picture. */
+  /** Resolves with the stream for the box, as soon as there is a picture. */
   open: (address: string) => Promise<MediaStream>;
   stop: () => void;
 }
 
 type Capturable = HTMLVideoElement & { captureStream?: () => MediaStream };
 
-/** Some browsers capture no video elements, but they capture what is drawn. */
+/** Captures the film from a canvas, for browsers that can't capture a video element. */
 function captureDrawing(video: HTMLVideoElement, canvas: HTMLCanvasElement, sound: MediaStream) {
   const { height, width } = canvas;
   const draw = () => {
@@ -32,8 +32,9 @@ const opened = (channel: RTCDataChannel) =>
   });
 
 /**
- * Plays a film of this computer unseen and unheard, to stream its picture and sound to a box. The box steers it by
- * messages on the same connection. A film can also break in the middle.
+ * Plays a film of this computer unseen and unheard, to stream its picture and sound to a box. The box controls the film
+ * by messages on the same connection. `onBroken` is called when the film can't be played, which can also happen in the
+ * middle.
  */
 export function playVideo(
   peer: RTCPeerConnection,
@@ -77,7 +78,7 @@ export function playVideo(
   video.addEventListener('ended', () => tell('eos'));
   video.addEventListener('error', () => onBroken(new Error(video.error?.message ?? 'no film')));
 
-  /** The film's sound, which nobody hears here. */
+  /** Returns the film's sound for the box, and keeps it silent on this computer. */
   function route() {
     const source = audio.createMediaElementSource(video);
     const silence = audio.createGain();

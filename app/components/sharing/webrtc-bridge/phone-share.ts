@@ -16,19 +16,25 @@ const eventP = objectP({
   sdpMLineIndex: optionalP(numberP),
 });
 
-/** The phone's own plugin captures and sends the screen, which its pages can't. This hands on what it says to the box. */
+/**
+ * Shares a phone's screen. A plugin captures and sends it, because pages can't. This class carries the messages between
+ * the plugin and the box.
+ */
 export class PhoneShare {
-  /** The box's candidates that came before its answer. Null once the answer is set. */
+  /** The box's ICE candidates that came before its answer. Is null once the answer is set. */
   #stashed: IceMessage[] | null = [];
-  /** The plugin's offer and its candidates, as the box gets them. */
+  /** The messages for the box that contain the plugin's offer and its ICE candidates. */
   #offer: object[] = [];
-  /** The number of the room link on which the box has got them. Null when some found no link. */
+  /**
+   * The number of the room link on which the last of these messages was sent. Is null if the box didn't list the
+   * display then.
+   */
   #offeredOn: number | null = null;
 
   constructor(
     private bridge: WebrtcBridge,
     private plugin: Plugin,
-    /** The share has ended by itself, or could not begin. */
+    /** Is called when the share has ended by itself, or could not begin. */
     private ended: (error?: unknown) => void,
   ) {}
 
@@ -56,7 +62,7 @@ export class PhoneShare {
     this.plugin.stopScreenShare();
   }
 
-  /** Says all of it again on a new link: the offer or its answer was lost with the old one. */
+  /** Sends the offer again when there is a new link to the box: the offer or its answer was lost with the old link. */
   repeatOffer() {
     const { socket, stream } = this.bridge;
     if (!this.#stashed || !stream.sharedDisplay || this.#offeredOn === socket.linkCount) return;

@@ -13,17 +13,17 @@ export interface BoxMessage {
 
 export interface Connection {
   peer: RTCPeerConnection;
-  /** The box's candidates that came before its answer. Null once the answer is set. */
+  /** The box's ICE candidates that came before its answer. Is null once the answer is set. */
   stashed: IceMessage[] | null;
-  /** The number of the room link on which the offer went out. Null when there was no link. */
+  /** The number of the room link on which the offer was sent. Is null if the box didn't list the display then. */
   offeredOn?: number | null;
-  /** Where a film of this computer plays. A share has the display for which it was started. */
+  /** The display on which a film plays. Is undefined for a share, which uses the display for which it was started. */
   displayId?: string;
 }
 
 /** Sets up the connections to the room's box, for shares and for films. The client always makes the offer. */
 export class Signalling {
-  /** The one that made the latest offer. The box doesn't say to which connection an answer belongs. */
+  /** The connection that made the latest offer. The box doesn't say to which connection an answer belongs. */
   #answered: Connection | null = null;
 
   private logger: Logger;
@@ -81,24 +81,27 @@ export class Signalling {
     try {
       await this.#send(connection, { type: 'sdp', sdp });
     } catch (error) {
-      // If the link has dropped, the next one brings another offer. If the box has replaced the display, nobody needs one.
-      // Otherwise the box has refused this offer.
+      // If the link has dropped, the offer is repeated on the next link. If the box has replaced the display, nobody
+      // needs the offer. Otherwise the box has refused it.
       if (connection.offeredOn === socket.linkCount && this.#displayOf(connection)) throw error;
     }
   }
 
-  /** No picture can reach the box any more, although it still lists the display. */
+  /** Whether no picture can reach the box any more, although the box still lists the display. */
   isLost(connection: Connection) {
     if (!this.#displayOf(connection)) return false;
     return connection.peer.connectionState === 'failed' || this.#isUnanswered(connection);
   }
 
-  /** The offer or its answer was lost with an earlier link. */
+  /** Whether the offer or its answer was lost with an earlier link. */
   #isUnanswered({ offeredOn, peer }: Connection) {
     return offeredOn !== undefined && offeredOn !== this.socket.linkCount && peer.signalingState === 'have-local-offer';
   }
 
-  /** For films. A share gets a new connection: the box's receiver of the first offer may be gone, and with it the keys. */
+  /**
+   * Repeats the offer of a film. A share gets a new connection instead: the box may have dropped the receiver of the
+   * first offer, and its keys.
+   */
   repeatOffer() {
     const connection = this.#answered;
     if (!connection?.displayId || !this.#displayOf(connection) || !this.#isUnanswered(connection)) return;
@@ -118,7 +121,7 @@ export class Signalling {
     transceiver.setCodecPreferences(preferredCodecs);
   }
 
-  /** Null as long as the box doesn't list it. */
+  /** Returns null as long as the box doesn't list the display. */
   #displayOf({ displayId }: Connection) {
     return displayId === undefined ? this.bridge.stream.sharedDisplay : this.socket.getVideoDisplay(displayId);
   }
