@@ -10,14 +10,14 @@ export type CloudDestination = 'google-drive' | 'one-drive' | 'one-note';
 export interface Destination {
   name: CloudDestination;
   Uploader: typeof GoogleDriveUploader | typeof MicrosoftOnedriveUploader | typeof MicrosoftOnenoteUploader;
-  /** Whose page links an account. */
+  /** The provider on whose page the user links an account. */
   provider: 'google' | 'microsoft';
-  /** What that page must know in any case. */
+  /** The parameters that the provider's page always gets. */
   linkParams: Data;
   linkHeading: string;
   linkWaiting: TextKey;
   linkError: TextKey;
-  /** Hands on the code with which that page has answered. */
+  /** Sends the backend the code with which the provider's page has answered. */
   link: (cloud: CloudService, code: string) => Promise<unknown>;
 }
 

@@ -6,14 +6,14 @@ import type { Data } from '../../../services/cloud/request.ts';
 import type { TextKey } from '../../../lib/texts.ts';
 
 export interface UploaderArgs {
-  /** The picture as a data URL. */
+  /** Returns the picture as a data URL. */
   onGetDataUrl: () => string | null | undefined;
-  /** Asks for the page that links an account, with more parameters for it. */
+  /** Opens the page that links an account, with these additional parameters. */
   onNeedLink: (params: Data) => unknown;
   onUploadSuccess: () => unknown;
 }
 
-/** What an uploader says. */
+/** The texts that an uploader shows. */
 export interface Texts {
   accessNeeded: TextKey;
   failed: TextKey;
@@ -33,17 +33,17 @@ export interface Texts {
 /** Saves a picture to one service, with the account that the user has linked there. */
 export default abstract class Uploader extends DuruComponent<{ Args: UploaderArgs }> {
   @tracked email: string | null = null;
-  /** The backend didn't say which account is linked. */
+  /** Is set when a request about the linked account has failed. */
   @tracked error = false;
   @tracked inFlight = false;
-  /** An account is linked, but its owner hasn't let Duru write to it. */
+  /** Is set when an account is linked, but its owner hasn't let Duru write to it. */
   @tracked needsApproval = false;
   @tracked hasSignage = false;
   @tracked hasVideoPlaylistItems = false;
 
   abstract readonly texts: Texts;
   abstract readonly icon: string;
-  /** What the usage event is called. */
+  /** The name of the usage event. */
   abstract readonly event: string;
   readonly labels: { authorise?: string; save?: string } = {};
 
@@ -57,17 +57,17 @@ export default abstract class Uploader extends DuruComponent<{ Args: UploaderArg
     void this.doInitialFetch();
   }
 
-  /** What the usage event tells beside its name. */
+  /** The data of the usage event. */
   protected get eventData(): Data | undefined {
     return undefined;
   }
 
-  /** Why nothing can be saved to the linked account. */
+  /** The reason why nothing can be saved to the linked account. */
   get obstacle(): TextKey | undefined {
     return undefined;
   }
 
-  /** The user may still have to choose a place for the picture. */
+  /** Whether the user must still choose a place for the picture. */
   get disableUpload() {
     return false;
   }
@@ -108,12 +108,14 @@ export default abstract class Uploader extends DuruComponent<{ Args: UploaderArg
   upload = async () => {
     const { cloud, eventData, logger, notifications, platform } = this;
     try {
-      // Before the backend answers, the user may close the dialog. The caller may then have another picture.
+      // Take the picture now. Before the backend answers, the user may close the dialog, and the caller may have
+      // another picture.
       const picture = this.args.onGetDataUrl();
       const { fields, key_prefix, url } = await this.getPresignedUrl();
       if (!picture) throw new Error('there is no picture');
       await cloud.uploadAnnotationToS3(fields, key_prefix, url, picture, platform.getScreenshotFileName());
-      // Without its dialog, this upload must not end the one that the caller has opened since.
+      // If the user has closed this dialog, the caller may have opened another dialog since, and must not close that
+      // one.
       if (!this.isDestroying) this.args.onUploadSuccess();
     } catch (error) {
       logger.warn('failed to save the picture', { error });

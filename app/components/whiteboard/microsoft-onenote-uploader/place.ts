@@ -14,7 +14,7 @@ interface Notebook extends Entry {
   sections: Section[];
 }
 
-/** The id of the entries that stand for a new section and a new page. Where nothing is chosen, the id is null. */
+/** The id of the entries that stand for a new section and a new page. While nothing is chosen, the id is null. */
 const NEW = '';
 const NEW_SECTION: Section = { id: NEW, name: '(+) Create New Section', pages: [] };
 const NEW_PAGE: Entry = { id: NEW, name: '(+) Create New Page' };
@@ -30,7 +30,7 @@ export const readNotebooks = (notebooks: Notebooks): Notebook[] =>
 
 const byId = <Item extends Entry>(items: readonly Item[], id: string | null) => items.find((item) => item.id === id);
 
-/** The page on which a picture is to stand, as far as the user has chosen it. */
+/** The notebook, section and page for a picture, as far as the user has chosen them. */
 export default class Place {
   @tracked notebooks: readonly Notebook[] = [];
   @tracked private notebookId: string | null = null;
@@ -73,7 +73,7 @@ export default class Place {
     return this.page === NEW_PAGE;
   }
 
-  /** What the backend asks for, once everything is chosen and named. */
+  /** The chosen place, as the backend needs it. Is undefined until everything is chosen and named. */
   get target() {
     const { notebook, newPage, newSection, page, pageName, section, sectionName } = this;
     if (!notebook || !section || !page || (newPage && !pageName) || (newSection && !sectionName)) return undefined;
@@ -86,7 +86,10 @@ export default class Place {
     };
   }
 
-  /** Every notebook can have a new section, so that choice outlives a change of the notebook, and so does its name. */
+  /**
+   * Every notebook can have a new section. If the user has chosen to create one, this choice and the section's name
+   * stay when the notebook changes.
+   */
   setNotebookId = (id: string | null) => {
     if (id === this.notebookId) return;
     this.notebookId = id;

@@ -11,7 +11,7 @@ import type RouteWhiteboard from './index.gts';
 export interface CustomBackgroundImage {
   id: string;
   createdAt: number;
-  /** The copy that the shell keeps for the next visit. */
+  /** The copy that the shell keeps for the next visit. Is null if the shell can't keep any. */
   file: OpaqueFile | null;
   src: string;
 }
@@ -22,7 +22,7 @@ export type Choice =
   | { type: 'image'; image: CustomBackgroundImage };
 
 interface Plan {
-  /** What the user is asked about. */
+  /** The name of the background in the question to the user. */
   name: string;
   question: SafeString;
   losesDrawing: boolean;
@@ -35,10 +35,10 @@ const PAGE = { width: 1920, height: 1080 };
 
 const isPdf = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes.subarray(0, 1024)).includes('%PDF-');
 
-/** What boards can lie on, and the choice among it. */
+/** The backgrounds that a board can have, and the user's choice among them. */
 export default class Backgrounds {
   @tracked images: readonly CustomBackgroundImage[] = [];
-  /** Blank is marked while nothing is picked, but changes nothing. */
+  /** Is null until the user picks a background. The picker then marks "blank", but applying it changes nothing. */
   @tracked choice: Choice | null = null;
 
   constructor(private screen: RouteWhiteboard) {
@@ -116,7 +116,7 @@ export default class Backgrounds {
       }
     });
 
-  /** Each page becomes a picture. */
+  /** Adds each page of a PDF as a picture. */
   openNewPdf = () =>
     this.screen.stayOpenDuring(async () => {
       const { logger, notifications, platform, t } = this.screen;
@@ -134,7 +134,7 @@ export default class Backgrounds {
           const page = await this.add(
             platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageBlob(jpeg) : opaqueFile(jpeg),
           );
-          // Many pages take a while, in which the user may have picked something.
+          // Choose the new page, unless the user has picked another background meanwhile: many pages take a while.
           if (this.choice === latest) this.choice = latest = page;
         }
       } catch (error) {
@@ -143,7 +143,7 @@ export default class Backgrounds {
       }
     });
 
-  /** The next one takes its place, also as the choice. */
+  /** Removes a picture. If it was the user's choice, the next picture becomes the choice. */
   remove = async (image: CustomBackgroundImage) => {
     const place = this.images.indexOf(image);
     this.images = this.images.filter((other) => other !== image);
@@ -170,7 +170,8 @@ export default class Backgrounds {
 
   private async imageOf(file: OpaqueFile, createdAt: number): Promise<CustomBackgroundImage> {
     const { platform } = this.screen;
-    // A board with a picture from the disk's own address could no longer be saved as a picture.
+    // Read the file into a blob. With a picture from the disk's own address, the browser would not let the page save
+    // the board.
     const { blob } = await platform.getFileData(file);
     return {
       id: uuid(),

@@ -5,14 +5,14 @@ import { sizeOfPicture } from '../../../lib/whiteboard/pictures.ts';
 import type Sheet from '../../../lib/whiteboard/sheet/index.ts';
 import type BoardData from '../../../services/current-user/boards.ts';
 
-/** One visit's work on the boards: which is in front, what is on it, and the way back. */
+/** The boards during one visit to the whiteboard: changes between them, and undoes and redoes the user's steps. */
 export default class Boards {
   history = new History<readonly BoardItem[]>();
 
   constructor(
     readonly data: BoardData,
     private sheet: Sheet,
-    /** The part of the window that a board may fill. */
+    /** Returns the size of the area that a board may fill. */
     private viewSize: () => Size,
   ) {}
 
@@ -44,25 +44,27 @@ export default class Boards {
     this.history.record(this.data.index, this.sheet.items);
   }
 
-  /** A colour that is still being mixed takes the place of the one before, so that the whole choice is one step. */
+  /**
+   * While the user is mixing a colour, each new colour replaces the one before, so that the whole choice is one step.
+   */
   recordColour(isMixing: boolean) {
     if (isMixing) this.history.dropLast(this.data.index);
     this.history.record(this.data.index, this.sheet.items, true);
   }
 
-  /** False when there is nothing to take back. */
+  /** Resolves with false when there is nothing to undo. */
   undo = () => this.step('undo');
   redo = () => this.step('redo');
 
   private async step(direction: 'undo' | 'redo') {
-    // A text that is still being written is the last step.
+    // End a text that the user is still writing, so that it counts as the last step.
     this.sheet.leaveText();
     const state = this.history[direction](this.data.index);
     if (state) await this.sheet.show(state);
     return state !== undefined;
   }
 
-  /** Keeps what is drawn beyond this visit. */
+  /** Stores the drawing, so that it outlives this visit. */
   save() {
     this.sheet.leaveText();
     this.data.setBoard(this.data.index, { objects: this.sheet.items });
@@ -82,7 +84,7 @@ export default class Boards {
     await this.load(index);
   }
 
-  /** Behind the last board comes the first. */
+  /** Turns to the next or the previous board. After the last board comes the first. */
   async turn(by: 1 | -1) {
     const { boardsSize, index } = this.data;
     await this.goTo((index + by + boardsSize) % boardsSize);
@@ -98,7 +100,7 @@ export default class Boards {
     await this.load(wasBefore ? data.index - 1 : data.index);
   }
 
-  /** Empties the board in front. What was done on any board can't be taken back afterwards. */
+  /** Empties the current board. Afterwards, earlier steps can't be undone on any board. */
   async clear() {
     this.forgetSteps();
     await this.sheet.show([]);
@@ -111,7 +113,7 @@ export default class Boards {
     await this.startAnew();
   }
 
-  /** A picture takes the place of what was drawn; a paper lies below it. */
+  /** A picture replaces the drawing, while a paper lies below the drawing. */
   async setBackground(background: Background) {
     const replacesDrawing = background instanceof HTMLImageElement || this.picture !== null;
     this.data.setBackground(this.data.index, background);
@@ -132,7 +134,8 @@ export default class Boards {
   }
 
   private forgetSteps() {
-    // A text that is still being written would otherwise become a step afterwards, with all that was on the board.
+    // End a text that the user is still writing. Otherwise it would become a step later, with everything that was on
+    // the board.
     this.sheet.leaveText();
     this.history.clear();
   }
@@ -156,7 +159,7 @@ export default class Boards {
     this.data.setPreview(this.data.index, this.preview);
   }
 
-  /** What is saved, copied and sent. */
+  /** Returns the board as a picture, to save, copy or send it. */
   getDataUrl(format: 'jpeg' | 'png') {
     const { picture, sheet } = this;
     const { height, width } = sheet.size;

@@ -11,7 +11,7 @@ import {
   type Tool,
 } from '../../../lib/whiteboard/tools.ts';
 
-/** The tool in use, and how everything looks that the tools draw. */
+/** The tool in use, and the colours and sizes with which the tools draw. */
 export default class PencilCase {
   @tracked selectedTool: Tool = 'pen';
   @tracked selectedPenThiccness: Thickness = 'medium';
@@ -20,12 +20,15 @@ export default class PencilCase {
   @tracked selectedTextSize: Thickness = 'medium';
 
   customColours = new CustomColours();
-  /** The colour of the pen, the highlighter or the text tool: the one that was used last. */
+  /** The colour of the pen, the highlighter or the text tool, whichever was used last. */
   colour = new WhiteboardColour(this.customColours.customColourLookups);
   shapeBorderColour = new Colour(this.customColours.customColourLookups);
   shapeFillColour = new Colour(this.customColours.customColourLookups, 'transparent');
 
-  /** What each of the three goes back to. */
+  /**
+   * The last colour of the pen, the highlighter and the text tool. Each tool gets it back when the user selects the
+   * tool again.
+   */
   #brushColours = new Map<Tool | ColourTool, string>([
     ['pen', 'black'],
     ['highlighter', 'yellow'],
@@ -39,7 +42,7 @@ export default class PencilCase {
     sheet.selectTool(this.selectedTool);
   }
 
-  /** How the next thing will look. */
+  /** The look of what the user draws next. */
   get look() {
     const { selectedHighlighterThiccness, selectedPenThiccness, selectedTool } = this;
     const thickness = selectedTool === 'highlighter' ? selectedHighlighterThiccness : selectedPenThiccness;
@@ -64,7 +67,10 @@ export default class PencilCase {
     this.#sheet?.selectTool(tool);
   };
 
-  /** A selected thing changes its colour, too, if this tool has drawn it. */
+  /**
+   * Sets the colour of a tool. If the user has selected something that this tool has drawn, that changes its colour,
+   * too.
+   */
   selectColour = (colour: string, tool: ColourTool, isMixing = false) => {
     const owner = this.colourOf(tool);
     owner.setColour(colour);

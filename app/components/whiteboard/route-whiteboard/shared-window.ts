@@ -3,7 +3,7 @@ import type StreamService from '../../../services/stream/index.ts';
 
 const PAUSE = 1000;
 
-/** While somebody draws, the displays show the client's own window in place of the single one that is shared. */
+/** When the user shares a single window and draws on its picture, the displays show the client's own window instead. */
 export default class SharedWindow {
   #replaced: string | null = null;
   #switching?: Timer;
@@ -14,7 +14,7 @@ export default class SharedWindow {
     const { stream } = this;
     const { ownWindowSourceId, sourceId, streamer } = stream;
     if (sourceId === null || ownWindowSourceId === null) return;
-    // Without a share, the next one must not show a window that nobody has chosen for it.
+    // Nothing is shared. Forget the window that was chosen, or the next share would show it without a question.
     if (!streamer) {
       stream.sourceId = null;
       return;
@@ -22,7 +22,7 @@ export default class SharedWindow {
     this.#replaced = sourceId;
     stream.sourceId = ownWindowSourceId;
     this.#switching = later(() => void stream.resetWebRTCSource(), PAUSE);
-    // When this share ends, the next one has a source of its own. Don't bring the old window back then.
+    // When this share ends, the next share has a source of its own. Don't bring the old window back then.
     streamer.onStop(() => {
       if (this.#replaced === null) return;
       cancel(this.#switching);
@@ -40,7 +40,8 @@ export default class SharedWindow {
     this.#replaced = null;
     const outcome = await stream.resetWebRTCSource();
     if (outcome === 'switched' || outcome === 'replaced' || stream.streamer !== streamer) return;
-    // The window has been closed meanwhile, and the displays would go on showing the client's own.
+    // The shared window has been closed meanwhile. End the share, or the displays would go on showing the client's own
+    // window.
     await stream.takeOff();
   }
 }

@@ -1,6 +1,6 @@
 import type RouteWhiteboard from '../../index.gts';
 
-/** What becomes of a finished drawing. The menu that offers it has closed by then. */
+/** Does something with the finished drawing, such as saving it. By then, the menu that offers the action has closed. */
 type Action = (screen: RouteWhiteboard) => unknown;
 
 export const saveLocal: Action = async ({ boardData, boards, notifications, platform, sheet, t }) => {
@@ -29,7 +29,7 @@ export const copy: Action = async ({ boards, logger, notifications, platform, t 
 
 export const share: Action = ({ boards, platform }) => boards && platform.saveToShareSheet(boards.getDataUrl('jpeg'));
 
-/** The class is asked about what it sees, so the picture on the displays stands still meanwhile. */
+/** Asks the class about what it sees on the displays. The picture stands still meanwhile. */
 export const askClass =
   (kind: 'assessment' | 'polling'): Action =>
   ({ currentUser, platform, socket }) => {
