@@ -1,4 +1,7 @@
-/** An emergency in a window of its own. It covers the screen until its user acknowledges it, whatever became of the client's. */
+/**
+ * Shows an emergency in its own window. It covers the screen until the user acknowledges it, even while the client's
+ * window is hidden.
+ */
 import { Bridge } from './bridge.ts';
 import { coverScreen } from './cover.ts';
 import type { HostApi } from './api.ts';
@@ -6,8 +9,8 @@ import type { Pipe } from './pipe.ts';
 import { info } from './system.ts';
 
 const PAGE = '/device-alerts/emergency.html';
-/** In ms. How often the window is brought back to the front. */
-const REFOCUS = 500;
+/** How often the window is brought back to the front. */
+const REFOCUS_MS = 500;
 
 interface Options {
   /** The session of the client's page, which opens the window. */
@@ -24,14 +27,14 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
 
   async function open() {
     isOpening = true;
-    // The page may open a window only after a press of its user, so the host counts as one.
+    // A page may open a window only after the user has pressed something. `userGesture` makes the browser believe that.
     const expression = `void open(${JSON.stringify(PAGE)}, '_blank', 'popup,noopener')`;
-    // The page goes on when the window exists. Without one by then, the next turn tries again.
+    // The page continues when the window exists. If no window has opened by then, the timer's next turn tries again.
     const opened = pipe.send('Runtime.evaluate', { expression, userGesture: true }, session);
     await opened.finally(() => (isOpening = false));
   }
 
-  /** Other windows may have come forward, and the user may have closed this one. */
+  /** Brings the alert's window to the front, or opens it again if the user has closed it. */
   async function cover() {
     if (!view) return isOpening ? undefined : open();
     await coverScreen(pipe, view.target);
@@ -55,7 +58,7 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
   const wishes: HostApi['alert'] = {
     async show(record) {
       alert = record;
-      timer ??= setInterval(tend, REFOCUS);
+      timer ??= setInterval(tend, REFOCUS_MS);
       if (view) await view.bridge.raise('emergency', record);
       else tend();
     },
@@ -67,13 +70,13 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
   return {
     wishes,
     hide,
-    /** Prepares a new window before its first script. False for windows that are no alert. */
+    /** Prepares a new window before its first script. Returns false if the window isn't the alert's. */
     prepare(newSession: string, target: string): boolean {
       if (!isOpening) return false;
       isOpening = false;
       const bridge = new Bridge(pipe, { session: newSession, target, origin });
       view = { session: newSession, target, bridge };
-      // It was cancelled in the meantime.
+      // The alert was hidden while its window was opening.
       if (!alert) {
         hide();
         return true;
@@ -85,7 +88,7 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
           hide();
         },
       };
-      bridge.open({ emergency }, info).catch(() => {}); // closed before it was open, which `detached` tells
+      bridge.open({ emergency }, info).catch(() => {}); // the window is closed already
       return true;
     },
   };

@@ -1,10 +1,13 @@
-/** What the client sees of its host: intents, never Node modules. Each call crosses the bridge as JSON. */
+/** The host object in the client's page. It offers actions, never Node modules. Each call reaches the host as JSON. */
 export interface DesktopApi extends HostApi {
   shell: 'electron';
   info: HostInfo;
-  /** Where a file lies that the user has chosen or dropped. Its path opens it again after a restart. */
+  /**
+   * Returns the path of a file that the user has chosen or dropped. With it, the client can open the file again after a
+   * restart, if it has called `files.keep`.
+   */
   pathOf(file: File): Promise<string>;
-  /** Returns what ends the listening. */
+  /** Returns a function that removes the handler. */
   on<Name extends keyof HostEvents>(name: Name, handler: (data: HostEvents[Name]) => void): () => void;
 }
 
@@ -13,22 +16,22 @@ export interface HostInfo {
   /** The version of the system's kernel, such as "6.1.0" or "10.0.22631". */
   release: string;
   architecture: string;
-  /** Undefined where the system has none, as on Windows and macOS. */
+  /** The id that Linux gives to this computer. Is undefined on Windows and macOS. */
   machineId?: string;
   /** The Linux distribution and its release. */
   distribution?: string;
   environment: Record<string, string | undefined>;
-  /** It runs without being installed. */
+  /** The application runs without being installed, for example from a USB stick. */
   portable: boolean;
   /** False when a developer started the application from its sources. */
   packaged: boolean;
-  /** Who has started this run: the user, the system at login, the user's wish to restart, or the end of a crash. */
+  /** Why the application was started: by the user, at login, because the user wanted a restart, or after a crash. */
   startReason: 'user' | 'login' | 'restart' | 'crash';
-  /** The native modules that lie beside the application, and `wifi`, which joins networks. */
+  /** The native modules that are installed. `wifi` among them is the program that joins networks. */
   modules: string[];
 }
 
-/** The wishes that the page can send. The host has a file for each group. */
+/** The calls that the page can send to the host, in groups. */
 export interface HostApi {
   window: {
     show(): Promise<void>;
@@ -38,120 +41,126 @@ export interface HostApi {
     state(): Promise<WindowState>;
     /** Leaves full screen and the minimised or maximised state. */
     restore(): Promise<void>;
-    /** Restores the window first. */
+    /** Restores the window first, then moves and resizes it. */
     place(bounds: Partial<Bounds>): Promise<void>;
-    /** For many moves in a row, of a window that is in its normal state. */
+    /** Moves the window in many small steps, while the user drags it. The window must be in its normal state. */
     move(place: { left: number; top: number }): Promise<void>;
-    /** False where this system has no way to do it. */
+    /** Resolves with false if the system can't do it. */
     keepOnTop(on: boolean): Promise<boolean>;
-    /** Without title bar and border. False where this system has no way to do it. */
+    /** Removes the title bar and the border, or shows them again. Resolves with false if the system can't do it. */
     frameless(on: boolean): Promise<boolean>;
-    /** The system's own number for the window, which native modules need. Null where it is unknown. */
+    /** The system's own number for the window, which native modules need. Is null if it is unknown. */
     handle(): Promise<number | null>;
   };
   displays: { list(): Promise<Display[]> };
   alert: {
-    /** Covers the screen with this alert. The event `acknowledged` tells of the user's answer. */
+    /** Covers the screen with this alert. The event `acknowledged` follows when the user has acknowledged it. */
     show(alert: object): Promise<void>;
     hide(): Promise<void>;
   };
   capture: {
-    /** Empty where the browser has to ask. */
+    /** The windows that the client can offer for a share. Is empty where only the browser's dialog can list them. */
     windows(): Promise<CaptureWindow[]>;
-    /** The client's own window. Null where the system doesn't tell. */
+    /** The id of the client's own window. Is null where the system doesn't tell it. */
     own(): Promise<string | null>;
     /**
-     * The next `getDisplayMedia`, or dialog of the browser, needs no click. Without monitors
-     * (`monitorTypeSurfaces: 'exclude'`) the capture takes this window, if there is one.
+     * Lets the page call `getDisplayMedia`, or open another dialog of the browser, without a click of the user. A
+     * capture without monitors (`monitorTypeSurfaces: 'exclude'`) then takes the window with this id, if one is given.
      */
     choose(id: string | null): Promise<void>;
   };
-  /** Only for files that the user has chosen in this run or kept, and for the client's own. Bytes never cross the bridge. */
+  /**
+   * The page can use only the client's own files, and files that the user has chosen in this run or that were kept by
+   * `keep`. The content of files is never part of a call: the page reads and writes it at an address.
+   */
   files: {
     /** Lets the client open this file after a restart, too. */
     keep(path: string): Promise<void>;
     /** An address that the page can play, show or fetch in ranges. */
     address(path: string): Promise<string>;
-    /** Null when the file is gone. */
+    /** Is null when the file is gone. */
     stat(path: string): Promise<{ size: number; createdAt: number } | null>;
-    /** MD5, in hexadecimal digits. */
+    /** The MD5 hash of the file, in hexadecimal digits. */
     hash(path: string): Promise<string>;
-    /** The files in one of the client's own folders. */
+    /** The paths of the files in one of the client's own folders. */
     list(folder: string): Promise<string[]>;
-    /** A new file there. The page puts its bytes to the address. */
+    /** Names a new file in one of the client's own folders. The page sends the content to the address, by PUT. */
     create(folder: string): Promise<{ path: string; address: string }>;
     copy(path: string, folder: string): Promise<string>;
     remove(path: string): Promise<void>;
-    /** A new file in the folder `Duru` among the user's pictures. The page puts its bytes to the address. */
+    /** Names a new file in the folder `Duru` of the user's pictures. The page sends the content there, by PUT. */
     savePicture(name: string): Promise<string>;
     /** Returns the path of a temporary file. */
     download(url: string): Promise<string>;
     /** Returns the status of the answer. */
     upload(request: Upload): Promise<number>;
   };
-  /** The folder of the logs. Files are named, and a name never leads out of it. */
+  /** The files in the folder of the logs. The page knows them by their names, which never lead out of the folder. */
   logs: {
-    /** Begins the names of all files of this run. */
+    /** The text with which the names of all log files of this run begin. */
     run(): Promise<string>;
     list(): Promise<{ name: string; size: number }[]>;
-    /** Where the page can read the file. */
+    /** The address at which the page can read the file. */
     address(name: string): Promise<string>;
-    /** The page puts what it adds to the file to this address, once. */
+    /** The address for one PUT request. Its body is added to the end of the file. */
     appending(name: string): Promise<string>;
-    /** Resolves when the whole archive is on the disk. After a failure there is none. */
+    /** Resolves when the whole archive is on the disk. If it fails, it leaves no archive behind. */
     pack(archive: string, names: string[]): Promise<void>;
     remove(name: string): Promise<void>;
   };
-  /** The browser's extension, which steers the client through a port that only programs of this computer reach. */
+  /** The browser extension controls the client through a port that only programs on this computer can reach. */
   extension: {
-    /** Begins anew, without earlier connections. False while another program has the port. */
+    /** Opens the port and ends all earlier connections. Resolves with false if another program uses the port. */
     open(origins: ExtensionOrigins): Promise<boolean>;
-    /** Holds for the next connections. */
+    /** Changes who may connect from now on. Open connections stay open. */
     allow(origins: ExtensionOrigins): Promise<void>;
     send(text: string, id: string): Promise<void>;
   };
-  /** The program that brings a room's USB devices to this computer. What it says arrives as the event `usb`. */
+  /** The program that connects a room's USB devices to this computer. Its replies arrive as the event `usb`. */
   usb: {
-    /** Ends an earlier connection first. False when the program doesn't run. */
+    /** Ends an earlier connection first. Resolves with false if the program doesn't run. */
     open(): Promise<boolean>;
-    /** A line. */
+    /** Sends one line to the program. */
     send(request: string): Promise<void>;
     close(): Promise<void>;
   };
   ports: {
-    /** Connects once, or sends a few bytes. Rejects when that fails. */
+    /** Connects once over TCP, or sends a few bytes over UDP. Rejects when that fails. */
     reach(host: string, port: number, way: 'tcp' | 'udp'): Promise<void>;
   };
   films: {
-    /** Lets a box play a file of this computer. Resolves when the box is reached; the event `film.ended` tells the end. */
+    /**
+     * Lets a box play a file of this computer. Resolves when the box is reached. The event `film.ended` follows when
+     * the box has closed the connection.
+     */
     serve(film: { host: string; port: number; path: string }): Promise<void>;
   };
-  /** Passes an announcement on to many boxes. Only this computer's client reaches it. */
+  /** The server that passes an announcement on to many boxes. Only the client on this computer can use it. */
   mediaServer: {
-    /** Resolves when it runs. */
+    /** Resolves when the server runs. */
     start(): Promise<void>;
     stop(): Promise<void>;
   };
   /** The system's own store of passwords. */
   secrets: {
-    /** Null when there is no such secret, or no store, or a locked one. */
+    /** Is null when there is no such secret, or when the store is missing or locked. */
     get(name: string): Promise<string | null>;
-    /** For short texts, such as a key: some stores cut long ones. False where there is no store, or a locked one. */
+    /** Stores a short text, such as a key: some stores cut long ones. Resolves with false if there is no open store. */
     set(name: string, text: string): Promise<boolean>;
     remove(name: string): Promise<void>;
   };
-  /** The network's own proxy, which may want to know who is there before anybody has signed in. */
+  /** The proxy of the network. It may ask for a login before the client reaches its backend. */
   proxy: {
-    /** What the page has kept of an earlier start. */
+    /** Gives the host the login that the page has kept since an earlier start, or null. */
     remember(login: KeptProxyLogin | null): Promise<void>;
   };
   tray: {
-    /** Shows the icon, or changes it. Does nothing where the panel shows none. */
+    /** Shows or changes the tray icon. Does nothing where the system shows no tray icons. */
     set(tray: Tray): Promise<void>;
     isShown(): Promise<boolean>;
   };
   newBoxes: {
-    /** Asks the box whose set-up network this computer has joined. */
+    /** Sends a request to the new box whose set-up network this computer has joined. */
     ask(request: BoxRequest): Promise<{ status: number; text: string }>;
     /** The names of the network adapters that are in use. */
     adapters(): Promise<string[]>;
@@ -164,63 +173,66 @@ export interface HostApi {
     stop(id: number): Promise<void>;
   };
   system: {
-    /** The arguments that nobody has read yet: those of this start, and after the event `launched` those of later ones. */
+    /**
+     * Returns the arguments of this start that the page hasn't read yet. After the event `launched`, the arguments of
+     * the later start are among them.
+     */
     launch(): Promise<string[]>;
     openOutside(address: string): Promise<void>;
     /**
-     * The next window that the page opens may visit other sites, to sign in there. It gets no host object. `hidden` keeps
-     * it out of sight, because it signs its user out without their help.
+     * Allows the next window that the page opens to visit other sites, so that the user can sign in there. The window
+     * gets no host object. `hidden` keeps it out of sight, for a sign-out that needs nothing from the user.
      */
     expectSignIn(hidden: boolean): Promise<void>;
-    /** The sites of such windows no longer know who has signed in. */
+    /** Makes the sites that the sign-in windows have visited forget who has signed in. */
     forgetSignIns(): Promise<void>;
     /** Closes the sign-in windows. The client can't do that itself while they load another page. */
     closeSignIns(): Promise<void>;
-    /** What the system tells of this computer, for those who help. */
+    /** Facts about this computer for the support, such as its processor and its memory. */
     facts(): Promise<Record<string, unknown>>;
     /** The addresses of this computer in its networks. */
     addresses(): Promise<string[]>;
     /** Tells other programs that a room is in use. */
     markActive(on: boolean): Promise<void>;
-    /** Whether the system starts the application when its user signs in to the computer. */
+    /** Sets whether the system starts the application when the user signs in to the computer. */
     openAtLogin(on: boolean): Promise<void>;
     openDevTools(): Promise<void>;
-    /** As any other crash: nothing is cleaned up, and the application starts again. */
+    /** Lets the browser crash. As after every crash, nothing is cleaned up, and the application starts again. */
     crash(): Promise<void>;
     quit(): Promise<void>;
-    /** Quits, and starts again as before. */
+    /** Quits the application and starts it again. */
     restart(): Promise<void>;
-    /** The client has done what it had to do after the event `quitting`. */
+    /** Tells the host that the client has finished its work after the event `quitting`. */
     cleanedUp(): Promise<void>;
   };
 }
 
-/** All that the page of an alert can ask for. */
+/** The part of the host object that the page of an alert gets. */
 export interface AlertFace {
   emergency: { current(): Promise<unknown>; acknowledge(): Promise<void> };
 }
 
 export interface HostEvents {
   tray: null;
-  /** The path of the film. */
+  /** The path of the film that has ended. */
   'film.ended': string;
   acknowledged: null;
-  /** To the page of an alert: show this one from now on. */
+  /** Tells the page of an alert to show this alert from now on. */
   emergency: object;
-  /** A window in which the user signs in goes to this address. */
+  /** A sign-in window goes to this address. */
   'signIn.visits': string;
   'window.closed': null;
   'window.shown': null;
-  /** The computer has slept. */
+  /** The computer has woken from its sleep. */
   woken: null;
   launched: null;
-  /** The host ends soon, at the latest when its patience does. Answer with `system.cleanedUp`. */
+  /** The application quits as soon as the client has called `system.cleanedUp`, or after some seconds. */
   quitting: { shutdown: boolean };
   program: ProgramEvent;
   extension: ExtensionEvent;
   usb: UsbEvent;
   transfer: Transfer;
-  /** The proxy has accepted what the user has typed. Keep it for the next start. */
+  /** The proxy has accepted the login that the user has typed. The page keeps it for the next start. */
   'proxy.accepted': KeptProxyLogin;
 }
 
@@ -230,7 +242,7 @@ export interface ProxyLogin {
 }
 
 export interface KeptProxyLogin extends ProxyLogin {
-  /** The address of the proxy. In another network, another one must not get the login. */
+  /** The address of the proxy. A proxy with another address must not get the login. */
   proxy: string;
 }
 
@@ -244,7 +256,7 @@ export interface Tray {
   state: 'default' | 'emergency' | 'syncDisconnected';
   /** The label of the item that shows the window. */
   show: string;
-  /** The label of an item above all others. The event `tray` tells that it was chosen. */
+  /** The label of an additional item at the top of the menu. The event `tray` tells that the user has chosen it. */
   leading?: string;
 }
 
@@ -274,7 +286,7 @@ export type UsbEvent = { reply: string } | { closed: { hadError: boolean } };
 
 export interface ExtensionOrigins {
   allowed: string[];
-  /** Every extension of a browser may connect, but still no web page. */
+  /** Any browser extension may connect, but no web page. */
   anyExtension: boolean;
 }
 
@@ -282,9 +294,9 @@ export type ExtensionEvent =
   | { id: string; connected: { origin?: string; address?: string; port?: number } }
   | { id: string; text: string }
   | { id: string; closed: { code: number; reason: string } }
-  /** What went wrong on a connection. It closes next. */
+  /** The connection has failed with this error. Its `closed` follows. */
   | { id: string; error: string }
-  /** The origin that may not connect, empty for a program that names none. */
+  /** This origin was not allowed to connect. The text is empty if the program has named no origin. */
   | { refused: string }
   | { failed: string };
 

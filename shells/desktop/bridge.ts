@@ -1,4 +1,4 @@
-/** Puts the host object into the client's page and answers what the page asks of it. */
+/** Puts the host object into the client's page and answers the calls that the page makes with it. */
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { HostEvents } from './api.ts';
@@ -8,7 +8,7 @@ const SCRIPT = readFileSync(new URL('host-in-page.js', import.meta.url), 'utf8')
 
 type Wish = (...args: any[]) => unknown;
 
-/** Where the scripts of a page run. Another page can get the same `id` later, but never the same `uniqueId`. */
+/** The context in which a page's scripts run. A later page can get the same `id`, but never the same `uniqueId`. */
 interface Context {
   id: number;
   uniqueId: string;
@@ -17,12 +17,12 @@ interface Context {
 
 export class Bridge<Events extends object = HostEvents> {
   #channel = `duru-${randomUUID()}`;
-  #page: Context | undefined; // of the client's page, the only one that may call
+  #page: Context | undefined; // the context of the client's page: only its calls are answered
   #pipe: Pipe;
   #session: string;
   #target: string;
   #origin: string;
-  /** Hears of each file that the user has chosen or dropped. */
+  /** Is called for each file that the user has chosen or dropped. */
   chosen: (path: string) => Promise<void> = async () => {};
 
   constructor(pipe: Pipe, { session, target, origin }: { session: string; target: string; origin: string }) {
@@ -32,7 +32,7 @@ export class Bridge<Events extends object = HostEvents> {
     this.#origin = origin;
   }
 
-  /** `api` holds the groups of wishes that the page can send. */
+  /** `api` holds the functions that the page can call, in groups. */
   async open(api: object, info: object, shell = 'electron') {
     const wishes = new Map<string, Wish>(
       Object.entries(api).flatMap(([group, members]) =>
@@ -55,7 +55,8 @@ export class Bridge<Events extends object = HostEvents> {
       shell,
       wishes: [...wishes.keys()].filter((wish) => wish.includes('.')),
     };
-    // All at once: a new window answers only after it was let go, and then its first script runs.
+    // Send all commands without waiting for an answer. A new window answers only once it runs, and then its first
+    // script runs already.
     await Promise.all([
       this.#send('Page.enable'),
       this.#send('Runtime.addBinding', { name: this.#channel }),
@@ -72,7 +73,7 @@ export class Bridge<Events extends object = HostEvents> {
 
   #remember({ params: { context } }: Message) {
     const { frameId, isDefault } = context.auxData;
-    // The first frame of a page has the id of its target.
+    // The main frame of a page has the same id as the page's target.
     if (frameId === this.#target && isDefault) this.#page = context.origin === this.#origin ? context : undefined;
   }
 
@@ -88,11 +89,12 @@ export class Bridge<Events extends object = HostEvents> {
     } catch (error) {
       answer.error = (error as Error).message;
     }
-    // The page after this one counts its wishes anew, and would take the answer for its own.
+    // Answer only the page that has asked. A page that was loaded since then counts its calls from 1 again, and would
+    // take this answer for one of its own.
     await this.#inPage(`answer(${JSON.stringify(answer)})`, page);
   }
 
-  /** The browser knows where a chosen or dropped file lies; the page does not, and can't make one up. */
+  /** Asks the browser for the path of a file that the user has chosen or dropped, so the page can't invent one. */
   async #pathOf(id: number): Promise<string> {
     const { result } = await this.#inPage(`file(${Number(id)})`);
     const { path } = await this.#send('DOM.getFileInfo', { objectId: result.objectId });
@@ -106,7 +108,7 @@ export class Bridge<Events extends object = HostEvents> {
     return this.#send('Runtime.evaluate', {
       expression: `globalThis[${JSON.stringify(this.#channel)}].${expression}`,
       uniqueContextId: page.uniqueId,
-    }).catch(() => {}); // the page went away meanwhile, and nobody waits there any more
+    }).catch(() => {}); // the page is gone, and nobody waits for this any more
   }
 
   #send(method: string, params: object = {}) {

@@ -1,4 +1,6 @@
-/** Starts a browser with a profile of its own and a window without tabs, and takes the way on which it is steered. */
+/**
+ * Starts a browser with its own profile, which shows the client in a window without tabs, and controls it by a pipe.
+ */
 import { spawn } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -10,21 +12,22 @@ import { Pipe } from './pipe.ts';
 import type { Site } from './site.ts';
 import { isRecord, readStored, writeStored } from './stored.ts';
 
-/** Where every shell serves the client's page. */
+/** The origin of the client's page in every shell. */
 export const ORIGIN = 'http://duru.localhost';
 
 const { env, platform } = process;
 
 const ALLOWED = 1;
 
-/** By the browser's own names. They count for this profile, where nobody else opens pages. */
+/** Preferences of the browser's profile, under the browser's own names. Only the client uses this profile. */
 const PREFERENCES = {
-  // What the browser would offer its own users, in windows over the client's.
+  // The browser must not offer to save passwords or to translate, because its offers would cover the client.
   credentials_enable_service: false,
   translate: { enabled: false },
-  // The flags below choose the screen without a question, for every page: also for those on which people sign in.
+  // Only the client may capture the screen. The flags below choose a screen without asking the user, which would
+  // otherwise also work for the pages on which the user signs in.
   hardware: { screen_capture_enabled: false, screen_capture_allowed_by_origins: [ORIGIN] },
-  // The client opens such pages without a press. They themselves can't.
+  // The client may open windows without a press of the user. Other sites may not.
   profile: { content_settings: { exceptions: { popups: { [`${ORIGIN}:80,*`]: { setting: ALLOWED } } } } },
 };
 
@@ -36,14 +39,14 @@ function merged(stored: unknown, own: Record<string, unknown>): Record<string, u
 
 function setPreferences(profile: string) {
   const file = join(profile, 'Default', 'Preferences');
-  mkdirSync(dirname(file), { recursive: true, mode: 0o700 }); // sign-ins lie there
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 }); // the folder holds the user's sign-ins
   writeStored(file, merged(readStored(file, {}), PREFERENCES));
 }
 
-/** Where the browser writes down what it was doing when it crashed. */
+/** The folder in which the browser writes its crash reports. */
 const crashFolder = (profile: string) => join(profile, 'Crashes');
 
-/** The records of its crashes, once each is complete. */
+/** The folder of the crash reports that are complete. */
 export const crashRecords = (profile: string) =>
   join(crashFolder(profile), platform === 'win32' ? 'reports' : 'pending');
 
@@ -51,11 +54,11 @@ interface Options {
   profile: string;
   /** Serves the client. */
   site: Site;
-  /** The last of a kind counts, so these count before those of every application. */
+  /** Additional flags. They follow the flags that every browser gets, because the last flag of a kind counts. */
   flags?: string[];
 }
 
-/** In a window with this page. */
+/** Starts the browser in a window that shows this page. */
 function start(program: string, page: string, { site, profile, flags = [] }: Options) {
   setPreferences(profile);
   const browser = spawn(
@@ -64,15 +67,15 @@ function start(program: string, page: string, { site, profile, flags = [] }: Opt
       `--user-data-dir=${profile}`,
       `--app=${ORIGIN}${page}`,
       '--window-size=960,650',
-      // The client keeps one origin, and with it its storage, whatever port was free this time.
+      // The client must always have the same origin, whatever port is free. Otherwise it would lose its storage.
       `--host-resolver-rules=MAP ${new URL(ORIGIN).hostname} 127.0.0.1:${site.port}`,
-      '--test-type', // else a bar in the window warns of the rule above
+      '--test-type', // without this flag, the window shows a warning about the rule above
       '--no-first-run',
-      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // the browser refuses to start as root with it
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // as root, the browser refuses to start with its sandbox
       '--no-default-browser-check',
       '--hide-crash-restore-bubble',
-      '--disable-features=HttpsUpgrades', // rooms and intranets have plain addresses
-      // A hidden window goes on sharing, and alerts reach it.
+      '--disable-features=HttpsUpgrades', // boxes and intranets often have no HTTPS
+      // A hidden window must continue to share, and to receive alerts.
       '--disable-background-timer-throttling',
       '--disable-renderer-backgrounding',
       '--disable-backgrounding-occluded-windows',
@@ -98,18 +101,17 @@ function start(program: string, page: string, { site, profile, flags = [] }: Opt
 
 type Running = ReturnType<typeof start>;
 
-/** In ms. */
-const PATIENCE = {
-  /** Until its window asks for the client's page. A computer that has just started is slow. */
+const PATIENCE_MS = {
+  /** How long a browser may take to ask for the client's page. A computer that has just started is slow. */
   window: 60_000,
-  /** From then on. A browser that is not to be steered leaves all orders unanswered. */
+  /** How long it may take from then on to answer a command. If the school forbids remote control, it never answers. */
   answer: 10_000,
-  /** Until a browser has ended whose pipe has closed. */
+  /** How long a browser may take to exit after its pipe has closed. */
   end: 500,
   close: 3000,
 };
 
-/** The first page, once it can be steered. */
+/** Waits for the browser's first page, and connects to it. */
 async function attach(pipe: Pipe) {
   for (;;) {
     const { targetInfos } = await pipe.send('Target.getTargets');
@@ -130,30 +132,31 @@ async function fail(reason: string, when: Promise<unknown>): Promise<never> {
   throw new Error(reason);
 }
 
-/** The same wait as elsewhere, but the application can end meanwhile. */
+/** Waits, but doesn't keep the application running just for this. */
 const pause = (time: number) => wait(time, undefined, { ref: false });
 
 async function end({ pipe, exited, kill }: Running) {
   pipe.tell('Browser.close');
-  await Promise.race([exited, pause(PATIENCE.close)]);
+  await Promise.race([exited, pause(PATIENCE_MS.close)]);
   kill();
   await exited;
 }
 
-/** What the last start has found out, so that the next one is quick. */
+/** What the earlier starts have found out about the browsers. It makes the next start quick. */
 interface Known {
   language?: string;
-  /** Those that followed no orders. They are tried again, but last. */
+  /** The browsers that could not show the client. They are tried again, but last. */
   silent?: string[];
 }
 
-/** The browser runs, but its school keeps it from being steered. */
+/** The browser runs but answers no command, because the school forbids remote control. */
 class Refusal extends Error {}
 
 async function startSteered(program: string, language: string, options: Options) {
   const flags = [
     '--remote-debugging-pipe',
-    // The only screen and a window chosen in the client need no question; other wishes open the browser's list.
+    // The browser shares the only screen, or a window that the user has chosen in the client, without asking. In all
+    // other cases it shows its own dialog.
     `--auto-select-desktop-capture-source=${screenName(language)}`,
     `--auto-select-window-capture-source-by-title=${MARK}`,
     ...(options.flags ?? []),
@@ -163,21 +166,21 @@ async function startSteered(program: string, language: string, options: Options)
   try {
     const page = await Promise.race([
       attach(browser.pipe),
-      fail('it opens no window', pause(PATIENCE.window)),
+      fail('it opens no window', pause(PATIENCE_MS.window)),
       fail(
         'it follows no orders',
-        visited.then(() => pause(PATIENCE.answer)),
+        visited.then(() => pause(PATIENCE_MS.answer)),
       ),
     ]);
     return { ...browser, ...page };
   } catch (error) {
-    const hasEnded = await Promise.race([browser.exited.then(() => true), pause(PATIENCE.end)]);
+    const hasEnded = await Promise.race([browser.exited.then(() => true), pause(PATIENCE_MS.end)]);
     await end(browser);
     throw hasEnded ? error : new Refusal((error as Error).message);
   }
 }
 
-/** Null when none of this computer's browsers lets itself be steered. Rejects when none runs at all. */
+/** Resolves with null if browsers run but none can be controlled. Rejects if no browser runs at all. */
 export async function openBrowser(options: Options) {
   const file = join(options.profile, 'browser.json');
   const known = readStored<Known>(file, {});
@@ -191,7 +194,8 @@ export async function openBrowser(options: Options) {
       const { language } = browser;
       silent.delete(program);
       writeStored(file, { language, silent: [...silent] } satisfies Known);
-      // It finds the screen by the name that the screen has in its own language, which need not be the system's.
+      // The browser finds the screen by its name in the browser's own language. If we have expected another language,
+      // the browser must start again with the right name.
       if (screenName(language) === screenName(expected)) return browser;
       await end(browser);
       return await startSteered(program, language, options);
@@ -205,7 +209,7 @@ export async function openBrowser(options: Options) {
   throw errors[0];
 }
 
-/** A window that follows no orders. */
+/** Shows a page in a browser that the host doesn't control. */
 export function showPage(page: string, options: Options) {
   const [program = ''] = findBrowsers();
   return start(program, page, options);

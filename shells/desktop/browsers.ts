@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 
 const { env, platform } = process;
 
-/** By their names on the PATH. */
+/** The names that browsers have on the PATH. */
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
 const PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
   darwin: ['Google Chrome', 'Microsoft Edge', 'Chromium'].map(
@@ -39,8 +39,8 @@ function runs(file: string) {
 }
 
 /**
- * The best one first. Schools manage browsers by policies, which are made for one brand: those for Chrome and Edge don't
- * reach a Chromium that lies beside the application. Throws where there is none at all.
+ * Returns the browsers of this computer, the best one first. A Chromium beside the application comes before Chrome and
+ * Edge, because the policies with which schools manage those two don't reach it. Throws if there is no browser.
  */
 export function findBrowsers(): string[] {
   const onPath = (env.PATH ?? '').split(delimiter).flatMap((folder) => NAMES.map((name) => join(folder, name)));
@@ -50,6 +50,6 @@ export function findBrowsers(): string[] {
   ) as string[];
   if (found.length === 0)
     throw new Error('Duru needs Chrome, Edge or Chromium. Install one, or name it in DURU_BROWSER.');
-  // One browser often has several names.
+  // Several names can lead to the same browser. Keep each browser only once.
   return [...new Map(found.reverse().map((file) => [realpathSync(file), file])).values()].reverse();
 }

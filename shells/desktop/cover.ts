@@ -7,7 +7,7 @@ const run = promisify(execFile);
 /** The title of the page that shows an emergency. */
 const TITLE = 'Emergency Alert';
 
-/** Brings the window of an emergency over everything else on the screen. */
+/** Puts the window of an emergency above all other windows. */
 export async function coverScreen(pipe: Pipe, target: string) {
   const { windowId, bounds } = await pipe.send('Browser.getWindowForTarget', { targetId: target });
   if (bounds.windowState === 'minimized') {
@@ -16,6 +16,7 @@ export async function coverScreen(pipe: Pipe, target: string) {
     await pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } });
   }
   await pipe.send('Target.activateTarget', { targetId: target });
-  // Full screen alone doesn't keep other windows from being opened over it. Where this tool is missing, it has to do.
+  // Other windows can open above a full-screen window, unless it is marked as "above". If `wmctrl` is missing, full
+  // screen alone must do.
   if (process.platform === 'linux') await run('wmctrl', ['-F', '-r', TITLE, '-b', 'add,above']).catch(() => {});
 }

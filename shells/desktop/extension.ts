@@ -1,14 +1,14 @@
-/** Where the browser's extension reaches the client: a port that only programs of this computer can open. */
+/** Opens the port through which the browser extension controls the client. Only this computer's programs reach it. */
 import { randomUUID } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 import { WebSocketServer, type WebSocket } from 'ws';
 import type { ExtensionEvent, ExtensionOrigins, HostApi } from './api.ts';
 
-/** The extension knows this address by heart. */
+/** Path and port are fixed in the extension. */
 const PATH = '/extension';
 const PORT = Number(process.env.DURU_EXTENSION_PORT ?? 12_804);
-/** In bytes. Enough for long messages to the room. */
-const LARGEST_MESSAGE = 10_000_000;
+/** Leaves room for long messages to the room. */
+const LARGEST_MESSAGE_BYTES = 10_000_000;
 
 const EXTENSION = /^(chrome|moz|safari-web)-extension:\/\/[\w-]+$/i;
 
@@ -19,12 +19,12 @@ class ExtensionServer extends WebSocketServer {
   #tell: Tell;
 
   constructor(origins: ExtensionOrigins, tell: Tell) {
-    super({ host: '127.0.0.1', port: PORT, path: PATH, maxPayload: LARGEST_MESSAGE });
+    super({ host: '127.0.0.1', port: PORT, path: PATH, maxPayload: LARGEST_MESSAGE_BYTES });
     this.origins = origins;
     this.#tell = tell;
   }
 
-  /** Every web page can try this port, and the browser tells the truth about where the attempt comes from. */
+  /** Every web page can try to connect. The browser adds the page's true origin to the request, so check that. */
   override shouldHandle(request: IncomingMessage) {
     if (!super.shouldHandle(request)) return false;
     const { origin = '' } = request.headers;
@@ -43,7 +43,7 @@ export function createExtension(tell: Tell) {
     const old = server;
     server = undefined;
     if (!old) return;
-    // A server that closes leaves its connections open.
+    // The server leaves its connections open when it closes.
     for (const socket of sockets.values()) socket.terminate();
     sockets.clear();
     await new Promise((resolve) => old.close(resolve));
@@ -76,7 +76,8 @@ export function createExtension(tell: Tell) {
     return true;
   }
 
-  // A page that was loaded again opens the server again, maybe while the page before it still waits for the port.
+  // A reloaded page opens the server again, maybe while the last page's call still runs. So each call waits for the one
+  // before it.
   let opening: Promise<unknown> = Promise.resolve();
 
   const extension: HostApi['extension'] = {

@@ -1,4 +1,4 @@
-/** What the system tells of this computer, for those who help. */
+/** Collects facts about this computer for the support, such as its processor and its memory. */
 import { readFile, readdir } from 'node:fs/promises';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
@@ -8,7 +8,7 @@ import { system } from './system.ts';
 
 type Facts = Record<string, unknown>;
 
-/** Each line that fits gives a name and its value. */
+/** Returns the names and values of all lines that match the pattern `line`. */
 function read(text: string | null, line: RegExp) {
   const found = (text ?? '').split(/\r?\n/).flatMap((one) => {
     const [, name = '', value = ''] = line.exec(one) ?? [];
@@ -50,7 +50,7 @@ const GATHER: Record<HostInfo['system'], () => Promise<Facts>> = {
 
 export const gatherFacts = () => GATHER[system]();
 
-/** In the networks that the computer is in. */
+/** The computer's IPv4 addresses in its networks. */
 export const localAddresses = () =>
   Object.values(networkInterfaces())
     .flatMap((addresses) => addresses ?? [])

@@ -1,4 +1,4 @@
-/** The files of this computer that the client may use: those that its user chose, and the client's own. */
+/** The files of this computer that the client may use: those that the user has chosen, and the client's own. */
 import { createHash, randomUUID } from 'node:crypto';
 import { createReadStream, createWriteStream, rmSync } from 'node:fs';
 import { copyFile, mkdir, readdir, rm, stat } from 'node:fs/promises';
@@ -15,20 +15,20 @@ import { counted, formFor, type Tell } from './transfers.ts';
 
 const FOLDERS = ['BackgroundImages', 'PlayContentCache'];
 
-/** No separators, so it never leads out of its folder. */
+/** Allows no path separators, so that a picture never leaves its folder. */
 const PICTURE = /^[\w-]+\.jpg$/;
 
-/** Files that the client has fetched. Nobody finds them any more after the end of the application. */
+/** Temporary files that the client has downloaded. They are deleted at the end: nobody would find them later. */
 const fetched = new Set<string>();
 process.once('exit', () => fetched.forEach((path) => rmSync(path, { force: true })));
 
-/** `folders` are the client's own, in the profile. `tell` hears how far a download or upload is. */
+/** `folders` names the client's own folders in the profile. `tell` gets the progress of downloads and uploads. */
 export function createFiles(profile: string, site: Site, tell: Tell, folders = FOLDERS) {
   const list = join(profile, 'opened-files.json');
   const stored = readStored<unknown>(list, []);
-  /** Those in playlists, which open again after a restart. */
+  /** The files in playlists. The client may open them after a restart, too. */
   const kept = new Set<string>(Array.isArray(stored) ? stored : []);
-  /** The page can't make up a path: it is known from the browser, which got it from its user. */
+  /** The files that the page may use. It can't invent a path: the browser has got them all from the user. */
   const opened = new Set(kept);
 
   const folderOf = (name: string) => {
@@ -53,7 +53,7 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
   const files: HostApi['files'] = {
     address: async (path) => site.address(allowed(path)),
     async stat(path) {
-      // Playlists also name files that were chosen on another computer.
+      // Playlists can also name files that the user has chosen on another computer.
       const found = isAllowed(path) ? await stat(path).catch(() => null) : null;
       return found?.isFile() ? { size: found.size, createdAt: Math.round(found.birthtimeMs) } : null;
     },
@@ -97,7 +97,7 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
       if (!response.ok || !response.body) throw new Error(`the server answered ${response.status}`);
       const path = join(tmpdir(), randomUUID());
       fetched.add(path);
-      // The announced length is that of the packed bytes.
+      // If the content is compressed, its length is that of the compressed bytes, so the real length is unknown.
       const total = response.headers.has('content-encoding') ? 0 : Number(response.headers.get('content-length'));
       const body = response.body.pipeThrough(counted(total, tell));
       try {
@@ -120,7 +120,7 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
   return {
     files,
     allowed,
-    /** The user has chosen this file. */
+    /** Lets the client use this file, because the user has chosen it. */
     async open(path: string) {
       opened.add(path);
     },

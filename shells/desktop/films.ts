@@ -1,6 +1,7 @@
 /**
- * Plays a film of this computer on a box. The box names its requests on one connection, and for each of them it gets
- * another one to fetch the film through. So no port has to be open here, and no byte passes through the page.
+ * Plays a film of this computer on a box. The box announces its requests on one connection. For each request, the host
+ * opens another connection to the box, and sends the film through it. So no port has to be open on this computer, and
+ * the film doesn't pass through the page.
  */
 import { open } from 'node:fs/promises';
 import { connect, type Socket } from 'node:net';
@@ -34,7 +35,7 @@ function openTunnel({ host, port, path }: Film, requestId: number, note: Note) {
   const socket = connect({ host, port });
   const requests = new FilmRequests();
   let isAnswering = false;
-  /** One after the other: the next request can arrive while a film is still being sent. */
+  /** Answers the requests one after the other, because the next one can arrive while the film is still being sent. */
   async function next() {
     const request = isAnswering ? null : requests.next();
     if (request === null) return;
@@ -45,7 +46,7 @@ function openTunnel({ host, port, path }: Film, requestId: number, note: Note) {
   }
   socket.on('data', (data) => {
     if (!requests.add(data.toString('latin1'))) socket.destroy();
-    else next().catch(() => socket.destroy()); // the box has closed it: it has seen enough
+    else next().catch(() => socket.destroy()); // the box has seen enough and closed the connection
   });
   socket.on('error', (err) => {
     note('request error', { err: err.message, requestId });
@@ -54,13 +55,13 @@ function openTunnel({ host, port, path }: Film, requestId: number, note: Note) {
   socket.on('close', () => note('request disconnected', { requestId }));
 }
 
-/** Resolves when the box is reached. `ended` tells that the box has closed the connection. */
+/** Resolves when the box is reached. `ended` is called when the connection has closed. */
 export function serveFilm(film: Film, ended: () => void, note: Note = () => {}): Promise<void> {
   const control = connect({ host: film.host, port: film.port });
   let bytes = Buffer.alloc(0);
   control.on('data', (data) => {
     bytes = Buffer.concat([bytes, data]);
-    // Each request has a number of four bytes. It tells that there is one, and names it in the log.
+    // The box announces each request with a number of four bytes. The number itself matters only for the log.
     for (; bytes.length >= 4; bytes = bytes.subarray(4)) openTunnel(film, bytes.readUInt32BE(), note);
   });
   control.on('close', ended);

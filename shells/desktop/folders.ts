@@ -3,13 +3,13 @@ import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
-/** On Linux these folders have names in the user's own language. */
+/** On Linux these folders have names in the user's own language. This file holds the names. */
 function readPlaces() {
   const settings = process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config');
   try {
     return readFileSync(join(settings, 'user-dirs.dirs'), 'utf8');
   } catch {
-    return ''; // another system, or nobody has ever changed them
+    return ''; // another system, or the folders have their English names
   }
 }
 
