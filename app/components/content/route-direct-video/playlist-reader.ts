@@ -27,7 +27,7 @@ function linkOf({ cloud, logger }: RouteDirectVideo, item: PlaylistItem) {
   return video;
 }
 
-/** The entry's file, if it is still the one that was saved, on the device where it was saved. */
+/** Returns the file of an entry. Throws if the file has changed since it was saved, or was saved on another device. */
 async function fileOf({ currentUser, platform, storage }: RouteDirectVideo, item: PlaylistItem): Promise<OpaqueFile> {
   const { client_id, file_hash, path, video_type } = item;
   if (!platform.hasVideoPlaylistLocalFiles) throw new Error('no local files in playlists');
@@ -41,7 +41,7 @@ async function fileOf({ currentUser, platform, storage }: RouteDirectVideo, item
   return file;
 }
 
-/** Null for a picture that the box can't show. */
+/** Reads a file of a playlist. Resolves with null for a picture that can't be shown. */
 async function localOf(screen: RouteDirectVideo, item: PlaylistItem, meta: VideoMeta) {
   const { platform, playContent, storage } = screen;
   const { file_hash: originalHash, path, video_type } = item;
@@ -62,7 +62,10 @@ async function localOf(screen: RouteDirectVideo, item: PlaylistItem, meta: Video
   return Video.newFile({ file, meta, mime, originalHash: originalHash ?? undefined, originalMime: mime, title });
 }
 
-/** The items of a playlist. `hidden` are the entries that can't be shown now, and are none the less to be kept. */
+/**
+ * Reads the items of a playlist. `hidden` are the entries that can't be shown now, but must be kept when the user saves
+ * the playlist.
+ */
 export async function readPlaylist(screen: RouteDirectVideo, { video_playlist_items }: VideoPlaylist) {
   const videos: Video[] = [];
   const hidden: Record<string, unknown>[] = [];

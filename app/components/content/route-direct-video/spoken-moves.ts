@@ -5,11 +5,11 @@ interface Place {
   maxLength: number;
 }
 
-/** What those who listen hear while they move an item of a queue by keys. */
+/** The texts that a screen reader says while the user moves an item of a queue by keys. */
 export const spokenMoves = (t: IntlService['t']) => ({
   ACTIVATE: ({ index, maxLength }: Place) =>
     t('route_direct_video_video_queues.queue_moving_start_icu', { count: maxLength, position: index + 1 }),
-  /** The item is still counted at its old place. */
+  /** `index` is still the item's old place. */
   MOVE: ({ delta, index, maxLength }: Place & { delta: number }) =>
     t('route_direct_video_video_queues.queue_moving_icu', { count: maxLength, position: index + 1 + delta }),
   CONFIRM: () => t('route_direct_video_video_queues.queue_moving_end'),

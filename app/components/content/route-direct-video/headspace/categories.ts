@@ -7,7 +7,7 @@ interface Item {
 
 const order = (one: string | null, other: string | null) => (one ?? '').localeCompare(other ?? '');
 
-/** Categories in their order, and in each its items by title. */
+/** Groups items by category. The categories are sorted by name, and the items of each category by title. */
 export function byCategory<Entry extends Item>(items: readonly Entry[]) {
   const sorted = [...items].sort((one, other) => order(one.category, other.category) || order(one.title, other.title));
   const categories = new Map<string, Entry[]>();

@@ -3,12 +3,12 @@ import type Video from '../../../../lib/content-item/index.ts';
 
 const isLink = ({ content }: Video) => content.type === VideoTypes.URL;
 
-/** A file of another device, which the playlist has named before. */
+/** Whether the item is a file of another device. Such a file has been in the playlist before. */
 const isElsewhere = ({ content }: Video) => content.status === 'unavailable';
 
 export const canKeep = (video: Video, keepsFiles: boolean) => keepsFiles || isLink(video) || isElsewhere(video);
 
 export const countLinks = (videos: readonly Video[]) => videos.filter(isLink).length;
 
-/** How many files the playlist would name for the first time. */
+/** Counts the files that have not been in the playlist before. */
 export const countNewFiles = (videos: readonly Video[]) => videos.filter((video) => !canKeep(video, false)).length;

@@ -1,7 +1,7 @@
 import type { CloudItem } from '../../../../../services/cloud/operations/content.ts';
 import { isPresentation } from '../../../../../services/play-content/kinds.ts';
 
-/** By the beginning of their MIME types. The first that fits counts. */
+/** The icons of files by the beginning of the file's MIME type. The first entry that fits counts. */
 const ICONS: [beginning: string, icon: string][] = [
   ['application/vnd.google-apps.presentation', 'google-slides'],
   ['application/pdf', 'pdf'],

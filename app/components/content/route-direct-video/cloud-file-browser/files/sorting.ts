@@ -1,4 +1,4 @@
-/** How the drive can sort its files. The first is chosen at the beginning. */
+/** The orders in which the drive can sort its files. The first order is the default. */
 export const SORT_OPTIONS = [
   {
     sort: 'modified_at',
