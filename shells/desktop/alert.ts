@@ -1,7 +1,4 @@
-/**
- * Shows an emergency in its own window. It covers the screen until the user acknowledges it, even while the client's
- * window is hidden.
- */
+/** Shows an emergency in its own window. It covers the screen until the user acknowledges the emergency. */
 import { Bridge } from './bridge.ts';
 import { coverScreen } from './cover.ts';
 import type { HostApi } from './api.ts';

@@ -55,8 +55,7 @@ export class Bridge<Events extends object = HostEvents> {
       shell,
       wishes: [...wishes.keys()].filter((wish) => wish.includes('.')),
     };
-    // Send all commands without waiting for an answer. A new window answers only once it runs, and then its first
-    // script runs already.
+    // Send all commands at once: a new window answers only when it runs, and then its first script runs, too.
     await Promise.all([
       this.#send('Page.enable'),
       this.#send('Runtime.addBinding', { name: this.#channel }),

@@ -16,7 +16,6 @@ export async function coverScreen(pipe: Pipe, target: string) {
     await pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } });
   }
   await pipe.send('Target.activateTarget', { targetId: target });
-  // Other windows can open above a full-screen window, unless it is marked as "above". If `wmctrl` is missing, full
-  // screen alone must do.
+  // Other windows can open above a full-screen window, unless it is marked as "above". Without `wmctrl`, they can.
   if (process.platform === 'linux') await run('wmctrl', ['-F', '-r', TITLE, '-b', 'add,above']).catch(() => {});
 }

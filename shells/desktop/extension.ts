@@ -76,8 +76,8 @@ export function createExtension(tell: Tell) {
     return true;
   }
 
-  // A reloaded page opens the server again, maybe while the last page's call still runs. So each call waits for the one
-  // before it.
+  // A reloaded page opens the server again, maybe before the last page's call has ended. So the calls wait for each
+  // other.
   let opening: Promise<unknown> = Promise.resolve();
 
   const extension: HostApi['extension'] = {

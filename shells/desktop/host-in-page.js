@@ -1,6 +1,6 @@
 /**
  * Runs in every document before its first script, and gives the client's own page its host object.
- * Plain JavaScript, because it is sent to the browser as it stands here.
+ * This is plain JavaScript, because the file is sent to the browser as it is.
  */
 function giveHost({ channel, origin, info, shell, wishes }) {
   const send = globalThis[channel];
@@ -41,7 +41,7 @@ function giveHost({ channel, origin, info, shell, wishes }) {
   for (const group of Object.values(host)) Object.freeze(group);
   Object.defineProperty(globalThis, 'duruHost', { value: Object.freeze(host) });
 
-  // The host's way back into the page. Scripts of the page could call it too, and would only fool themselves.
+  // The host calls these functions from outside of the page. The page's own scripts could call them, too, without harm.
   Object.defineProperty(globalThis, channel, {
     value: {
       answer({ id, result, error }) {
@@ -56,21 +56,22 @@ function giveHost({ channel, origin, info, shell, wishes }) {
   });
 
   if (shell !== 'electron' || !host.window) return;
-  // Closing the client's window only hides it, so the page asks to stay, unless it is going elsewhere by itself.
+  // The window's close button only hides the window, so the page refuses to be unloaded, unless it loads another page.
   let leaving = false;
   navigation.addEventListener('navigate', ({ destination }) => {
     if (destination.sameDocument) return; // another screen of the client
     leaving = true;
     setTimeout(() => (leaving = false), 1000);
   });
-  // The browser's own reload says nothing beforehand, so the page does it in its place.
+  // The browser's own reload would look like the close button, because no `navigate` event comes before it. So the page
+  // reloads itself instead.
   addEventListener('keydown', (event) => {
-    if (event.defaultPrevented) return; // the client has something to lose
+    if (event.defaultPrevented) return; // the client prevents a reload while something runs that it would end
     if (event.key !== 'F5' && !(event.key.toLowerCase() === 'r' && (event.ctrlKey || event.metaKey))) return;
     event.preventDefault();
     location.reload();
   });
-  // These keys open windows of the browser itself: new tabs, its history, its help.
+  // These keys would open the browser's own windows: new tabs, its history, its help.
   addEventListener('keydown', (event) => {
     const isOrder = info.system === 'mac' ? event.metaKey : event.ctrlKey;
     if (event.key === 'F1' || (isOrder && /^[hjnotu]$/i.test(event.key))) event.preventDefault();

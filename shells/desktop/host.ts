@@ -28,7 +28,7 @@ import { serveFilm } from './films.ts';
 import { createUsb } from './usb.ts';
 import { displaysOf, windowOf } from './window.ts';
 
-/** One call must name them all: it refuses whatever it does not name. */
+/** The permissions of the client's page. One call must grant them all, because the browser refuses all others. */
 const PERMISSIONS = [
   'audioCapture',
   'videoCapture',
@@ -38,34 +38,34 @@ const PERMISSIONS = [
   'windowManagement',
   'wakeLockScreen',
 ];
-/** In ms. How long the client may take to end its share, and the browser to close. */
-const TIMEOUT = { cleanUp: 10_000, close: 3000 };
-/** In ms. How often to look for a window that its user may have brought back. */
-const LOOK_EVERY = 500;
-/** In ms. How long the window may show another page than the client. */
-const FOREIGN = 500;
+/** How long the client may take to end its share, and the browser to close. */
+const TIMEOUT_MS = { cleanUp: 10_000, close: 3000 };
+/** How often to check whether the user has restored the minimised window. */
+const LOOK_EVERY_MS = 500;
+/** How long the window may show another page before the client is loaded again. */
+const FOREIGN_MS = 500;
 
 export interface Options {
   /** The built client. */
   dist: string;
-  /** The build configuration that its page gets, in place of the one it was built with. */
+  /** Puts another build configuration into the client's page than the one that it was built with. */
   configure?: (page: string) => string;
   profile: string;
   downloads: string;
-  /** The arguments of this start. When the client has read them, only its own options stay, for the next page. */
+  /** The arguments of this start. Once they are read, only the client's own options stay, for the next page. */
   launch: string[];
   startReason: HostInfo['startReason'];
 }
 
 export interface Host {
-  /** Resolves with the browser's code. */
+  /** Resolves with the browser's exit code. */
   exited: Promise<number | null>;
   quit: (shutdown?: boolean) => Promise<void>;
   /** Whether the application is to start again. */
   restarts: () => boolean;
-  /** Whether its user has closed the window, so that only alerts are to open one. */
+  /** Whether the window is hidden, because the user has closed it or because the application was opened at login. */
   isHidden: () => boolean;
-  /** Its user has started it once more. */
+  /** Is called when the user starts the application although it runs already. */
   startAgain: () => void;
 }
 
@@ -169,7 +169,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
       closeSignIns: () => windows.closeSignIns(),
       openDevTools: () => pipe.send('Target.openDevTools', { targetId: target }),
       crash: async () => pipe.tell('Browser.crash'),
-      // The page that asks for it is gone before an answer could reach it.
+      // The page gets its answer now, because it is gone when the application has quit.
       quit: async () => void quit(),
       restart: async () => {
         restarts = true;
@@ -183,44 +183,48 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     isHidden = true;
     await window.hide();
     if (handle()) return;
-    // It is only minimised, so its user can bring it back without the host.
-    do await wait(LOOK_EVERY, undefined, { ref: false });
+    // Without a window handle, the window is only minimised. The user can restore it without the host, so look for
+    // that.
+    do await wait(LOOK_EVERY_MS, undefined, { ref: false });
     while ((await window.state()).state === 'minimized');
     isHidden = false;
     await bridge.raise('window.shown', null);
   }
 
-  /** Alerts and links reach only the client. The browser shows a page of its own when an address can't be opened. */
+  /**
+   * Checks whether the window shows the client, and otherwise loads the client again. When an address can't be opened,
+   * the browser shows an error page, which no alert and no link would reach.
+   */
   async function welcome() {
     const expression = 'document.querySelector("meta[name^=duru]") !== null';
     const { result } = await pipe.send('Runtime.evaluate', { expression }, session);
     if (result.value) {
-      // A page asks to stay only after the user has touched it, so the host counts as a first touch.
+      // `beforeunload` can keep a page open only after the user's first press in it, so the host pretends one.
       await countAsClick();
       return;
     }
     note('the window shows another page');
-    await wait(FOREIGN, undefined, { ref: false });
+    await wait(FOREIGN_MS, undefined, { ref: false });
     openClient();
   }
 
   async function end(shutdown: boolean) {
     const done = new Promise<void>((resolve) => (cleanedUp = resolve));
     note('quitting', { shutdown });
-    // Its user has done with it, and the rest can take a while.
+    // Hide the window first, because the rest can take some seconds.
     window.hide().catch((error: Error) => console.warn(error.message));
     void bridge.raise('quitting', { shutdown });
-    await Promise.race([done, exited, wait(TIMEOUT.cleanUp, undefined, { ref: false })]);
+    await Promise.race([done, exited, wait(TIMEOUT_MS.cleanUp, undefined, { ref: false })]);
     pipe.tell('Browser.close');
-    await Promise.race([exited, wait(TIMEOUT.close, undefined, { ref: false })]);
+    await Promise.race([exited, wait(TIMEOUT_MS.close, undefined, { ref: false })]);
     kill();
     await exited;
   }
 
-  /** Lets the client end its share first, but waits for nobody for long. */
+  /** Quits the application. The client can end its share first, but has only some seconds for that. */
   const quit = (shutdown = false) => (ending ??= end(shutdown));
 
-  /** Its user has started the application once more, maybe while it still ends. */
+  /** The user has started the application again, maybe while it was still quitting. */
   function startAgain() {
     if (ending) return void (restarts = true);
     api.window.show().catch((error: Error) => console.warn(error.message));
@@ -242,7 +246,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
       if (startsHidden) close().catch((error: Error) => console.warn(error.message));
       startsHidden = false;
     }
-    // What an earlier page has started would go on without anybody who could end it.
+    // Stop the programs that the last page has started, because the next page doesn't know them.
     if (method === 'Runtime.executionContextsCleared' || method === 'Inspector.targetCrashed') void stopAll();
     if (method === 'Inspector.targetCrashed') {
       note('the page has crashed');

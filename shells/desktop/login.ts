@@ -5,17 +5,17 @@ import { dirname, join } from 'node:path';
 import { runProgram } from './programs.ts';
 import { system } from './system.ts';
 
-/** Tells a start that nobody has asked for a window. */
+/** The system adds this argument when it starts the application at login. The window then stays hidden. */
 export const AT_LOGIN = '--was-opened-at-login';
 
-/** How this run was started, without its own arguments. */
+/** The command that has started the application, without the arguments for the application itself. */
 export const OWN_START = [process.execPath, ...process.execArgv, process.argv[1] ?? ''];
 const COMMAND = [...OWN_START, AT_LOGIN];
 
 const KEY = String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\Run`;
 const NAME = 'Duru';
 
-/** Windows starts each value of this key as one line, in which quotes keep blanks together. */
+/** Windows runs each value of this key as a command line. Quotes hold a path with blanks together. */
 async function setOnWindows(on: boolean) {
   const line = COMMAND.map((part) => `"${part}"`).join(' ');
   const known = (await runProgram('reg', ['QUERY', KEY, '/v', NAME])) ?? '';

@@ -1,4 +1,4 @@
-/** The folder of the logs. The client writes its own there, and the host what happens around the client. */
+/** The folder of the logs. The client writes its own logs there, and the host notes what happens around the client. */
 import { appendFile, mkdir, open, readdir, rename, rm, stat } from 'node:fs/promises';
 import { createReadStream, createWriteStream } from 'node:fs';
 import { join } from 'node:path';
@@ -9,23 +9,23 @@ import { crashRecords } from './browser.ts';
 import type { HostApi } from './api.ts';
 import type { Site } from './site.ts';
 
-/** No separators, so a name never leads out of the folder. */
+/** The names of logs. They have no path separators, so a name never leads out of the folder. */
 const NAME = /^[\w-]+\.(render|main|context|tar\.gz|dmp)$/;
-/** An archive is a row of blocks of this size. */
-const BLOCK = 512;
+/** A tar archive consists of blocks of this size. */
+const BLOCK_BYTES = 512;
 
-/** The block in front of a file in an archive. Its numbers are octal texts. */
+/** The block that stands before each file in a tar archive. Its numbers are written as octal texts. */
 function headerOf(name: string, size: number, changedAt: number) {
-  const header = Buffer.alloc(BLOCK);
+  const header = Buffer.alloc(BLOCK_BYTES);
   const octal = (number: number, place: number, length: number) =>
     header.write(number.toString(8).padStart(length - 1, '0'), place);
   header.write(name, 0, 100);
   octal(0o600, 100, 8);
   octal(0, 108, 8); // the owner
-  octal(0, 116, 8); // and the group
+  octal(0, 116, 8); // the group
   octal(size, 124, 12);
   octal(Math.floor(changedAt / 1000), 136, 12);
-  header.write('        0', 148); // the sum counts as blanks; "0" is an ordinary file
+  header.write('        0', 148); // blanks in place of the checksum, which is written below; "0" means an ordinary file
   header.write('ustar\u000000', 257);
   octal(
     header.reduce((sum, byte) => sum + byte, 0),
@@ -42,12 +42,12 @@ async function* archive(folder: string, names: string[]) {
     const { size, mtimeMs } = await stat(file);
     yield headerOf(name, size, mtimeMs);
     if (size > 0) yield* createReadStream(file, { end: size - 1 });
-    yield Buffer.alloc((BLOCK - (size % BLOCK)) % BLOCK);
+    yield Buffer.alloc((BLOCK_BYTES - (size % BLOCK_BYTES)) % BLOCK_BYTES);
   }
-  yield Buffer.alloc(2 * BLOCK);
+  yield Buffer.alloc(2 * BLOCK_BYTES);
 }
 
-/** The records of crashes belong to the logs, and the client sends them, too. */
+/** Moves the browser's crash reports into the folder of the logs, because the client sends them, too. */
 async function takeCrashes(from: string, folder: string) {
   const names = await readdir(from).catch(() => []);
   const records = names.filter((name) => name.endsWith('.dmp'));
@@ -57,7 +57,7 @@ async function takeCrashes(from: string, folder: string) {
 export async function createLogs(profile: string, site: Site) {
   const folder = join(profile, 'Logs');
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  // The application was ended while it packed these.
+  // Delete the archives that were unfinished when the application last ended.
   const unfinished = (await readdir(folder)).filter((name) => name.endsWith('.part'));
   await Promise.all(unfinished.map((name) => rm(join(folder, name), { force: true })));
   await takeCrashes(crashRecords(profile), folder);
@@ -80,7 +80,7 @@ export async function createLogs(profile: string, site: Site) {
     async pack(name, names) {
       const path = pathOf(name);
       names.forEach(pathOf);
-      // Half an archive never has the name of a whole one.
+      // An archive gets its name only when it is complete.
       const unfinished = `${path}.part`;
       try {
         await pipeline(
@@ -101,7 +101,7 @@ export async function createLogs(profile: string, site: Site) {
 
   return {
     logs,
-    /** Never waits for the disk, and never fails: there is nobody whom a missing line would stop. */
+    /** Adds a line to the host's log. Nobody waits for it, and a failure is ignored: the line isn't worth an error. */
     note(message: string, ...data: unknown[]) {
       const record = { data, level: 'info', message: `[host] ${message}`, timestamp: new Date().toISOString() };
       appendFile(own, `${JSON.stringify(record)}\n`, { mode: 0o600 }).catch(() => {});

@@ -1,4 +1,4 @@
-/** Tells people why no window of the client opens: their school keeps its browsers from being steered. */
+/** Explains to the user why the client doesn't open: the school forbids programs to control its browsers. */
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import environment from '../../config/environment.mjs';
@@ -7,7 +7,7 @@ import type { Site } from './site.ts';
 
 const TEXTS = fileURLToPath(new URL('../../translations/', import.meta.url));
 
-/** The catalogue of this language, or of the same one in another country. */
+/** The texts in the user's language, if need be in the variant of another country. Falls back to English. */
 function textsFor(locale: string) {
   const wanted = locale.toLowerCase();
   const [language = ''] = wanted.split('-');
@@ -43,7 +43,7 @@ function managedPage(locale = Intl.DateTimeFormat().resolvedOptions().locale) {
 `;
 }
 
-/** Takes the place of the client until its user closes the window. */
+/** Shows the explanation in place of the client, until the user closes the window. */
 export function explainRefusal(site: Site, profile: string) {
   const { exited, kill } = showPage(site.show(managedPage()), { site, profile });
   const quit = async () => void kill();

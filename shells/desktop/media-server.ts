@@ -1,12 +1,12 @@
-/** Sends the picture and the sound of an announcement to many boxes; the page hands them over only once. */
+/** Sends the picture and the sound of an announcement to many boxes. The page sends them only once, to this server. */
 import type { HostApi } from './api.ts';
 
-/** The client looks for it here. */
+/** The client connects to this port. */
 const PORT = 12_819;
 
 export function createMediaServer(origin: string): HostApi['mediaServer'] {
   let end: (() => unknown) | undefined;
-  /** A start waits until the last stop has freed the port. */
+  /** Each start waits for the stop before it, which frees the port. */
   let last: Promise<unknown> = Promise.resolve();
   const inTurn = (step: () => Promise<void>) => {
     const turn = last.then(step);
@@ -16,7 +16,7 @@ export function createMediaServer(origin: string): HostApi['mediaServer'] {
   return {
     start: () =>
       inTurn(async () => {
-        // Its libraries take a moment to load, and few people ever announce anything.
+        // Load the server only now. It takes a moment to load, and most users never send an announcement.
         const { startMediaServer } = await import('../../peers/media/server.ts');
         end ??= await startMediaServer(PORT, origin);
       }),

@@ -1,14 +1,17 @@
-/** New boxes answer at one address of their own network. A page can't ask them: they know nothing of its origin. */
+/**
+ * Sends requests to new boxes, which all have the same address in their own network. The page can't do that itself,
+ * because new boxes don't allow requests from the client's origin.
+ */
 import { networkInterfaces } from 'node:os';
 import type { HostApi } from './api.ts';
 
 const CONSOLE = 'http://192.168.123.1/';
-/** A box that restarts may take a ping and never answer it. All other requests may last as long as the box needs. */
+/** A box that restarts may accept a ping and never answer it. Other requests may take as long as the box needs. */
 const PING_TIMEOUT_MS = 15_000;
 
 const simulated = process.env.DURU_NEW_BOXES;
 
-/** Simulated boxes answer elsewhere. */
+/** Replaces the address if the new boxes are simulated. */
 export const reachable = (url: string) =>
   simulated && url.startsWith(CONSOLE) ? `${simulated}/${url.slice(CONSOLE.length)}` : url;
 

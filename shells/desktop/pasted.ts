@@ -1,4 +1,4 @@
-/** Files that the user names by pasting their paths. */
+/** Lets the client use files whose paths the user has pasted. */
 import { randomUUID } from 'node:crypto';
 import { statSync } from 'node:fs';
 import { isAbsolute } from 'node:path';
@@ -8,7 +8,7 @@ import type { Pipe } from './pipe.ts';
 const WORLD = 'duru-paste';
 
 /**
- * The listener has a world of its own in the page: the page's scripts can't reach it, and a paste that they make up
+ * Listens for pastes in an isolated world of the page, which the page's own scripts can't reach. A paste that they fake
  * doesn't count.
  */
 export async function hearPastedFiles(
@@ -20,7 +20,7 @@ export async function hearPastedFiles(
   pipe.listen(({ method, params, sessionId }) => {
     if (sessionId !== session || method !== 'Runtime.bindingCalled' || params.name !== channel) return;
     const path = parseFilePath(params.payload, { isAbsolute, normalize: (text) => text });
-    // Looked up at once: the page asks for the file in its next message.
+    // Check the file synchronously, because the page asks for it in its next message.
     if (path && statSync(path, { throwIfNoEntry: false })?.isFile()) pasted(path);
   });
   const source = `if (self === top && location.origin === ${JSON.stringify(origin)}) {

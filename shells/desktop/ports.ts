@@ -1,10 +1,9 @@
-/** Tries whether this computer reaches a port of a box, which a page can't. */
+/** Checks whether this computer reaches a port of a box, because a page can't do that. */
 import { createSocket } from 'node:dgram';
 import { connect } from 'node:net';
 import type { HostApi } from './api.ts';
 
-/** In ms. */
-const TIMEOUT = 5000;
+const TIMEOUT_MS = 5000;
 
 export const ports: HostApi['ports'] = {
   reach(host, port, way) {
@@ -14,7 +13,7 @@ export const ports: HostApi['ports'] = {
         socket.on('error', reject).send('ping', port, host, (error) => (error ? reject(error) : resolve()));
       }).finally(() => socket.close());
     }
-    const socket = connect({ host, port, timeout: TIMEOUT });
+    const socket = connect({ host, port, timeout: TIMEOUT_MS });
     return new Promise<void>((resolve, reject) => {
       socket.once('connect', resolve).once('error', reject);
       socket.once('timeout', () => reject(new Error('no answer')));

@@ -9,33 +9,33 @@ import type { HostApi, ProgramEvent } from './api.ts';
 import { isScripted, system } from './system.ts';
 import { allowsUpdate, UPDATER } from './updater.ts';
 
-/** Any text. */
+/** Allows any text. */
 const ANY = /^/;
 
-/** The arguments of one order, each as a text or a pattern. */
+/** The arguments of one allowed call, each as a text or a pattern. */
 type Order = (string | RegExp)[];
 
 interface Program {
-  /** A command of the system. Without it, the program comes with the application. */
+  /** The command, if the program belongs to the system. All other programs come with the application. */
   command?: string;
-  /** What the client may ask of it, word by word. Without it, any arguments. */
+  /** The calls that the client may make. Without a list, it may use any arguments, unless `allows` refuses them. */
   orders?: Order[];
   allows?: (args: string[]) => boolean;
-  /** It steers the computer's Wi-Fi. */
+  /** Whether the program controls the computer's Wi-Fi. */
   wifi?: boolean;
 }
 
-/** Only the host starts these. */
+/** For programs that only the host may start. */
 const NONE: Order[] = [];
 
-/** A star would forget all networks of the computer. */
+/** The name must not hold `*`, which would delete all networks that the computer knows. */
 const PROFILE = /^name=[^*?]+$/;
 const MACHINE_KEY = String.raw`HKEY_LOCAL_MACHINE\SOFTWARE\Microsoft\Cryptography`;
 const LIST = ['--escape', 'no', '--get-values', 'SSID', 'device', 'wifi', 'list', '--rescan', 'yes'];
 const CONNECT = ['--ask', 'device', 'wifi', 'connect', ANY];
 const ON_ADAPTER = ['ifname', ANY];
 
-/** They answer calls that they read as lines. */
+/** The native modules. They read one call from each line of their input, and answer it. */
 const MODULES = [
   'audio',
   'bluetooth',
@@ -51,8 +51,8 @@ const MODULES = [
 ];
 
 /**
- * A page that was taken over must not run what it likes, so the client can only name what stands here. Most of these
- * commands would also tell secrets, such as the passwords of saved networks.
+ * The client can start only these programs, with only these arguments. Otherwise an attacker who controls the page
+ * could run anything, or read secrets, such as the passwords of saved networks.
  */
 const PROGRAMS = new Map<string, Program>([
   ['explorer', { command: 'explorer.exe', orders: [['ms-availablenetworks:']], wifi: true }],
@@ -109,9 +109,9 @@ const PROGRAMS = new Map<string, Program>([
   ['xdg-mime', { command: 'xdg-mime', orders: NONE }],
 ]);
 
-/** Programs that come with the application. From the sources, a stand-in plays each of them. */
+/** Plays the programs that come with the application, unless `DURU_PROGRAMS` names their folder. */
 const STAND_IN = fileURLToPath(new URL('native/stand-in.mjs', import.meta.url));
-/** Among simulated new boxes, the Wi-Fi is simulated too. */
+/** Simulates the Wi-Fi if the new boxes are simulated. */
 const RADIO = process.env.DURU_NEW_BOXES && fileURLToPath(new URL('native/radio.mjs', import.meta.url));
 
 const isOrder = (order: Order, args: string[]) =>
@@ -129,13 +129,16 @@ export function check(name: string, args: string[]) {
 function commandFor(name: string, args: string[]): [string, string[]] {
   const program = PROGRAMS.get(name);
   if (program?.wifi && RADIO) return [process.execPath, [RADIO, name, ...args]];
-  // Another system's commands don't exist on this machine, so a script answers for them.
+  // When a test pretends another system, that system's commands don't exist on this computer, so a script plays them.
   if (program?.command && !isScripted) return [program.command, args];
   const folder = process.env.DURU_PROGRAMS;
   return folder ? [join(folder, name), args] : [process.execPath, [STAND_IN, name, ...args]];
 }
 
-/** The native modules that the client can work with, and the program that joins networks. From the sources, those that somebody has told what to do. */
+/**
+ * The native modules that are installed, and `wifi` if the application can join networks. During development, a module
+ * counts as installed if `DURU_SCRIPTS` has a script for it.
+ */
 export function installedModules() {
   const { DURU_PROGRAMS, DURU_SCRIPTS } = process.env;
   const places = (name: string) => {
@@ -146,16 +149,16 @@ export function installedModules() {
   return [...MODULES.filter(isInstalled), ...(RADIO || isInstalled('wifi') ? ['wifi'] : [])];
 }
 
-/** In ms. Nothing that the host asks for takes long. */
-const TIMEOUT = 10_000;
-const LAST_WORK = 1000;
+/** How long a program may take that the host itself runs. */
+const TIMEOUT_MS = 10_000;
+const LAST_WORK_MS = 1000;
 
 const environment = { ...process.env, DURU_SYSTEM: system };
 
-/** For what the host itself wants, with arguments that no page could give. Null when the program fails. */
+/** Runs a program for the host, with arguments that the page can't choose. Resolves with null if it fails. */
 export const runProgram = (name: string, args: string[]) =>
   new Promise<string | null>((resolve) => {
-    execFile(...commandFor(name, args), { env: environment, timeout: TIMEOUT }, (error, output) =>
+    execFile(...commandFor(name, args), { env: environment, timeout: TIMEOUT_MS }, (error, output) =>
       resolve(error ? null : output),
     );
   });
@@ -172,7 +175,7 @@ export function createPrograms(tell: (event: ProgramEvent) => void) {
       running.set(id, child);
       createInterface(child.stdout).on('line', (line) => tell({ id, line, from: 'output' }));
       createInterface(child.stderr).on('line', (line) => tell({ id, line, from: 'errors' }));
-      child.stdin.on('error', () => {}); // it has ended meanwhile, which the page hears anyway
+      child.stdin.on('error', () => {}); // the program has ended, which the page hears anyway
       const end = (code: number | null, signal: string | null, error?: string) => {
         if (running.delete(id)) tell({ id, ended: { code, signal, error } });
       };
@@ -189,13 +192,13 @@ export function createPrograms(tell: (event: ProgramEvent) => void) {
   };
   return {
     programs,
-    /** Nothing outlives the client. But first a program does what it was told last, such as to give back the sound. */
+    /** Stops all programs when the client is gone. Each may finish its last command, such as to give back the sound. */
     async stopAll() {
       await Promise.all(
         [...running.values()].map(async (child) => {
           const ended = new Promise((resolve) => child.once('close', resolve));
           child.stdin?.end();
-          await Promise.race([ended, wait(LAST_WORK, undefined, { ref: false })]);
+          await Promise.race([ended, wait(LAST_WORK_MS, undefined, { ref: false })]);
           child.kill('SIGKILL');
         }),
       );

@@ -1,4 +1,4 @@
-/** Asks the user for the credentials of the network's proxy, in a window of its own, and gives them to the browser. */
+/** Asks the user for the credentials of the network's proxy, in a separate window, and gives them to the browser. */
 import { setTimeout as wait } from 'node:timers/promises';
 import type { HostApi, KeptProxyLogin, ProxyLogin } from './api.ts';
 import { Bridge } from './bridge.ts';
@@ -6,8 +6,8 @@ import type { Pipe } from './pipe.ts';
 
 const PAGE = '/proxy/proxy.html';
 const SIZE = { width: 480, height: 440 };
-/** In ms. The page tells what it has kept, and may have to wait for the system's credential store. */
-const TIMEOUT = 10_000;
+/** How long to wait for the login that the page has kept. The page may have to wait for the system's password store. */
+const TIMEOUT_MS = 10_000;
 const { env } = process;
 
 /** The browser takes its proxy from its arguments, or from these variables. */
@@ -23,7 +23,7 @@ interface Challenge {
   realm: string;
 }
 
-/** An address holds these letters only in another spelling, which the page would take for the text itself. */
+/** The browser would escape these characters in an address, and the page doesn't turn them back. */
 const UNFIT = /[^!-~]|["&<>`]/g;
 
 function addressOf({ origin, realm }: Challenge, username = '') {
@@ -33,20 +33,20 @@ function addressOf({ origin, realm }: Challenge, username = '') {
     host: hostname,
     port: port || (protocol === 'https:' ? '443' : '80'),
     username: username.search(UNFIT) < 0 ? username : '',
-    password: '', // addresses are kept in too many places
+    password: '', // addresses are stored in too many places for a password
   };
   const pairs = Object.entries(details).map(([key, value]) => `${key}=${value}`);
   return `${PAGE}#${pairs.join('&')}`;
 }
 
-/** Resolves at the next press of a key or a button. Fails when the page goes away before. */
+/** This script resolves at the next press of a key or a button. It fails if the page goes away before. */
 const PRESSED = `new Promise((resolve) => {
   for (const name of ['keydown', 'pointerdown']) addEventListener(name, () => resolve(), { capture: true, once: true });
 })`;
 
 /**
- * Resolves when the page has loaded. Until then, the host takes any window for the client's.
- * The page may itself wait for a picture that the proxy holds back, so this ends anyway.
+ * This script resolves when the page has loaded. Before that, the host would take a new window for the client's. The
+ * page may itself wait for a picture that the proxy holds back, so the script resolves after some seconds anyway.
  */
 const LOADED = `new Promise((resolve) => {
   if (document.readyState === 'complete') return resolve();
@@ -58,28 +58,28 @@ interface Options {
   /** The client's page, whose requests have to pass the proxy. */
   target: string;
   origin: string;
-  /** Hears of what the user has typed and the proxy has accepted. */
+  /** Is called with the login that the user has typed, once the proxy has accepted it. */
   accepted: (login: KeptProxyLogin) => void;
 }
 
 /**
- * Looks at the client's requests until the proxy has accepted credentials. From then on the browser sends them itself.
- * `prepare` prepares a new window before its first script. It does nothing for windows with another purpose.
+ * Watches the client's requests until the proxy has accepted credentials. From then on, the browser sends them itself.
+ * `prepare` gives the login's window its host object before its first script, and ignores all other windows.
  */
 export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Options) {
   let remember = (_login: KeptProxyLogin | null) => {};
   const kept = new Promise<KeptProxyLogin | null>((resolve) => (remember = resolve));
   const wishes: HostApi['proxy'] = { remember: async (login) => remember(login) };
   if (!hasProxy()) return { wishes, prepare: () => {} };
-  // Looking at all requests takes time, so it has a session of its own that can end.
+  // Watching all requests costs time, so it has a separate session, which ends as soon as the proxy is satisfied.
   const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
-  /** The requests that wait for the user. */
+  /** The ids of the requests that wait for the user's login. */
   const waiting = new Set<string>();
-  /** What each request has brought to the proxy. */
+  /** The login that each request has sent to the proxy. */
   const brought = new Map<string, ProxyLogin>();
   let credentials: ProxyLogin | undefined;
   let lastUsername = '';
-  /** Of an earlier start; null once the proxy has refused it. */
+  /** The login of an earlier start. Is null once the proxy has refused it. */
   let remembered: Promise<KeptProxyLogin | null | undefined> | undefined;
   let address = '';
   let view: { session: string; target: string } | undefined;
@@ -127,10 +127,10 @@ export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Op
   }
 
   async function meet(requestId: string, challenge: Challenge) {
-    // Other sites ask their visitors, too. That is between them and the browser.
+    // A website has asked for a login, not the proxy. The browser handles that itself.
     if (challenge.source !== 'Proxy') return answer(requestId, 'Default');
     if (isDeclined) return answer(requestId, 'CancelAuth');
-    // The proxy has refused them.
+    // The proxy has refused these credentials.
     if (credentials && brought.get(requestId) === credentials) {
       credentials = undefined;
       remembered = Promise.resolve(null);
@@ -138,7 +138,7 @@ export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Op
     waiting.add(requestId);
     address = challenge.origin;
     if (!credentials) {
-      remembered ??= Promise.race([kept, wait(TIMEOUT, undefined, { ref: false })]);
+      remembered ??= Promise.race([kept, wait(TIMEOUT_MS, undefined, { ref: false })]);
       const login = await remembered;
       if (login?.proxy === address && !credentials) {
         const { username, password } = login;
@@ -169,7 +169,8 @@ export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Op
       pipe.tell('Target.detachFromTarget', { sessionId: session });
     }
   });
-  // Only requests that stop on their way out can be helped. Their responses tell that the proxy lets them pass.
+  // Credentials can be added only to requests that are stopped before they are sent. Their responses show whether the
+  // proxy has accepted the credentials.
   const patterns = [{ requestStage: 'Request' }, { requestStage: 'Response' }];
   await pipe.send('Fetch.enable', { patterns, handleAuthRequests: true }, session);
 
@@ -187,7 +188,7 @@ export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Op
       openDevTools: () => pipe.send('Target.openDevTools', { targetId: newTarget }),
     };
     const bridge = new Bridge(pipe, { session: newSession, target: newTarget, origin });
-    // Both fail only when the window is closed already.
+    // Both calls fail only when the window is closed already.
     bridge.open({ proxy }, {}).catch(() => {});
     resize(pipe, newTarget).catch(() => {});
   };

@@ -22,13 +22,13 @@ interface Application {
 }
 
 /**
- * In ms. A browser that dies under the client is started again, for as long as the application runs: for weeks, to bring
- * alerts. One that can't live gets ever longer pauses, until it has been calm for a while.
+ * After a crash, the application starts the browser again, because it must bring alerts for weeks. After each further
+ * crash it waits longer, until the browser has run for `CALM_MS`.
  */
-const PAUSE = { first: 1000, longest: 300_000 };
-const CALM = 3_600_000;
+const PAUSE_MS = { first: 1000, longest: 300_000 };
+const CALM_MS = 3_600_000;
 
-/** Runs the desktop application until the user quits. If it runs already, that one comes forward and gets the arguments. */
+/** Runs the desktop application until the user quits. If it runs already, the running one gets the arguments. */
 export async function runDesktop({ dist, launch, prepare }: Application) {
   let host: Host | undefined;
   let isEnding = false;
@@ -49,7 +49,7 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
     endPause();
   };
   for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => quit());
-  // A system that shuts down ends its programs by this one.
+  // The system sends this signal when it shuts down.
   process.on('SIGTERM', () => quit(true));
   const configured = (page: string) => configure(page, withBoxPassword('production'));
   let startReason: HostInfo['startReason'] = launch.includes(AT_LOGIN) ? 'login' : 'user';
@@ -70,9 +70,9 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
     host = undefined;
     startReason = restarts ? 'restart' : 'crash';
     if (restarts) continue;
-    // A browser that ends well was told to.
+    // The browser exits with 0 only if it was told to quit.
     if (code === 0) return;
-    pause = Date.now() - began > CALM || pause === 0 ? PAUSE.first : Math.min(2 * pause, PAUSE.longest);
+    pause = Date.now() - began > CALM_MS || pause === 0 ? PAUSE_MS.first : Math.min(2 * pause, PAUSE_MS.longest);
     await Promise.race([wait(pause), new Promise<void>((resolve) => (endPause = resolve))]);
   }
 }

@@ -1,4 +1,4 @@
-/** Makes links of the application's own scheme open it, for the user who runs it. */
+/** Lets the system open links that begin with `duru:` in this application, for the current user. */
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -25,7 +25,7 @@ async function registerOnWindows() {
   for (const value of values) await runProgram('reg', ['ADD', ...value, '/f']);
 }
 
-/** In such a file, quotes keep blanks together, and these letters have a meaning of their own. */
+/** Quotes an argument for a `.desktop` file, in which blanks and these characters have a special meaning. */
 const quote = (part: string) => `"${part.replace(/["`$\\]/g, String.raw`\\$&`).replaceAll('%', '%%')}"`;
 
 async function registerOnLinux() {
@@ -48,7 +48,7 @@ MimeType=${type};
   await runProgram('xdg-mime', ['default', name, type]);
 }
 
-/** macOS knows the schemes of installed applications only. */
+/** macOS allows schemes only for installed applications. */
 const REGISTER = { linux: registerOnLinux, mac: async () => {}, windows: registerOnWindows };
 
 export async function registerScheme() {

@@ -1,9 +1,9 @@
-/** Keeps secrets where the system keeps the passwords of its user. They reach its tools as input, which nobody can list. */
+/** Keeps secrets in the system's password store. Its tool gets them as input: other programs could read arguments. */
 import { spawn } from 'node:child_process';
 import type { HostApi } from './api.ts';
 
-/** In ms. The client waits for its secrets when it starts. */
-const TIMEOUT = 5000;
+/** This is short, because the client waits for its secrets when it starts. */
+const TIMEOUT_MS = 5000;
 
 interface Tool {
   program: string;
@@ -30,16 +30,16 @@ const TOOLS: Partial<Record<NodeJS.Platform, Tool>> = {
   },
 };
 
-/** A tool that has once said nothing in time. Until the next start, nobody waits for it again. */
+/** Whether the tool has once failed to answer in time. Then nobody waits for it until the next start. */
 let isSilent = false;
 
 /** Resolves with the output, or with null when the tool is missing, fails or says nothing in time. */
 function run(program: string, args: string[], input = ''): Promise<string | null> {
   return new Promise((resolve) => {
-    const tool = spawn(program, args, { stdio: ['pipe', 'pipe', 'ignore'], timeout: TIMEOUT });
+    const tool = spawn(program, args, { stdio: ['pipe', 'pipe', 'ignore'], timeout: TIMEOUT_MS });
     let output = '';
     tool.stdout.on('data', (data: Buffer) => (output += data.toString()));
-    tool.stdin.on('error', () => {}); // it ended without reading, and `close` tells how
+    tool.stdin.on('error', () => {}); // the tool has ended without reading, which `close` handles
     tool.on('error', () => resolve(null));
     tool.on('close', (code, signal) => {
       isSilent ||= signal !== null;
@@ -52,7 +52,7 @@ function run(program: string, args: string[], input = ''): Promise<string | null
 const tool = TOOLS[process.platform];
 const answering = () => (isSilent ? undefined : tool);
 
-/** No letter that a tool could take for an order. */
+/** Encodes a text, so that the tool can't take a part of it for a command. */
 const plain = (text: string) => Buffer.from(text).toString('base64url');
 
 export const secrets: HostApi['secrets'] = {

@@ -1,15 +1,18 @@
-/** One host a profile: a second start hands its arguments to the first and ends. */
+/** Allows only one host for each profile. A second start hands its arguments to the running host and ends. */
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, rmSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { readStored, writeStored } from './stored.ts';
 
-/** Only the profile's owner can write there. Elsewhere, others could take this place and read what a start is told. */
+/**
+ * The address at which the running host hears of later starts. It lies in the profile, where only the profile's owner
+ * can write. Elsewhere, another user could take the address and read the arguments.
+ */
 function address(profile: string) {
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   if (process.platform !== 'win32') return join(profile, 'starts');
-  // On Windows such addresses are no files, so it must be one that nobody can guess.
+  // On Windows such an address is no file that its folder protects, so nobody must be able to guess it.
   const file = join(profile, 'starts.json');
   const known = readStored<unknown>(file, null);
   const name = typeof known === 'string' ? known : randomUUID();
@@ -17,24 +20,24 @@ function address(profile: string) {
   return `\\\\.\\pipe\\duru-${name}`;
 }
 
-/** Null for anything but a list of arguments. */
+/** Returns null if the text is no list of arguments. */
 function argumentsIn(text: string): string[] | null {
   try {
     const args: unknown = JSON.parse(text);
     return Array.isArray(args) && args.every((argument) => typeof argument === 'string') ? args : null;
   } catch {
-    return null; // somebody looked whether the place is taken, or ended before they had said everything
+    return null; // the other program only looked whether the address is taken, or ended too early
   }
 }
 
-/** False when nobody answers at this address. */
+/** Hands the arguments to the running host. Resolves with false if no host answers. */
 const tell = (path: string, args: string[]) =>
   new Promise<boolean>((resolve) => {
     const first = connect(path, () => first.end(JSON.stringify(args), () => resolve(true)));
     first.on('error', () => resolve(false));
   });
 
-/** False when another host runs already; it has been told of this start. */
+/** Resolves with false if another host runs already. That host has then got the arguments. */
 export async function claim(profile: string, args: string[], launched: (args: string[]) => void): Promise<boolean> {
   const path = address(profile);
   const server = createServer((second) => {
@@ -44,14 +47,14 @@ export async function claim(profile: string, args: string[], launched: (args: st
       const later = argumentsIn(text);
       if (later) launched(later);
     });
-    second.on('error', () => {}); // it ended before it had said everything
+    second.on('error', () => {}); // the second start ended before it had sent all arguments
   });
   const listen = () =>
     new Promise<void>((resolve, reject) => {
       server.once('error', reject).listen(path, resolve);
     });
 
-  // In this order, two starts at once can't both be the first.
+  // Listen first, and only then ask. Otherwise two starts at the same time could both become the running host.
   const isTaken = await listen().then(
     () => false,
     () => true,
@@ -59,7 +62,7 @@ export async function claim(profile: string, args: string[], launched: (args: st
   if (isTaken) {
     if (await tell(path, args)) return false;
     rmSync(path, { force: true }); // left behind by a host that was killed
-    // Some network drives hold no sockets. There, a second start is on its own.
+    // Some network drives can't hold sockets. There, a second start doesn't find the first.
     await listen().catch((error: Error) => console.warn(`other starts are not heard: ${error.message}`));
   }
   server.on('error', (error) => console.warn(error.message)).unref();

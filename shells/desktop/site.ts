@@ -25,11 +25,11 @@ interface Options {
   dist: string;
   configure?: (page: string) => string;
   origin: string;
-  /** The first page waits until the host object stands ready for it. */
+  /** The first page is sent only when this has resolved, because the page needs the host object. */
   ready: Promise<void>;
 }
 
-/** The answer to a request for a page may hold only the scripts that it was built with. */
+/** The headers for a page. The browser then runs only the scripts with which the page was built. */
 function headersFor(page: string) {
   const own = [...page.matchAll(/<script>([^]*?)<\/script>/g)].map(
     ([, script = '']) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`,
@@ -45,11 +45,14 @@ export type Site = Awaited<ReturnType<typeof serveSite>>;
 export async function serveSite({ dist, configure = (page) => page, origin, ready }: Options) {
   const opened = new Map<string, string>();
   const writable = new Map<string, { file: string; flags: 'w' | 'a' }>();
-  /** Pages of the host itself. */
+  /** The host's own pages, by their paths. */
   const pages = new Map<string, string>();
   const visitors: (() => void)[] = [];
 
-  /** Only what lies in a folder can be a missing file. Screens of the client can have names that end like one. */
+  /**
+   * Whether a path without a file is an error. That is so only in the folders of the build. All other paths are screens
+   * of the client, even if they end like a file's name.
+   */
   async function canBeMissing(path: string) {
     const [, folder = '', name] = path.split('/');
     if (name === undefined) return false;
@@ -58,7 +61,7 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
-    // Other pages could reach this port under a name of their own; they get nothing.
+    // Another site could let its own host name lead to this port. It gets nothing.
     if (request.headers.host !== new URL(origin).host) return void response.writeHead(403).end();
     const path = pathIn(request.url ?? '/');
     if (path === undefined) return void response.writeHead(400).end();
@@ -96,19 +99,21 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
   return {
     port: (server.address() as AddressInfo).port,
-    /** The address can't be guessed, so other programs on this computer can't read the file. */
+    /**
+     * Returns an address for this file. It can't be guessed, so other programs on this computer can't read the file.
+     */
     address(file: string) {
       const path = `/opened/${randomUUID()}`;
       opened.set(path, file);
       return origin + path;
     },
-    /** The page can write this file once, or add to it (`a`). */
+    /** Returns an address to which the page can write this file once, or add to it (`a`). */
     writable(file: string, flags: 'w' | 'a' = 'w') {
       const path = `/new/${randomUUID()}`;
       writable.set(path, { file, flags });
       return origin + path;
     },
-    /** Returns the path at which this page stands from now on. */
+    /** Serves this page from now on, and returns its path. */
     show(page: string) {
       const path = `/host/${randomUUID()}`;
       pages.set(path, page);
@@ -125,7 +130,7 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
 
 const isFolder = async (path: string) => (await stat(path).catch(() => null))?.isDirectory() ?? false;
 
-/** Addresses have the same form on every system. */
+/** Returns the path in an address. Its parts are separated by `/` on every system. */
 function pathIn(address: string) {
   try {
     return posix.normalize(decodeURIComponent(new URL(address, 'http://client').pathname));
@@ -134,7 +139,7 @@ function pathIn(address: string) {
   }
 }
 
-/** The file that an address means, or null when it leads out of the folder. `path` has the habits of a system. */
+/** Returns the file that an address means, or null if it leads out of the folder. The last argument is for tests. */
 export function fileIn(folder: string, address: string, { join, relative, isAbsolute, sep } = nodePath) {
   const file = join(folder, address);
   const way = relative(folder, file);
@@ -157,6 +162,6 @@ async function sendRange(file: string, request: IncomingMessage, response: Serve
   if (size === 0) return void response.end();
   const stream = createReadStream(file, { start, end });
   stream.on('error', () => response.destroy());
-  response.on('close', () => stream.destroy()); // a video that is skipped through leaves many unfinished answers
+  response.on('close', () => stream.destroy()); // a user who skips through a video leaves many unfinished answers
   stream.pipe(response);
 }

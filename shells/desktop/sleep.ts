@@ -1,18 +1,20 @@
-/** Notices that the computer has slept. Nobody tells a program so, but no timer runs meanwhile, on any system. */
+/**
+ * Notices that the computer has slept. The system doesn't tell, but no timer runs during a sleep, so the gap shows it.
+ */
 import { uptime } from './system.ts';
 
-/** In seconds. */
-const LOOK_EVERY = 5;
-/** Busy computers keep a timer waiting, too, but not for this long. In seconds. */
-const LONGEST_PAUSE = 30;
+/** How often the timer runs. */
+const LOOK_EVERY_S = 5;
+/** A busy computer delays a timer, too, but not for this long. */
+const LONGEST_PAUSE_S = 30;
 
-/** Returns what ends the watch. */
+/** Returns a function that ends the watch. */
 export function watchSleep(woken: () => void) {
   let last = uptime();
   const timer = setInterval(() => {
     const now = uptime();
-    if (now - last > LONGEST_PAUSE) woken();
+    if (now - last > LONGEST_PAUSE_S) woken();
     last = now;
-  }, LOOK_EVERY * 1000);
+  }, LOOK_EVERY_S * 1000);
   return () => clearInterval(timer);
 }

@@ -1,7 +1,9 @@
-/** Small files that the application can't start without. A computer may be switched off at any moment. */
+/**
+ * Small files that the application needs to start. They stay whole even if the computer is switched off at any moment.
+ */
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 
-/** Gives `otherwise` for a file that is missing or broken. */
+/** Returns `otherwise` if the file is missing or broken. */
 export function readStored<Value>(file: string, otherwise: Value): Value {
   try {
     return JSON.parse(readFileSync(file, 'utf8'));

@@ -11,10 +11,10 @@ const real = SYSTEMS[platform] ?? 'linux';
 
 export const system = (env.DURU_SYSTEM as HostInfo['system'] | undefined) ?? real;
 
-/** The client believes in another system, whose commands are scripted. */
+/** Whether a test pretends another system. Scripts then play that system's commands. */
 export const isScripted = system !== real;
 
-/** A file of this name beside the application's folder says that somebody carries it around, on a stick for example. */
+/** If this file lies beside the application's folder, the application is portable, for example on a USB stick. */
 const BESIDE_APPLICATION = fileURLToPath(new URL('../../../portable', import.meta.url));
 
 /** The displays that a test pretends, in place of the real ones. */
@@ -23,17 +23,17 @@ export function scriptedDisplays(): Display[] | null {
   return text ? JSON.parse(text) : null;
 }
 
-/** In seconds. Time in which the computer sleeps counts, and a test can let an hour pass at once. */
+/** How many seconds ago the computer was started, including its sleep. A test can add seconds by the file `slept`. */
 export const uptime = () => realUptime() + Number((env.DURU_SCRIPTS && read(join(env.DURU_SCRIPTS, 'slept'))) ?? 0);
 
-/** The client reads these; others could hold secrets. */
+/** The environment variables that the client gets. Others could hold secrets. */
 const VARIABLES = ['LANG', 'LANGUAGE', 'LC_ALL', 'LC_MESSAGES', 'PROCESSOR_ARCHITECTURE', 'PROCESSOR_ARCHITEW6432'];
 
 const read = (file: string) => {
   try {
     return readFileSync(file, 'utf8');
   } catch {
-    return undefined; // another system, or a container
+    return undefined; // the file is missing on other systems and in containers
   }
 };
 

@@ -37,7 +37,7 @@ test('a file arrives whole in both directions, and its way is told', async () =>
   told.length = 0;
   const request = { filename: 'box.img', filePath: path, key: 'update', mimeType: 'application/octet-stream', url };
   assert.equal(await files.upload(request), 202);
-  // Boxes read no body in chunks.
+  // Boxes can't read a body that comes in chunks, so it needs a length.
   assert.equal(length, String(received.length));
   assert.ok(received.includes(firmware));
   assert.match(received.toString('latin1', 0, 300), /name="update"; filename="box\.img"/);

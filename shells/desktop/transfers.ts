@@ -1,13 +1,13 @@
-/** Files that the client fetches from servers, and those that it sends. */
+/** Reports the progress of the files that the client downloads and uploads. */
 import { openAsBlob } from 'node:fs';
 import type { Transfer, Upload } from './api.ts';
 
 export type Tell = (transfer: Transfer) => void;
 
-/** In ms. A film comes in thousands of pieces. */
-const PAUSE = 250;
+/** The shortest time between two reports, because a film comes in thousands of pieces. */
+const PAUSE_MS = 250;
 
-/** Counts the bytes that pass through. Without a `total`, nobody can say how far they are. */
+/** Counts the bytes that pass through, and reports the progress. Without a `total`, it reports nothing. */
 export function counted(total: number, tell: Tell) {
   let loaded = 0;
   let last = -Infinity;
@@ -15,7 +15,7 @@ export function counted(total: number, tell: Tell) {
     transform(chunk, controller) {
       loaded += chunk.length;
       const now = performance.now();
-      if (total && (loaded === total || now - last >= PAUSE)) {
+      if (total && (loaded === total || now - last >= PAUSE_MS)) {
         last = now;
         tell({ loaded, total });
       }
@@ -24,7 +24,7 @@ export function counted(total: number, tell: Tell) {
   });
 }
 
-/** A form sends its files as streams, so the sending can be followed there. */
+/** Reports its progress while a form sends it, because a form reads its files as streams. */
 class CountedFile extends File {
   tell: Tell = () => {};
 

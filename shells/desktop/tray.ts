@@ -6,7 +6,7 @@ import type { HostApi, Tray } from './api.ts';
 const { Variant } = dbus;
 const { Interface } = dbus.interface;
 
-/** The program that shows tray icons. Mostly it is the desktop's panel. */
+/** The D-Bus name of the program that shows tray icons, which is mostly the desktop's panel. */
 const PANEL = 'org.kde.StatusNotifierWatcher';
 
 type Item = { label: string; run: () => void } | 'separator';
@@ -26,7 +26,7 @@ class Icon extends Interface {
   Id = 'duru';
   Status = 'Active';
   Menu = '/Menu';
-  ItemIsMenu = true; // also for a left click
+  ItemIsMenu = true; // a left click opens the menu, too
   model: TrayModel;
   constructor(model: TrayModel) {
     super('org.kde.StatusNotifierItem');
@@ -101,10 +101,10 @@ Menu.configureMembers({
   signals: { LayoutUpdated: { signature: 'ui' } },
 });
 
-/** The icon stays away while nobody shows any. */
+/** Shows the tray icon as soon as a panel shows such icons. */
 async function showTray(model: TrayModel) {
   const bus = dbus.sessionBus();
-  bus.on('error', () => {}); // the session ends, and this program with it
+  bus.on('error', () => {}); // the user's session ends, and this program with it
   const icon = new Icon(model);
   const menu = new Menu(model);
   const name = `org.kde.StatusNotifierItem-${process.pid}-1`;
@@ -119,17 +119,17 @@ async function showTray(model: TrayModel) {
   try {
     await bus.requestName(name, 0);
     const daemon = await bus.getProxyObject('org.freedesktop.DBus', '/org/freedesktop/DBus');
-    // The panel may start later than the application, and start again.
+    // The panel may start later than the application, and may restart. Each time, it must hear of the icon again.
     daemon.getInterface('org.freedesktop.DBus').on('NameOwnerChanged', (changed, _before, owner) => {
       if (changed !== PANEL) return;
       isShown = false;
-      if (owner) register().catch(() => {}); // it has gone again
+      if (owner) register().catch(() => {}); // the panel is gone again
     });
   } catch (error) {
     bus.disconnect();
     throw error;
   }
-  await register().catch(() => {}); // there is none yet
+  await register().catch(() => {}); // there is no panel yet
   return {
     update(changes: Partial<TrayModel>) {
       Object.assign(model, changes);
@@ -144,7 +144,7 @@ async function showTray(model: TrayModel) {
 interface Actions {
   open: () => void;
   quit: () => void;
-  /** The item that the client has put above all others. */
+  /** Is called when the user chooses the `leading` item. */
   choose: () => void;
 }
 
@@ -170,7 +170,7 @@ export function createTray({ open, quit, choose }: Actions): HostApi['tray'] {
       if (shown) (await shown)?.update(model);
       else {
         shown = showTray(model);
-        shown.catch(() => {}); // without an icon, the client lives by its window alone
+        shown.catch(() => {}); // the client also works without a tray icon
         await shown;
       }
     },

@@ -15,7 +15,7 @@ const ORDERS = [
   /^\/silentall -reducedgui -url \S+$/,
 ];
 
-/** What it installs is described at the address, so that one must belong to a backend that the build names. */
+/** Checks the updater's arguments. Their address says what is installed, so it must belong to a known backend. */
 export function allowsUpdate(args: string[]) {
   const address = args.at(-1) ?? '';
   const isKnown = environment('production').defaultBackends.some(({ url }: { url: string }) =>

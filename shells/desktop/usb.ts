@@ -1,10 +1,12 @@
-/** Talks to the program that brings a room's USB devices to this computer. It is installed beside Duru, on Windows. */
+/**
+ * Talks to the program that connects a room's USB devices to this computer. It is installed beside Duru, on Windows.
+ */
 import { connect, type Socket } from 'node:net';
 import { join } from 'node:path';
 import type { HostApi, UsbEvent } from './api.ts';
 import { isScripted } from './system.ts';
 
-/** On another system, a script plays the program at a socket of its own. */
+/** When a test pretends another system, a script plays the program at this socket. */
 const PIPE = isScripted ? join(process.env.DURU_SCRIPTS ?? '', 'usb.socket') : String.raw`\\.\pipe\snclient`;
 
 export function createUsb(tell: (event: UsbEvent) => void) {

@@ -1,4 +1,4 @@
-/** The client's window. The protocol places it; what it can't do, the system's window manager is asked for. */
+/** Controls the client's window. The DevTools protocol places it, and the system's window manager does the rest. */
 import { execFile, spawnSync } from 'node:child_process';
 import { promisify } from 'node:util';
 import { displayOf, keepOn } from '../../app/services/platform/host/shells/desktop/places.ts';
@@ -9,7 +9,7 @@ import { scriptedDisplays, system } from './system.ts';
 
 const run = promisify(execFile);
 
-/** The least that the client needs, unless it makes a toolbar or a small view of its window. */
+/** The smallest window in which the client's screens fit. A toolbar or a small view may be smaller. */
 const SMALLEST = { width: 960, height: 600 };
 
 const NO_BORDER = { left: 0, right: 0, top: 0, bottom: 0 };
@@ -23,7 +23,10 @@ export function windowOf(
   const set = async (bounds: object) =>
     pipe.send('Browser.setWindowBounds', { windowId: (await info()).windowId, bounds });
 
-  /** Places and full screen are refused or lost in any other state, and one step may lead to another such state. */
+  /**
+   * Brings the window into its normal state, because only then can it be moved or fill the screen. This can take
+   * several steps, for example from minimised to maximised to normal.
+   */
   async function restore() {
     for (let step = 0; step < 3 && (await info()).bounds.windowState !== 'normal'; step++) {
       await set({ windowState: 'normal' });
@@ -31,7 +34,7 @@ export function windowOf(
     }
   }
 
-  // The window's number in the X server, looked up while the browser has no other window.
+  // The X server's id of the window. It is looked up while the browser has no other window.
   let handle: string | undefined;
   pipe.listen(({ method, sessionId }) => {
     if (method === 'Page.loadEventFired' && sessionId === session) handle ??= findHandle();
@@ -41,23 +44,27 @@ export function windowOf(
     const found = spawnSync('xdotool', ['search', '--onlyvisible', '--all', '--pid', String(pid), '--name', '.'], {
       encoding: 'utf8',
     });
-    return found.stdout?.split('\n')[0] || undefined; // without xdotool, hiding minimises and nothing stays on top
+    return found.stdout?.split('\n')[0] || undefined; // without xdotool, the window can't be hidden or kept on top
   }
 
-  /** What the client has made of its window. Window managers forget it while a window is hidden. */
+  /**
+   * How the client has changed its window. Window managers forget it while a window is hidden, so `show` repeats it.
+   */
   const shape = { onTop: false, frameless: false };
 
   let border: ReturnType<typeof readBorder> | undefined;
-  /** What an X server's window manager adds around the window. On other systems, the window's bounds hold it already. */
+  /**
+   * The border that an X server's window manager adds to the window. On other systems, the window's bounds include it.
+   */
   async function readBorder() {
     const text = await run('xprop', ['-id', handle ?? '', '_NET_FRAME_EXTENTS']).catch(() => null);
     const [left = 0, right = 0, top = 0, bottom = 0] = text?.stdout.match(/\d+/g)?.map(Number) ?? [];
     return { left, right, top, bottom };
   }
-  /** Read only once, because window managers take a moment to draw it again after a toolbar. */
+  /** The border is read only once, because window managers take a moment to draw it again after a toolbar. */
   const borderNow = () => (handle && !shape.frameless ? (border ??= readBorder()) : NO_BORDER);
 
-  /** Whether the window may be smaller than the client needs. The last run can have ended as a toolbar. */
+  /** Whether the window may be smaller than `SMALLEST`. It may at first: the last run can have ended as a toolbar. */
   let isSmall = true;
 
   /** Gives the window these bounds, as far as its display has room for them. Its title bar always stays in reach. */
@@ -74,7 +81,7 @@ export function windowOf(
       width: availWidth - left - right,
       height: availHeight - top - bottom,
     }));
-    // A window that only grows stays on its display, also at the edge to the next one.
+    // A window that only changes its size stays on its display, even at the edge to the next display.
     const room = displayOf(bounds.left === undefined ? now : wanted, rooms);
     if (!room) return set(bounds);
     const size = { width: Math.min(wanted.width, room.width), height: Math.min(wanted.height, room.height) };
@@ -82,7 +89,9 @@ export function windowOf(
   }
 
   let windowsHandle = 0;
-  /** Where a toolbar was hidden. Some window managers move it, to make room for a title bar. */
+  /**
+   * The place of a hidden toolbar. Some window managers move it, to make room for a title bar, so `show` moves it back.
+   */
   let corner: Pick<Bounds, 'left' | 'top'> | undefined;
 
   async function keepOnTop(on: boolean) {
@@ -94,7 +103,7 @@ export function windowOf(
   }
   async function frameless(on: boolean) {
     if (!handle) return false;
-    // The second number says whether the window manager draws a title bar and a border.
+    // The third number says whether the window manager draws a title bar and a border.
     const hints = `2, 0, ${on ? 0 : 1}, 0, 0`;
     return run('xprop', ['-id', handle, '-f', '_MOTIF_WM_HINTS', '32c', '-set', '_MOTIF_WM_HINTS', hints]).then(
       () => true,
@@ -147,7 +156,7 @@ export function windowOf(
       return windowsHandle || null;
     },
   };
-  /** A page that has just started can't know that the one before it made a toolbar of the window, and would stay in it. */
+  /** Gives a new page a window of full size. It can't know that the page before it has made a toolbar of the window. */
   async function regain({ width, height } = SMALLEST) {
     if (shape.onTop) await window.keepOnTop(false);
     if (shape.frameless) await window.frameless(false);

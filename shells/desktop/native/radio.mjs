@@ -1,4 +1,4 @@
-/** Plays the commands by which a computer's Wi-Fi is steered, on every system, among simulated new boxes. */
+/** Plays the commands that control a computer's Wi-Fi, for every system, while new boxes are simulated. */
 import { createInterface } from 'node:readline';
 import { forget, join, listen } from '../../scripted/air.mjs';
 
@@ -8,7 +8,7 @@ const after = (word) => args[args.indexOf(word) + 1];
 const list = async () => console.log((await listen()).networks.join('\n'));
 const tellCurrent = async () => console.log(`    SSID : ${(await listen()).current}`);
 
-/** The password comes as a line, which no other program can read. */
+/** Reads the password from a line of input, because other programs could read it among the arguments. */
 async function connect(network) {
   const lines = createInterface(process.stdin);
   const [password] = await new Promise((resolve) => lines.once('line', (...line) => resolve(line)));

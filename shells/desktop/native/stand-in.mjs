@@ -1,11 +1,13 @@
 /**
- * Plays a program that the application would bring along, or a command of another system.
- * What it does stands in `$DURU_SCRIPTS/NAME.json`: a list of `{ args, steps }`, of which the last whose `args` (a regular
- * expression) fit counts. While it runs, it also follows the steps that are added to `NAME.orders`, one a line.
- * A step is `{ print }`, `{ complain }`, `{ wait }` (in ms), `{ exit }` or `{ die }`. After its last step the program hangs.
- * A native module also has `calls`, with the steps for each call; there a step can be `{ answer }` or `{ refuse }`. Calls
- * without steps are answered with null. The module ends with its input.
- * Each start, and each line that it is sent, is noted in `NAME.calls`.
+ * Plays a program that comes with the application, or a command of another system.
+ * The file `$DURU_SCRIPTS/NAME.json` says what it does. It holds a list of `{ args, steps }`: the last entry counts
+ * whose `args`, a regular expression, match the arguments. While the program runs, it also follows the steps that are
+ * added to the file `NAME.orders`, one in each line.
+ * A step is `{ print }`, `{ complain }`, `{ wait }` (in ms), `{ exit }` or `{ die }`. After its last step, the program
+ * waits for ever.
+ * A native module also has `calls`, with the steps for each call. Such a step can also be `{ answer }` or `{ refuse }`.
+ * A call without steps is answered with null. The module ends when its input ends.
+ * The program notes its start, and each line of its input, in the file `NAME.calls`.
  */
 import { appendFileSync, existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -48,7 +50,7 @@ lines.on('line', (line) => {
 });
 
 const orders = () => read(file('orders')).split('\n').slice(0, -1);
-let done = orders().length; // earlier orders were for earlier programs
+let done = orders().length; // the steps until now were for earlier runs
 const script = JSON.parse(read(file('json')) || '[]').findLast((part) =>
   new RegExp(part.args ?? '').test(args.join(' ')),
 );
