@@ -2,7 +2,7 @@ import type { AttrValue } from '@glint/template';
 
 declare global {
   interface GlobalAriaAttributes {
-    /** Browsers know it already. */
+    /** Browsers support this attribute, but the list of the type checker lacks it. */
     'aria-description': AttrValue;
   }
 }

@@ -11,7 +11,7 @@ interface Signature {
 class DidInsert {}
 
 const manager = {
-  // Without this, state that the callback reads would run it again.
+  // Don't track what the callback reads: it would run again after each change of that state.
   capabilities: capabilities('3.22', { disableAutoTracking: true }),
   createModifier: () => ({}),
   installModifier(

@@ -47,7 +47,7 @@ import Logger from '../logger/index.ts';
 import didInsert from './did-insert.ts';
 import { styleMapOf } from './style-maps.ts';
 
-/** What every screen and widget has at hand. A service comes into being when its field is first read. */
+/** The base of all screens and widgets. A service is created when its field is first read. */
 export default class DuruComponent<Signature = unknown> extends Component<Signature> {
   @service declare announcements: AnnouncementsService;
   @service declare applet: AppletService;
@@ -99,7 +99,10 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   /** The text for a key of the catalogue, in the language of the moment. */
   t: IntlService['t'] = ((key: never, options: never) => this.intl.t(key, options)) as IntlService['t'];
 
-  /** The page's own names for this component's style names; those without a style are dropped. */
+  /**
+   * Turns names from this component's `styles.module.css` into the class names of the page. Names without a style are
+   * left out.
+   */
   @action
   localClass(...names: (string | null | undefined | false)[]) {
     const map = styleMapOf(this.parentComponent.name);

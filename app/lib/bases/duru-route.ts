@@ -12,13 +12,13 @@ export default class DuruRoute<Model = unknown> extends Route<Model> {
 
   logger = Logger.create(this);
 
-  /** What this route resolved; nothing while it hasn't. */
+  /** Returns the route's model, or undefined until it is loaded. */
   getCurrentModel() {
     return this.modelFor(this.routeName) as Model | undefined;
   }
 }
 
-/** For signed-in people only. The move is kept and taken up again after the sign-in. */
+/** A route for signed-in people. Others must sign in first, and then come to the screen that they wanted. */
 export class AuthenticatedRoute<Model = unknown> extends DuruRoute<Model> {
   @service declare session: SessionService;
 
@@ -27,7 +27,10 @@ export class AuthenticatedRoute<Model = unknown> extends DuruRoute<Model> {
   }
 }
 
-/** For the controls of this client's own share. A page that was loaded anew shares nothing, and opens the room instead. */
+/**
+ * A screen with the controls of this client's own share. After a reload there is no share, and the room's start screen
+ * opens instead.
+ */
 export class OwnShareRoute extends AuthenticatedRoute {
   @service declare router: RouterService;
   @service declare socket: SocketService;
@@ -39,7 +42,7 @@ export class OwnShareRoute extends AuthenticatedRoute {
   }
 }
 
-/** For people who are yet to sign in. */
+/** A route for people who haven't signed in yet. */
 export class UnauthenticatedRoute<Model = unknown> extends DuruRoute<Model> {
   @service declare session: SessionService;
 

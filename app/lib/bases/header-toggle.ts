@@ -3,7 +3,10 @@ import type Owner from '@ember/owner';
 import { schedule } from '@ember/runloop';
 import DuruComponent from './duru-component.ts';
 
-/** What can be taken away from the application's frame, and how it is given back. */
+/**
+ * The methods of the header service that take away a piece of the application's frame, each with the method that gives
+ * it back.
+ */
 const PAIRS = {
   hideHeader: 'unhideHeader',
   hideWindowControls: 'unhideWindowControls',
@@ -11,13 +14,13 @@ const PAIRS = {
   disableHeader: 'enableHeader',
 } as const;
 
-/** A component without markup: while it is on the screen, a piece of the frame is away. */
+/** Creates a component without markup. While this component is rendered, a piece of the application's frame is away. */
 export function headerToggle(take: keyof typeof PAIRS) {
   return class HeaderToggle extends DuruComponent {
     constructor(owner: Owner, args: object) {
       super(owner, args);
       const { header } = this;
-      // Both wait in the same queue, never in the middle of a render, so that they always meet in their order.
+      // Both methods run after the render, so `take` always comes before its counterpart.
       schedule('afterRender', header[take]);
       registerDestructor(this, () => void schedule('afterRender', header[PAIRS[take]]));
     }

@@ -4,14 +4,14 @@ import { next } from '@ember/runloop';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from './duru-component.ts';
 
-/** Behind a button whose dialog is no part of the first screen, and loaded only later. */
+/** The base of buttons that open a dialog. The dialog's code is loaded only when the user opens it. */
 export default abstract class LateDialog<Signature, Dialog> extends DuruComponent<Signature> {
-  /** Set while it is open. */
+  /** The dialog's component while the dialog is open. */
   @tracked Dialog?: Dialog;
 
   constructor(owner: Owner, args: object) {
     super(owner, args);
-    // A dialog can lead away from the button's page, as signing out does.
+    // The button can disappear while its dialog is open, for example when the user signs out in the dialog.
     registerDestructor(this, () => {
       if (this.Dialog) next(this.header.dialogClosed);
     });

@@ -7,26 +7,25 @@ import { formatSeconds } from '../util/formatSeconds.ts';
 import { setIntervalInRunLoop } from '../util/setIntervalInRunLoop.ts';
 import DuruComponent from './duru-component.ts';
 
-/** In ms. */
-const TICK = 500;
+const TICK_MS = 500;
 
 /**
- * What every player asks and does. The box plays, and reports its position only when something changes: between two
- * reports the shown position moves by itself. The buttons follow the box, not the press.
+ * The base of all players. The box plays the content, and reports its position only when something changes. Between two
+ * reports, the client moves the shown position by itself. The buttons follow the box's reports, not the user's press.
  */
 export default abstract class PlayControls<Signature = unknown> extends DuruComponent<Signature> {
   abstract get display(): DisplayRecord | null;
 
   /** The time since the box's last report, in ms. */
   @tracked localPositionOffset = 0;
-  /** Where the user wants to be, on which display. Shown until the box reports while it plays. */
+  /** The position that the user has chosen, and the display. It is shown until the box reports again while it plays. */
   @tracked private wish: { displayId: string; seconds: number } | null = null;
   isSeeking = false;
 
   constructor(owner: Owner, args: Signature extends { Args: infer Args } ? Args : never) {
     super(owner, args);
     const { socket } = this;
-    const tick = setIntervalInRunLoop(this.movePosition, TICK);
+    const tick = setIntervalInRunLoop(this.movePosition, TICK_MS);
     socket.listen(this, { display_list: this.followBox });
     registerDestructor(this, () => {
       clearInterval(tick);
@@ -40,13 +39,13 @@ export default abstract class PlayControls<Signature = unknown> extends DuruComp
 
   private followBox = () => {
     this.localPositionOffset = 0;
-    // The bar can go while the user holds it, and then nobody lets it go.
+    // The position bar can disappear while the user drags it. Then no event tells that the drag has ended.
     const hasBar = this.isSeekable && !this.isPlayingStaticContent;
     if (!hasBar) this.isSeeking = false;
     if (!this.isSeeking && (this.played.playing || !hasBar)) this.wish = null;
   };
 
-  /** What the box says of the display. */
+  /** The box's last report about the content on the display. */
   get played(): DisplayRecord['data'] {
     return this.display?.data ?? {};
   }
@@ -100,7 +99,7 @@ export default abstract class PlayControls<Signature = unknown> extends DuruComp
   get position() {
     if (this.isPlayingStaticContent) return 0;
     const { playing, position } = this.played;
-    // The offset may be that of a display that was shown before.
+    // A paused display needs no offset. The stored one may still belong to the display that was shown before.
     const offset = playing ? this.localPositionOffset : 0;
     return this.seekPosition ?? Math.round((position ?? 0) + offset / 1000);
   }
@@ -131,7 +130,7 @@ export default abstract class PlayControls<Signature = unknown> extends DuruComp
     });
   };
 
-  // The buttons are busy until the box has answered.
+  // These methods return the request, so that their buttons are busy until the box has answered.
 
   previous = () => this.display && this.socket.previousVideo(this.display.id);
   play = () => this.display && this.socket.resumeVideo(this.display.id);

@@ -1,7 +1,10 @@
 import type { DisplayRecord } from '../../services/socket/index.ts';
 import DuruComponent from './duru-component.ts';
 
-/** What every screen with buttons over a running stream asks and does. The buttons follow the box, not the press. */
+/**
+ * The base of all screens with buttons for a running stream. The buttons follow the box's reports, not the user's
+ * press.
+ */
 export default abstract class StreamControls extends DuruComponent {
   abstract get display(): DisplayRecord | null;
 
@@ -43,7 +46,7 @@ export default abstract class StreamControls extends DuruComponent {
     if (camera) this.mediaDevices.selectCamera(camera);
   };
 
-  /** Draws on a picture of this client's own share, whichever display the other controls act on. */
+  /** Opens a picture of this client's own share to draw on it, even if the other controls act on another display. */
   annotate = () => {
     const { isSharingCamera, myDisplay } = this.socket;
     return myDisplay && this.platform.handleScreenshot('annotate', myDisplay.screens, null, false, isSharingCamera);

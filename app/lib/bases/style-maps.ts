@@ -1,13 +1,19 @@
 type StyleMap = Record<string, string>;
 
-/** By the component's folder. The build lets each component add its own (`build/parts.mjs`). */
+/**
+ * The class names of each component's styles, by the component's folder. The build makes each component add its own
+ * (`build/parts.mjs`).
+ */
 const maps = new Map<string, StyleMap>();
 
 export const addStyleMap = (folder: string, map: StyleMap) => void maps.set(folder, map);
 
 const kebab = (name: string) => name.replace(/([a-z\d])([A-Z])/g, '$1-$2').toLowerCase();
 
-/** `RouteBoxSetup_StageProfile` lives in `components/box-setup/route-box-setup/stage-profile`, and so do its styles. */
+/**
+ * Finds a component's folder by its class name: the styles of `RouteBoxSetup_StageProfile` are in
+ * `components/box-setup/route-box-setup/stage-profile`.
+ */
 export function styleMapOf(className: string): StyleMap {
   const folder = className.split('_').map(kebab).join('/');
   const map = maps.get(folder);

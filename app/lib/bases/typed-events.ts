@@ -4,8 +4,9 @@ import DuruService from './duru-service.ts';
 type EventTable<Events> = { [Name in keyof Events]: unknown[] };
 
 /**
- * A service that publishes events: `class ClickService extends createTypedEvented<{ body_click: [Element] }>()`.
- * Handlers run at once, in the order in which they subscribed, each once however often it subscribed.
+ * Creates a base for services with events: `class ClickService extends createTypedEvented<{ body_click: [Element]
+ * }>()`. `trigger` calls the handlers at once, in the order in which they subscribed. A handler that subscribed twice
+ * is called once.
  */
 export function createTypedEvented<Events extends EventTable<Events>>() {
   type Handler<Name extends keyof Events> = (...args: Events[Name]) => unknown;
@@ -41,7 +42,7 @@ export function createTypedEvented<Events extends EventTable<Events>>() {
         try {
           (handler as Handler<Name>)(...args);
         } catch (error) {
-          // One listener's fault must not keep the news from the others.
+          // The other handlers must still run when one has failed.
           this.logger.error(`a handler of "${String(name)}" failed`, { error });
         }
       }

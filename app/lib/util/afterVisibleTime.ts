@@ -1,4 +1,7 @@
-/** Runs after so many ms in which the page was visible. Whoever looks elsewhere misses nothing. Returns how to cancel it. */
+/**
+ * Calls `run` when the page has been visible for `delay` ms in total, so that a user who looks at another tab misses
+ * nothing. Returns a function that cancels this.
+ */
 export function afterVisibleTime(delay: number, run: () => void) {
   let left = delay;
   let begin = 0;

@@ -1,7 +1,7 @@
 const HEAD_END = '\r\n\r\n';
 const TYPE = 'Content-Type: application/octet-stream; charset=utf-8';
 
-/** The first and the last byte. */
+/** The positions of the first and the last byte that the box gets. */
 export interface FilmRange {
   start: number;
   end: number;
@@ -9,13 +9,16 @@ export interface FilmRange {
 
 export interface FilmAnswer {
   head: string;
-  /** What follows the head. Null when nothing does. */
+  /** The part of the film that follows the head, or null when only the head is sent. */
   range: FilmRange | null;
-  /** The connection stays open for another request. */
+  /** Tells whether the box may send another request on this connection. */
   staysOpen: boolean;
 }
 
-/** The bytes that a request wants, or null when the film has none there. Boxes mean nothing by a 0. */
+/**
+ * Returns the bytes that a request asks for, or null when they lie outside the film. A 0 in a box's request sets no
+ * limit.
+ */
 function rangeOf(request: string, size: number): FilmRange | null {
   const [, first, last] = /^range: *bytes=(\d+)-(\d*) *$/im.exec(request) ?? [];
   const start = Number(first ?? 0);
@@ -25,7 +28,7 @@ function rangeOf(request: string, size: number): FilmRange | null {
   return start ? { start, end: end || size - 1 } : { start: 0, end: size - 1 };
 }
 
-/** What a box gets when it asks for a film of this size. Null is a film that can't be read. */
+/** Answers a box's request for a film. The size is null when the film can't be read. */
 export function answerFilmRequest(request: string, size: number | null): FilmAnswer {
   const version = /HTTP\/(\d\.\d)/.exec(request)?.[1] ?? '1.1';
   const connection = /^connection: *(.*?) *$/im.exec(request)?.[1]?.toLowerCase();
@@ -53,14 +56,16 @@ export function answerFilmRequest(request: string, size: number | null): FilmAns
   return { head, range: size > 0 ? range : null, staysOpen: keepsAlive };
 }
 
-/** Takes requests apart that arrive in pieces, and several in one piece. */
+/**
+ * Splits what a box sends into requests. A request can arrive in several pieces, and a piece can hold several requests.
+ */
 export class FilmRequests {
   #text = '';
 
-  /** No request of a box is longer. Whoever sends more gets no answer. */
+  /** Boxes never send longer requests, so the client doesn't answer longer ones. */
   static longest = 65_536;
 
-  /** False when this can't be a request any more. */
+  /** Returns false when the text is too long for a request. */
   add(text: string) {
     this.#text += text;
     return this.#text.length <= FilmRequests.longest;

@@ -2,7 +2,7 @@ import { sleep } from './sleep.ts';
 
 const PAUSE = 500;
 
-/** For requests that only read: one that was lost on its way is sent once more. */
+/** Sends a request once more when it was lost on its way. Use this only for requests that change nothing. */
 export async function askTwice<Reply>(
   ask: () => Promise<Reply>,
   wasLost: (error: unknown) => boolean,

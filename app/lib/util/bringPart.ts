@@ -1,9 +1,12 @@
 type Elements = Iterable<HTMLScriptElement | HTMLLinkElement>;
 
-/** Each file's download, by its address. Those that failed are forgotten. */
+/**
+ * The download of each file of the build, by its address. Failed downloads are removed, so that the next call tries
+ * again.
+ */
 const files = new Map<string, Promise<void>>();
 
-/** What the page itself has brought needs no second download. */
+/** Adds the files that the page itself has loaded, because they need no second download. */
 function keepFilesOfPage() {
   const elements: Elements = document.querySelectorAll('script[src], link[href]');
   for (const element of elements) files.set('src' in element ? element.src : element.href, Promise.resolve());
@@ -14,15 +17,18 @@ export class FileGone extends Error {}
 
 let whenGone: (() => Promise<unknown>) | undefined;
 
-/** The client may find a newer build then. Whoever wants the file waits for the end of this. */
+/**
+ * Sets the function that runs when a file is gone. It may open a newer build, so `bringPart` waits for its end before
+ * it fails.
+ */
 export const onFileGone = (act: typeof whenGone) => void (whenGone = act);
 
-/** Many servers send the page in place of a file that they don't have. */
+/** Many servers send `index.html` in place of a file that they don't have. */
 const isPage = ({ headers }: Response) => /html/i.test(headers.get('Content-Type') ?? '');
 
 async function download(address: string) {
   let response = await fetch(address);
-  // The browser may have kept that page from a time when the build was still being copied.
+  // The browser may have cached this wrong answer while the build was still being copied to the server.
   if (isPage(response)) response = await fetch(address, { cache: 'reload' });
   if (response.status === 404 || isPage(response)) throw new FileGone(`${address} is gone`);
   if (!response.ok) throw new Error(`${address} could not be loaded: ${response.status}`);
@@ -54,19 +60,21 @@ async function run<Part>(load: () => Promise<Part>, addresses: string[]) {
   try {
     return await load();
   } catch (error) {
-    // Some servers forbid the browser to keep files. It asked once more then, and one may have gone in between.
+    // Some servers forbid the browser to cache files. Then `load` has downloaded them once more, and one may be gone by
+    // now. `download` finds that out.
     await Promise.all(addresses.map(download));
     throw error;
   }
 }
 
 /**
- * The build puts this around each `import()`, with the names of all files that it needs. Browsers never ask again for a
- * script that failed once, not even when only another script imports it. So they hear of a part when all of it is here.
+ * The build puts this function around each `import()`, with the names of all files that the import needs. Browsers
+ * never retry a script that failed once, not even when only another script imports it. Therefore the browser may import
+ * a part only when all its files are downloaded.
  */
 export async function bringPart<Part>(load: () => Promise<Part>, names: string[] = [], importer?: string) {
   if (files.size === 0) keepFilesOfPage();
-  // Names begin at the file that imports them, or at the root of a build that stands there.
+  // The names are relative to the importing file, or else to the root of the build.
   const folder = importer ?? new URL(import.meta.env.BASE_URL, location.href);
   const addresses = names.map((name) => new URL(name, folder).href);
   try {

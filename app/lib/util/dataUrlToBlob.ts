@@ -1,4 +1,7 @@
-/** The content of a data URL, or of any other address, whatever status it comes with. */
+/**
+ * Fetches the content of a data URL or any other address. It ignores the status: the error page of a 404 counts as
+ * content.
+ */
 export async function dataUrlToBlob(url: string) {
   return new Promise<Blob>((resolve, reject) => {
     const request = new XMLHttpRequest();

@@ -1,10 +1,10 @@
-/** Percent signs stand for bytes, which needn't be text. */
+/** Decodes `%41` to the byte 0x41. `decodeURIComponent` would fail on bytes that aren't text. */
 const percentDecode = (text: string) =>
   text
     .replace(/[^ -~]+/gu, encodeURIComponent)
     .replace(/%([\da-f]{2})/gi, (_code, byte: string) => String.fromCharCode(parseInt(byte, 16)));
 
-/** The content of a data URL, without a request: a page's content policy may forbid that. */
+/** Decodes a data URL without a request, because a page's content policy may forbid requests to data URLs. */
 export function decodeDataUrl(url: string): Blob {
   const comma = url.indexOf(',');
   if (comma < 0 || !/^data:/i.test(url)) throw new Error('not a data URL');

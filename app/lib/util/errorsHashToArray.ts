@@ -5,7 +5,9 @@ const sourceOf = (attribute: string) =>
     ? { source: { pointer: '/data' }, title: 'Invalid Document' }
     : { source: { pointer: `/data/attributes/${attribute}` }, title: 'Invalid Attribute' };
 
-/** The backend's errors, by attribute or as mere texts, in the form that the record store reads. */
+/**
+ * Turns the backend's errors, which are sorted by attribute or mere texts, into the form that the record store reads.
+ */
 export function errorsHashToArray(errors?: Record<string, Messages> | Messages) {
   const byAttribute = typeof errors === 'string' || Array.isArray(errors) ? { base: errors } : (errors ?? {});
   return Object.entries(byAttribute).flatMap(([attribute, messages]) =>

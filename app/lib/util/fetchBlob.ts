@@ -1,6 +1,6 @@
 import { dataUrlToBlob } from './dataUrlToBlob.ts';
 
-/** Unlike `dataUrlToBlob`, fails on replies like 404, whose error page is not the wanted content. */
+/** Unlike `dataUrlToBlob`, this fails on a status such as 404, because an error page is not the wanted content. */
 export async function fetchBlob(url: string) {
   if (url.startsWith('data:')) return dataUrlToBlob(url);
   const response = await fetch(url);

@@ -1,6 +1,6 @@
 import { cancel, later } from '@ember/runloop';
 
-/** Limits the time until the answer begins; reading its body may take as long as it takes. */
+/** Fails when the answer hasn't begun after `timeout` ms. Reading the answer's body may take longer. */
 export async function fetchWithTimeout(url: string, options: RequestInit, timeout?: number) {
   const controller = new AbortController();
   const timer = typeof timeout === 'number' ? later(() => controller.abort(), timeout) : undefined;

@@ -4,23 +4,26 @@ import { whenIdle } from './whenIdle.ts';
 
 const seen = Promise.withResolvers<void>();
 
-/** Settles when somebody can see the client's first screen. What nobody waits for begins only then. */
+/** Resolves when the user can see the client's first screen. Work that the user doesn't wait for begins only then. */
 export const firstScreen = seen.promise;
 
 let starting: Promise<void> | undefined;
 
-/** For what a screen can do without for a moment: the first one until it stands, the others until they are rendered. */
+/** Runs this after the render, and during the start only after the first screen is shown. */
 export function afterScreen(act: () => void) {
   if (starting) void starting.then(act);
   else next(act);
 }
 
-/** To be called when the client starts. */
+/** Call this when the client starts. */
 export function awaitFirstScreen() {
   starting = Promise.race([firstScreen, sleep(1000)]).then(() => void (starting = undefined));
 }
 
-/** To be called when it has been rendered; the browser has yet to paint it, which it never does in a hidden tab. */
+/**
+ * Call this when the first screen is rendered. The browser paints it a moment later, and in a hidden tab never, so the
+ * wait for the paint is limited.
+ */
 export function firstScreenRendered() {
   requestAnimationFrame(() => whenIdle(() => seen.resolve()));
   void sleep(1000).then(seen.resolve);

@@ -1,18 +1,21 @@
-/** What is around each element that has had the focus, from the inside out: it may be gone when we need it. */
+/**
+ * The ancestors of each element that has had the focus, the nearest first. They are stored, because an element that was
+ * removed from the page no longer knows them.
+ */
 const surroundings = new WeakMap<Element, Element[]>();
 
-/** By each dialog and each screen that has taken the focus: what had it before. */
+/** For each dialog and each screen that has taken the focus: the element that had the focus before. */
 const openers = new WeakMap<Element, Element>();
 
-/** Holds the focus in place of something that has gone. Whatever wants the focus may have it from here. */
+/** The place that holds the focus in place of an element that is gone. Other elements may take the focus from it. */
 let standIn: Element | null = null;
 
 let last: Element | null = null;
 
-/** In ms. So long the screen that comes back may still be covered. */
-const STAYS_COVERED = 1000;
+/** After a dialog has closed, the screen behind it may still be covered for this time. */
+const STAYS_COVERED_MS = 1000;
 
-/** What has the focus, or had it until it was removed, covered or disabled. */
+/** Returns the element that has the focus, or that had it until the element was removed, covered or disabled. */
 export const lastFocused = () => (document.activeElement === document.body ? last : document.activeElement);
 
 export function rememberFocus() {
@@ -27,7 +30,7 @@ export function rememberOpener(place: Element, opener: Element | null) {
   if (opener) openers.set(place, opener);
 }
 
-/** Nobody would notice if the focus moved. */
+/** Tells whether no control has the focus. Then the focus can move without disturbing the user. */
 export function isFocusFree() {
   const { activeElement } = document;
   return !activeElement || activeElement === document.body || activeElement === standIn;
@@ -50,22 +53,25 @@ function standAt(place: HTMLElement) {
   return document.activeElement === place;
 }
 
-/** A place takes the focus only once: otherwise each click beside a control would bring it here. */
+/**
+ * Makes a place unfocusable again when it has lost the focus. Otherwise each click beside a control would focus the
+ * place.
+ */
 function giveUpPlace({ currentTarget }: FocusEvent) {
   const place = currentTarget as HTMLElement;
-  // The user has gone to another window, and will come back.
+  // The browser also sends `blur` when the user goes to another window. The place keeps the focus then.
   if (document.activeElement === place) return;
   place.removeAttribute('tabindex');
   place.removeEventListener('blur', giveUpPlace);
 }
 
-/** The dialog that was opened last. It answers the keyboard, and no other place gets the focus. */
+/** Returns the dialog that was opened last. While it is open, only elements in it may get the focus. */
 export const newestDialog = () =>
   [...document.querySelectorAll<HTMLElement>('[role="dialog"], [role="alertdialog"]')].at(-1);
 
 /**
- * Focuses the element, or else what stands nearest to the place where it was. That is never a button: the next press
- * of a key may still be meant for what has gone.
+ * Focuses the element, or else the nearest place around it. This place is never a button, because the user's next key
+ * press may still be meant for the element that is gone.
  */
 export function focusNear(element: Element) {
   const dialog = newestDialog();
@@ -75,24 +81,30 @@ export function focusNear(element: Element) {
     if (document.activeElement === element) return;
   }
   const around = [element, ...(surroundings.get(element) ?? [])].filter(isInReach);
-  // When a whole screen has gone, the next one begins at its main part.
+  // When a whole screen is gone, the focus goes to the main part of the next screen.
   const places = around.map((place) => place.querySelector('main') ?? place);
   for (const place of [...places, dialog, document.querySelector('main')]) {
     if (place instanceof HTMLElement && standAt(place)) return;
   }
 }
 
-/** What opened a dialog may have been in another one that has gone, too. Then we go back to what opened that one. */
+/**
+ * The button that opened a dialog may have been in another dialog, which is gone, too. Then this returns the element
+ * that opened that other dialog.
+ */
 function findOpener(opener: Element): Element {
   const gone = opener.isConnected ? [] : (surroundings.get(opener) ?? []).filter((place) => !place.isConnected);
   const before = gone.map((place) => openers.get(place)).find(Boolean);
   return before ? findOpener(before) : opener;
 }
 
-/** When a dialog or a screen has gone: the focus goes back to what opened it. */
+/**
+ * Moves the focus back to the element that opened a dialog or a screen. Call this when the dialog or the screen is
+ * gone.
+ */
 export function returnFocus(opener: Element | null) {
   const target = opener ? findOpener(opener) : document.body;
-  const end = performance.now() + STAYS_COVERED;
+  const end = performance.now() + STAYS_COVERED_MS;
   const waitUntilUncovered = () => {
     if (!isFocusFree()) return;
     if (canHaveFocus(target)) focusNear(target);

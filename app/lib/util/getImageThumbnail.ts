@@ -7,7 +7,7 @@ const QUALITY = 0.5;
 export async function getImageThumbnail(url: string) {
   const image = new Image();
   image.src = url;
-  // Else the page would stand still while it draws the picture.
+  // Without `decode`, the page would freeze while it draws the picture.
   await image.decode();
   const canvas = document.createElement('canvas');
   canvas.height = HEIGHT;

@@ -1,4 +1,7 @@
-/** Rejects when no answer has come after so many ms: whoever else has to answer must not hold up the client for ever. */
+/**
+ * Rejects when the answer hasn't come after `limit` ms. The client must not wait for ever for a browser, a server or a
+ * program.
+ */
 export async function inTime<Answer>(answer: Promise<Answer>, limit: number) {
   let timer: number | undefined;
   const silence = new Promise<never>((_, reject) => {
@@ -7,7 +10,10 @@ export async function inTime<Answer>(answer: Promise<Answer>, limit: number) {
   return Promise.race([answer, silence]).finally(() => clearTimeout(timer));
 }
 
-/** As `inTime`, but goes on without an answer that hasn't come by then. Rejects only with the answer's own failure. */
+/**
+ * Waits for the answer, but no longer than `limit` ms. Unlike `inTime`, this rejects only when the answer itself has
+ * failed.
+ */
 export async function atMost(answer: Promise<unknown>, limit: number) {
   let timer: number | undefined;
   const silence = new Promise<void>((resolve) => {

@@ -1,4 +1,4 @@
-/** An object as JSON has them: no list, and no instance of a class. */
+/** Tells whether the value is an object as in JSON: neither a list nor an instance of a class. */
 export function isPlainRecord(value: unknown): value is Record<string, unknown> {
   if (typeof value !== 'object' || value === null) return false;
   const prototype: unknown = Object.getPrototypeOf(value);

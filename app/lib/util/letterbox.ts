@@ -3,14 +3,17 @@ interface Size {
   height: number;
 }
 
-/** As large as it fits, in whole pixels; small pictures grow. */
+/** Returns the largest size that fits into the target, in whole pixels. Small pictures grow. */
 export function resizeToTarget(width: number, height: number, targetWidth: number, targetHeight: number): Size {
   return width / height > targetWidth / targetHeight
     ? { width: targetWidth, height: Math.round((height * targetWidth) / width) }
     : { width: Math.round((width * targetHeight) / height), height: targetHeight };
 }
 
-/** A canvas of the wanted size with the picture in its middle. What the picture leaves free turns black in a JPEG. */
+/**
+ * Returns a canvas of the target's size with the picture in its middle. The free space around the picture turns black
+ * in a JPEG.
+ */
 export function letterbox(picture: CanvasImageSource, { width, height }: Size, target: Size) {
   const canvas = document.createElement('canvas');
   canvas.width = target.width;

@@ -1,12 +1,12 @@
 import { FileGone } from './bringPart.ts';
 import { sleep } from './sleep.ts';
 
-/** Before each further try, in ms. */
-const PAUSES = [200, 1000, 3000];
+/** The pause before each further try. */
+const PAUSES_MS = [200, 1000, 3000];
 
-/** For everything that is loaded late: `await loadPart(() => import('./heavy.ts'))` asks again when a file was lost. */
+/** Loads a part of the client, and tries again when a file was lost: `await loadPart(() => import('./heavy.ts'))`. */
 export async function loadPart<Part>(load: () => Promise<Part>): Promise<Part> {
-  for (const pause of PAUSES) {
+  for (const pause of PAUSES_MS) {
     try {
       return await load();
     } catch (error) {
@@ -14,12 +14,13 @@ export async function loadPart<Part>(load: () => Promise<Part>): Promise<Part> {
       await sleep(pause);
     }
   }
-  // The development server's scripts come one by one, and the browser never asks again for a lost one: a new page does.
+  // The development server sends scripts one by one, without `bringPart`. The browser never retries a lost script, so
+  // only a reload of the page helps.
   if (import.meta.env.DEV && !isReloaded()) location.reload();
   return load();
 }
 
-/** A script with a mistake in it must not reload the page for ever. */
+/** Tells whether this page is already a reload. A script with a mistake in it must not reload the page for ever. */
 function isReloaded() {
   return performance.getEntriesByType('navigation').some((entry) => 'type' in entry && entry.type === 'reload');
 }

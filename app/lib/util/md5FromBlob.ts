@@ -4,10 +4,10 @@ import { sleep } from './sleep.ts';
 import { toHex } from './toHex.ts';
 
 const PIECE = 262_144;
-/** In ms. Then others have their turn. */
-const STRETCH = 10;
+/** After this time, the work pauses for a moment, so that the page doesn't freeze. */
+const STRETCH_MS = 10;
 
-/** 32 lower-case hexadecimal digits. */
+/** Returns 32 lower-case hexadecimal digits. */
 export async function md5FromBlob(blob: Blob) {
   const { md5 } = await loadPart(() => import('@noble/hashes/legacy.js'));
   const digest = md5.create();
@@ -15,7 +15,7 @@ export async function md5FromBlob(blob: Blob) {
   let begin = performance.now();
   for (let piece = await read(); piece; piece = await read()) {
     digest.update(piece);
-    if (performance.now() - begin < STRETCH) continue;
+    if (performance.now() - begin < STRETCH_MS) continue;
     await sleep(0);
     begin = performance.now();
   }

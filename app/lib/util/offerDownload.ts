@@ -1,10 +1,10 @@
-/** In ms. The browser may first ask the user where to save the file, and then still has to read it. */
-const KEPT_FOR = 60_000;
+/** The browser may first ask the user where to save the file, and reads the file only after that. */
+const KEPT_FOR_MS = 60_000;
 
 export function offerDownload(fileName: string, blob: Blob) {
   const link = document.createElement('a');
   link.download = fileName;
   link.href = URL.createObjectURL(blob);
   link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), KEPT_FOR);
+  setTimeout(() => URL.revokeObjectURL(link.href), KEPT_FOR_MS);
 }

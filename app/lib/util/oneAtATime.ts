@@ -1,4 +1,7 @@
-/** Runs a task once at a time. All calls during a run share one further run, which begins when the first has ended. */
+/**
+ * Returns a function that runs the task, but never twice at the same time. All calls during a run share one further
+ * run, which begins after the current one.
+ */
 export function oneAtATime(task: () => Promise<unknown>) {
   let running: Promise<unknown> | undefined;
   let next: Promise<unknown> | undefined;

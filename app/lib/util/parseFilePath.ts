@@ -1,4 +1,4 @@
-/** What the platform knows of paths; they differ from system to system. */
+/** The functions for paths that the desktop application offers. Paths differ between Windows, macOS and Linux. */
 export interface PathFacility {
   normalize: (path: string) => string;
   isAbsolute: (path: string) => boolean;
@@ -6,13 +6,13 @@ export interface PathFacility {
 
 const SCHEME = /^file:[\\/]{2}(?:[\\/]?(?=[a-z]:))?/i;
 
-/** The path that a file address or a pasted path means; nothing when it isn't an absolute one. */
+/** Returns the path that a file's address or a pasted path means, or undefined when it isn't an absolute path. */
 export function parseFilePath(text: string, { normalize, isAbsolute }: PathFacility) {
   try {
     const path = normalize(decodeURIComponent(text.replace(SCHEME, '')));
     return isAbsolute(path) ? path : undefined;
   } catch {
-    // A stray "%" can't be decoded, so the text is no address that anybody made.
+    // The text has a "%" that can't be decoded, so it isn't a file's address.
     return undefined;
   }
 }

@@ -1,6 +1,6 @@
-/** In ms. So long a control waits for one answer of the room. */
-const PATIENCE = 5000;
-const JUST_NOW = 100;
+/** A control waits no longer than this for an answer from the room. */
+const PATIENCE_MS = 5000;
+const JUST_NOW_MS = 100;
 
 interface Control {
   since: number;
@@ -9,19 +9,19 @@ interface Control {
 
 const busy = new Set<Control>();
 
-/** For each request to the room. Call the result when its answer has come. */
+/** Call this for each request to the room, and the function that it returns when the answer has come. */
 export function expectAnswer() {
   const sent = performance.now();
   const timer = window.setTimeout(() => {
     for (const { giveUp, since } of busy) if (since <= sent) giveUp();
-  }, PATIENCE);
+  }, PATIENCE_MS);
   return () => window.clearTimeout(timer);
 }
 
 /**
- * How long a control is busy with the work that it has just begun: until that ends, or until the room has left one of its
- * requests without an answer for too long. Then the user may try again; the work itself goes on, and a late answer still
- * counts. Resolves with false when the room was silent.
+ * Resolves when a control is no longer busy with its work: when the work has ended, or when the room hasn't answered
+ * one of its requests in time. In the second case, the result is false and the user may try again. The work itself goes
+ * on, and a late answer still counts.
  */
 export function untilDone(work: PromiseLike<unknown>): Promise<boolean> {
   return new Promise((resolve) => {
@@ -29,8 +29,8 @@ export function untilDone(work: PromiseLike<unknown>): Promise<boolean> {
       busy.delete(control);
       resolve(isDone);
     };
-    // The work may have sent its first request by now.
-    const control = { giveUp: end(false), since: performance.now() - JUST_NOW };
+    // The work may have sent its first request just before this call.
+    const control = { giveUp: end(false), since: performance.now() - JUST_NOW_MS };
     busy.add(control);
     work.then(end(true), end(true));
   });

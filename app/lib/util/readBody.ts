@@ -1,6 +1,9 @@
 import { inTime } from './inTime.ts';
 
-/** A large body may take as long as it needs. Rejects when nothing more of it has come for so many ms. */
+/**
+ * Reads a response's body. This may take long for a large body, and fails only when nothing has arrived for `patience`
+ * ms.
+ */
 export async function readBody({ body, headers }: Response, patience: number) {
   const parts: BlobPart[] = [];
   const reader = body?.getReader();

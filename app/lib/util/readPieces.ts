@@ -1,6 +1,7 @@
 /**
- * Reads a file piece by piece. The reader gives null at the end. Where the browser can, all pieces come in the same
- * buffer, valid until the next is asked for: a film would otherwise fill the memory faster than it is cleaned.
+ * Returns a function that reads the next piece of a file, and gives null at the end. Where the browser can, all pieces
+ * share a buffer: a piece is valid only until the next one is read. With new buffers, a film would fill the memory
+ * faster than the browser frees it.
  */
 export function readPieces(blob: Blob, size: number) {
   let place = 0;
@@ -9,7 +10,7 @@ export function readPieces(blob: Blob, size: number) {
   try {
     stream = blob.stream().getReader({ mode: 'byob' });
   } catch {
-    // This browser fills only buffers of its own.
+    // This browser can't read into a buffer of ours.
   }
   return async () => {
     if (stream) {

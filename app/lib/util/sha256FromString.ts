@@ -3,7 +3,7 @@ import { toHex } from './toHex.ts';
 
 const hex = (bytes: Uint8Array) => Array.from(bytes, toHex).join('');
 
-/** 64 lower-case hexadecimal digits. */
+/** Returns 64 lower-case hexadecimal digits. */
 export async function sha256FromString(text: string): Promise<string> {
   const bytes = new TextEncoder().encode(text);
   if (isSecureContext) return hex(new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)));

@@ -1,4 +1,4 @@
-/** As much as a small computer can hold and work on. */
+/** A small computer has memory for this many steps at the same time. */
 const AT_ONCE = 8;
 
 /** Runs a step for all items, a few at a time. The results come in the order of the items. */

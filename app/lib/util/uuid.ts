@@ -1,2 +1,2 @@
-/** A random id. `crypto.randomUUID` is missing in a page over plain HTTP, and the package does without it. */
+/** Creates a random id. Unlike `crypto.randomUUID`, this package also works in pages over plain HTTP. */
 export { v4 as uuid } from 'uuid';

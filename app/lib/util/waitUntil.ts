@@ -1,6 +1,6 @@
 import { sleep } from './sleep.ts';
 
-/** Asks again and again until the answer is yes. Without a limit it never gives up. */
+/** Calls the predicate every `interval` ms until its result is true. Without a limit, this never gives up. */
 export async function waitUntil(predicate: () => unknown, interval = 100, limit?: number) {
   const begin = performance.now();
   while (!(await predicate())) {

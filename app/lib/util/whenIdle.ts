@@ -1,2 +1,2 @@
-/** Not every browser tells when it is idle. */
+/** Some browsers have no `requestIdleCallback`. */
 export const whenIdle = 'requestIdleCallback' in window ? requestIdleCallback : setTimeout;
