@@ -5,14 +5,14 @@ import type NotificationsService from '../services/notifications/index.ts';
 import type PlatformService from '../services/platform/index.ts';
 
 declare global {
-  /** The page's own script loads it anew as soon as its server answers. */
+  /** Reloads the page as soon as its server answers. The page's boot script defines this function. */
   function startAgain(): void;
 }
 
 /** Long enough to read the notice. */
 const PAUSE = 4000;
 
-/** The client couldn't start: it says so, and tries again by itself. */
+/** Shows that the client couldn't start, and tries again by itself. */
 export default class ApplicationError extends DuruRoute {
   @service declare notifications: NotificationsService;
   @service declare platform: PlatformService;

@@ -30,10 +30,10 @@ import type SessionService from '../services/session/index.ts';
 import type StorageService from '../services/storage/index.ts';
 import type VersionRedirectService from '../services/version-redirect/index.ts';
 
-/** The start waits so long for the backend, in ms. A slow backend must not keep the client from starting. */
-const TIMEOUT = 1000;
+/** The start waits no longer than this for a slow backend. */
+const TIMEOUT_MS = 1000;
 
-/** Brings the client up, in a fixed order, before any screen is shown. */
+/** Starts the client, in a fixed order, before any screen is shown. */
 export default class Application extends Route {
   @service declare analytics: AnalyticsService;
   @service declare announcements: AnnouncementsService;
@@ -88,13 +88,13 @@ export default class Application extends Route {
     // Created now, this service fetches the texts of the device's language while the settings are read.
     const { platform } = this;
     await restored;
-    // An alert from before comes back at once. It may have ended since.
+    // An alert from before the reload shows again at once. It may have ended since, so ask the backend.
     if (this.deviceAlerts.takesPage) void this.emergency.refreshEmergencies();
     this.loadRoomsScreen();
     platform.refreshLocale();
     this.versionRedirect.listen();
     const answers = Promise.all([this.setupMixpanel(), this.currentUser.reloadOrganisation()]);
-    await atMost(answers, TIMEOUT);
+    await atMost(answers, TIMEOUT_MS);
     if (!this.session.read('config')?.profiling_mode && this.platform.hasProfiling) {
       this.platform.setConfig('profiling_mode', ProfilingModes.PM_DISABLED);
     }
@@ -124,7 +124,7 @@ export default class Application extends Route {
     else if (!this.session.read('organisation')) this.router.transitionTo('select-org');
   }
 
-  /** The router asks this when a screen is slow: yes shows the splash. */
+  /** The router calls this when a screen loads slowly. The result says whether to show the splash. */
   @action
   loading() {
     return this.showLoading;
@@ -145,17 +145,17 @@ export default class Application extends Route {
   /** Loads the other languages, screens and parts now, so that nobody has to wait for them later. */
   async loadAhead() {
     await firstScreen;
-    // The pictures of this screen come first.
+    // Let the browser load the pictures of the first screen before.
     await sleep(100);
     this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
     for await (const load of partsAhead(this.#owner)) {
-      // One by one, when the page has nothing better to do.
+      // Load one part at a time, and only when the browser is idle.
       await new Promise((resolve) => whenIdle(resolve));
       try {
         await load();
       } catch (error) {
         this.logger.warn('a part could not be loaded ahead', { error });
-        // Then the others are gone, too.
+        // When one file of this build is gone from the server, the others are gone, too.
         if (error instanceof FileGone) return;
       }
     }
@@ -179,7 +179,7 @@ export default class Application extends Route {
     void this.warnIfForgotten();
   };
 
-  /** A browser that is full, or may store nothing, forgets the sign-in at the next reload. */
+  /** Warns the user when the browser couldn't store the sign-in, because the next reload will sign them out. */
   private async warnIfForgotten() {
     if (await this.session.store.lastWrite) return;
     await this.intl.ready.catch(() => {});
@@ -194,7 +194,7 @@ export default class Application extends Route {
 
   sessionInvalidated = async () => {
     this.announcements.forget();
-    // The drawings of a session that has ended by itself wait for its user.
+    // Delete the drawings only when the user has signed out. After an expired session, the user finds them again.
     if (this.session.read('isLeaving')) this.currentUser.boardData.resetBoardData();
     const destination = this.session.read('needsConfirmation') ? 'confirm' : 'index';
     this.router.transitionTo(this.session.read('organisation') ? destination : 'select-org');
@@ -203,7 +203,7 @@ export default class Application extends Route {
     this.platform.setRoomShortcuts([]);
   };
 
-  /** The framework's production build leaves this line out. */
+  /** Logs each change of the screen. The framework itself does this only in development. */
   logRouteChange = ({ to, isAborted }: Transition) => {
     if (!isAborted) this.logger.info(`moved to ${to?.name}`);
   };

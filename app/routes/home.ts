@@ -17,8 +17,8 @@ import type StoreService from '../services/store/index.ts';
 import type SyncService from '../services/sync/index.ts';
 import Model from '../services/cache/home-model.ts';
 
-/** The first screen doesn't wait longer for a slow backend; the lists follow by themselves. */
-const TIMEOUT = 5000;
+/** The first screen waits no longer than this for the lists. Later they appear by themselves. */
+const TIMEOUT_MS = 5000;
 
 /** Loads the lists that every signed-in screen shows, and follows their changes. */
 export default class Home extends AuthenticatedRoute<Model> {
@@ -30,13 +30,14 @@ export default class Home extends AuthenticatedRoute<Model> {
   @service declare store: StoreService;
   @service declare sync: SyncService;
 
-  /** Here as soon as it begins to load, because changes may come before it is the route's model. */
+  /** Set as soon as the lists begin to load, because the backend may report changes before the route has its model. */
   #model?: Model;
   #subscribed = false;
 
   async model() {
     this.subscribe();
-    // The pages that set boxes up do this themselves, and tell how it went.
+    // Report new boxes that the backend hasn't heard of yet. The screens for the setup of boxes do this themselves, and
+    // show the result.
     void this.boxReports.sendWaiting();
     const model = (this.#model = new Model(this.cache, this.platform, {
       fetchAnnouncementGroups: this.fetchAnnouncementGroups,
@@ -46,9 +47,10 @@ export default class Home extends AuthenticatedRoute<Model> {
       fetchRooms: this.fetchRooms,
       fetchVideoAnnouncementGroups: this.fetchVideoAnnouncementGroups,
     }));
-    // Stored lists show first. The page would freeze for a moment if it took over thousands of rooms before.
+    // Show the stored lists first. Before the first screen, an answer with thousands of rooms would freeze the page for
+    // a moment.
     if (this.cache.rooms.length > 0) void firstScreen.then(() => model.fetchData());
-    else await atMost(model.fetchData(), TIMEOUT);
+    else await atMost(model.fetchData(), TIMEOUT_MS);
     return model;
   }
 
@@ -79,7 +81,7 @@ export default class Home extends AuthenticatedRoute<Model> {
     return (await this.store.find<Record>(type, options)).records;
   }
 
-  /** Drops the answer when somebody else has signed in meanwhile. */
+  /** Loads a list. Fails when somebody else has signed in meanwhile, because the answer isn't meant for them. */
   private async load<Result>(what: string, fetch: () => Promise<Result>) {
     const { partyKey } = this.currentUser;
     try {
@@ -102,7 +104,8 @@ export default class Home extends AuthenticatedRoute<Model> {
   private subscribe() {
     if (this.#subscribed) return;
     this.#subscribed = true;
-    // An import of a hundred rooms sends a hundred of these messages to every client of the school.
+    // Refresh once at a time: an import of a hundred rooms sends a hundred of these messages to every client of the
+    // school.
     const refresh = (list: 'AnnouncementGroups' | 'RoomGroups' | 'Rooms' | 'VideoAnnouncementGroups') =>
       oneAtATime(async () => this.#model?.[`refresh${list}`]());
     next(() => {

@@ -14,10 +14,10 @@ import { atMost } from '../lib/util/inTime.ts';
 type Fetch = (query: Record<string, unknown>, isRetry: boolean) => Promise<PagedList<Organisation>>;
 export type SearchKind = 'username' | 'subdomain';
 
-/** After so many ms the screen appears without the list, and says that it is loading. */
-const TIMEOUT = 1000;
+/** After this time, the screen appears without the list, and shows that the list is loading. */
+const TIMEOUT_MS = 1000;
 
-/** The search for an organisation: what was asked, and what was found. */
+/** A search for an organisation, and its result. */
 export class Model {
   @tracked searchQuery = '';
   @tracked inFlight = true;
@@ -32,12 +32,14 @@ export class Model {
     private retries: Retries,
   ) {}
 
-  /** The list is what the backend found by itself, not the answer to a search. */
+  /**
+   * Tells whether the list holds the organisations that the backend has found by itself, not the answer to a search.
+   */
   get detected() {
     return this.searchQuery === '';
   }
 
-  /** The backend has not told which organisations are near. */
+  /** True when the backend couldn't tell which organisations are near. */
   private get hasFailed() {
     return this.detected && !this.inFlight && this.organisations === null;
   }
@@ -85,7 +87,7 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
   }
 
   async afterModel(model: Model) {
-    await atMost(model.refreshOrganisations(), TIMEOUT);
+    await atMost(model.refreshOrganisations(), TIMEOUT_MS);
   }
 
   deactivate() {
@@ -93,19 +95,21 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
   }
 
   fetchOrganisations: Fetch = async (query, isRetry) => {
-    // The district replaces only the list that comes by itself. A search must work while the district's list fails.
+    // The district of the identity provider replaces only the list that loads by itself. A search must also work when
+    // the district's list can't be loaded.
     const district = 'detect' in query ? this.currentUser.idpLoginData?.districtId : null;
     if (district) this.logger.info('adding clever district id to search query', { clever_district_id: district });
     try {
       const wanted = district ? { clever_district_id: district } : query;
       const organisations = await this.infinity.model<Organisation>('organisation', { ...wanted, perPage: 10 });
-      // Only the district has been used. The sign-in that is under way needs the rest of the record.
+      // Remove only the district. The sign-in that is under way needs the rest of the record.
       const pending = this.currentUser.idpLoginData;
       if (pending) this.currentUser.idpLoginData = { ...pending, districtId: null };
       return organisations;
     } catch (error) {
       this.logger.warn('failed to load organisations', { error });
-      // Once is enough for what the client tries again by itself. The first list comes while the screen is entered.
+      // The client tries again by itself, and warns the user only the first time. The first list is loaded before the
+      // screen opens, and the warning must outlast that.
       if (!isRetry) {
         const text = this.intl.t('routes_select_org.loading_error_notification');
         this.notifications.showWarning(text, [], { persistAfterTransition: true });

@@ -4,9 +4,9 @@ import DuruService from './duru-service.ts';
 type EventTable<Events> = { [Name in keyof Events]: unknown[] };
 
 /**
- * Creates a base for services with events: `class ClickService extends createTypedEvented<{ body_click: [Element]
- * }>()`. `trigger` calls the handlers at once, in the order in which they subscribed. A handler that subscribed twice
- * is called once.
+ * Creates a base for services with events:
+ * `class ClickService extends createTypedEvented<{ body_click: [Element] }>()`. `trigger` calls the handlers at once,
+ * in the order in which they subscribed. A handler that subscribed twice is called once.
  */
 export function createTypedEvented<Events extends EventTable<Events>>() {
   type Handler<Name extends keyof Events> = (...args: Events[Name]) => unknown;

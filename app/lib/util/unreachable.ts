@@ -1,4 +1,7 @@
-/** Put this after the last case of a `switch`: the type check then fails as soon as a new value has no case. */
+/**
+ * Call this where all values of a type have been handled: the type check then fails as soon as a new value is
+ * forgotten.
+ */
 export function unreachable(value: never): never {
   throw new Error(`Unreachable code executed: ${String(value)}`);
 }

@@ -9,7 +9,7 @@ import type EmergencyService from '../../services/emergency/index.ts';
 
 const EMERGENCY_SCREEN = 'home.emergency-announcements';
 
-/** Announcements to displays. Nobody leaves a text behind without being asked. */
+/** The screen for announcements to displays. It asks the user before an unsent text is lost. */
 export default class Announcements extends AuthenticatedRoute<HomeModel> {
   @service declare announcements: AnnouncementsService;
   @service declare emergency: EmergencyService;
@@ -37,10 +37,10 @@ export default class Announcements extends AuthenticatedRoute<HomeModel> {
   @action
   willTransition(transition: Transition) {
     const { discardChangesTransition, message } = this.announcements;
-    // The text follows its user to an emergency, and an alert asks nobody. A change of the address's parameter is a
-    // move, too.
+    // Don't ask when the text is kept: on the way to an emergency's screen, and when only a parameter of the address
+    // changes. An alert opens without a question, too.
     const goesOn = [this.routeName, EMERGENCY_SCREEN].includes(transition.to?.name ?? '');
-    // The room around this screen may have a question of its own.
+    // Return true, so that the room's route can ask a question of its own.
     if (!message || goesOn || discardChangesTransition || this.emergency.activeUnacknowledgedDeviceAlert) return true;
     this.announcements.askBefore(transition);
     return false;

@@ -5,8 +5,8 @@ import { AuthenticatedRoute } from '../../lib/bases/duru-route.ts';
 import type EmergencyService from '../../services/emergency/index.ts';
 
 /**
- * The address of a page that an alert has taken, so that no screen goes on beneath it. It has no screen of its own:
- * the frame of the page shows the alert, and `DeviceAlertsService` moves here and away.
+ * This route is open while an alert covers the page, so that no other screen goes on beneath the alert. It has no
+ * screen of its own: the page's frame shows the alert, and `DeviceAlertsService` opens and leaves this route.
  */
 export default class DeviceAlert extends AuthenticatedRoute {
   @service declare emergency: EmergencyService;

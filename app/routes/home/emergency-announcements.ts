@@ -1,12 +1,12 @@
 import type HomeModel from '../../services/cache/home-model.ts';
 import Announcements from './announcements.ts';
 
-/** Texts to the displays that show an emergency. */
+/** The screen for texts to displays that show an emergency. */
 export default class EmergencyAnnouncements extends Announcements {
   async model({ emergency_id }: Record<string, unknown>) {
     const model = this.modelFor('home') as HomeModel;
     const find = () => this.emergency.emergencies.find(({ id }) => id === String(emergency_id));
-    // It may be younger than the list.
+    // The emergency may have begun after the list was loaded.
     if (!find()) await this.emergency.refreshEmergencies();
     model.emergency = find();
     if (!model.emergency) throw new Error(`emergency not found with ID: ${emergency_id as string}`);

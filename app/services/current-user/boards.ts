@@ -14,7 +14,7 @@ const withSlot = <Value>(list: readonly Value[], slot: number, value: Value) =>
 
 const BLANK: BoardState = {};
 
-/** The whiteboard's boards, for as long as the client runs. */
+/** Keeps the whiteboard's boards until the client ends. */
 export default class BoardData {
   @tracked boards: readonly BoardState[] = slots(BLANK);
   @tracked backgrounds: readonly Background[] = slots<Background>(null);
@@ -22,7 +22,7 @@ export default class BoardData {
   @tracked boardsSize = 1;
   @tracked index = 0;
 
-  /** The board that is open. Its own place gets what is drawn only when the user leaves it. */
+  /** The open board. Its drawings get into `boards` only when the user leaves the board. */
   open: { readonly items: readonly BoardItem[] } | null = null;
   #saved = new WeakSet<BoardItem>();
 
@@ -34,7 +34,7 @@ export default class BoardData {
     return this.drawings.some((items) => items.length > 0);
   }
 
-  /** Something is drawn that no saved picture shows. */
+  /** Tells whether there is a drawing that no saved picture shows. */
   get hasUnsaved() {
     return this.drawings.some((items) => items.some((item) => !this.#saved.has(item)));
   }

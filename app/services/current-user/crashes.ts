@@ -2,10 +2,13 @@ import config from '../../config/index.ts';
 import Logger from '../../lib/logger/index.ts';
 import type CurrentUserService from './index.ts';
 
-/** What the desktop application writes down when it crashes, among its logs. */
+/** The desktop application writes such a file into the folder of its logs when it crashes. */
 const RECORD = /\.dmp$/;
 
-/** Sends the records of crashes, unless another version has made them: its faults may be gone. */
+/**
+ * Sends the records of crashes to the backend, and deletes them. Records of another version are only deleted, because
+ * its faults may be mended by now.
+ */
 export async function reportCrashes({ cloud, logger, platform, storage }: CurrentUserService) {
   const { logs, packaged } = platform.host;
   if (!logs || !packaged) return;

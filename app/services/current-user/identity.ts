@@ -6,23 +6,29 @@ import type CurrentUserService from './index.ts';
 
 const FIRST_RETRY = 60_000;
 const LONGEST_RETRY = 3_600_000;
-/** Limits for the next check: not at once again, and not later than a timer can count (about three weeks). */
+/** The shortest and the longest pause before the next check. Timers can't count further than about three weeks. */
 const SOONEST = 60_000;
 const LATEST = 24 * 3_600_000;
 const LOOK_AGAIN = 1000;
-/** Where nobody has answered, the network may be back at any moment, as after a sleep. */
+/**
+ * The pause after a request without an answer. It is short, because the network may be back at any moment, for example
+ * after the computer's sleep.
+ */
 const AFTER_SILENCE = 5000;
 
 const isFinal = (error: unknown) =>
   isRequestFailure(error) && error.status !== undefined && error.status >= 400 && !answersLater(error);
 
-/** Renews the identity in time. With it, this client proves to boxes which organisation it belongs to. */
+/**
+ * Renews this client's identity before it expires. With the identity, the client proves to boxes which organisation it
+ * belongs to.
+ */
 export default class IdentityCheck {
   #timer?: Timer;
   #backoff = FIRST_RETRY;
-  /** Boxes have to wait until then for the next request. */
+  /** The time from which `provide` may ask the backend again. */
   #providesFrom = 0;
-  /** The renewal that is under way, one for all who ask meanwhile. */
+  /** The renewal that is under way. All callers share it. */
   #renewal?: { partyKey: string; done: Promise<void> };
 
   constructor(private user: CurrentUserService) {}
@@ -57,8 +63,9 @@ export default class IdentityCheck {
   }
 
   /**
-   * For a box that wants it now. Asks at once, also where the last check has failed. An overloaded backend is then asked
-   * once a minute: boxes want a signature on each new connection, and all clients of a school would ask every two seconds.
+   * Gets the identity for a box that wants it now. This asks the backend at once, even if the last check has failed. If
+   * the backend is overloaded, this asks only once a minute: boxes want a signature on each new connection, and all
+   * clients of a school would ask every two seconds.
    */
   async provide(isWanted: () => boolean) {
     const { partyKey, session } = this.user;
@@ -72,7 +79,7 @@ export default class IdentityCheck {
           if (isMissing()) this.#providesFrom = performance.now() + (answersLater(error) ? FIRST_RETRY : AFTER_SILENCE);
         }
       }
-      // The box decides about one that has expired, since the clock of this device may be wrong.
+      // Go on with an expired identity: this device's clock may be wrong, so the box decides.
       if (this.hasIdentityOfKey && session.read('identity')) return;
       await sleep(LOOK_AGAIN);
     }
@@ -84,7 +91,7 @@ export default class IdentityCheck {
     this.#providesFrom = 0;
   }
 
-  /** The user has not asked to be signed out, so a notice says why. */
+  /** Signs the user out, and shows a notice with the reason, because the user hasn't asked for this. */
   async endSession() {
     const { intl, notifications, session } = this.user;
     void session.invalidate();

@@ -35,20 +35,22 @@ import Pictures, { type PictureType } from './pictures.ts';
 import Registration from './registration.ts';
 import { withinLimit } from './video-config.ts';
 
-/** An identity provider's sign-in that is under way, and what it still needs. */
+/** The data that a sign-in through an identity provider needs until it is complete. */
 export interface IdpLoginData {
   districtId: string | null;
   partialId: string | null;
 }
 
-/** Stands for the client's id before its first registration. Whoever needs the id gets an error. */
+/**
+ * The client's id before its first registration: a promise that has already failed, so that no caller waits for the id.
+ */
 function notRegistered() {
   const clientId = Promise.reject<string | undefined>(new Error('not registered yet'));
   clientId.catch(() => {});
   return clientId;
 }
 
-/** Who is signed in, what they may do, and what the selected organisation wants. */
+/** Knows the signed-in user or guest, their rights, and the settings of the selected organisation. */
 export default class CurrentUserService extends Party {
   @service declare analytics: AnalyticsService;
   @service declare bluetooth: BluetoothService;
@@ -67,7 +69,7 @@ export default class CurrentUserService extends Party {
   @service declare versionCheck: VersionCheckService;
   @service declare versionRedirect: VersionRedirectService;
 
-  /** Boxes tell the runs of one client apart by it. */
+  /** A new id for each start. By it, boxes tell the runs of one client apart. */
   sessionId = uuid();
 
   clientIdPromise = notRegistered();
@@ -79,7 +81,7 @@ export default class CurrentUserService extends Party {
   @tracked displayActivationProfiles: ActivationProfile[] = [];
   @tracked fetchedProfiles = false;
 
-  /** Where the firmware for new boxes lies on this device, by the address that it came from. */
+  /** The files with firmware for new boxes on this device, by the address from which they were downloaded. */
   boxSetupFirmwarePaths = new Map<string, string>();
 
   /** The picture of the last nudge, which the next room may show again. */
@@ -93,7 +95,7 @@ export default class CurrentUserService extends Party {
     address.startsWith(this.cloud.thumbnailImageBaseUrl) ? this.authHeaders : {},
   );
   #lastParty: string | null = null;
-  /** Whose drawings are in memory. */
+  /** The owner of the drawings that are in memory. */
   #drawer: string | null = null;
 
   constructor(owner: Owner) {
@@ -108,7 +110,7 @@ export default class CurrentUserService extends Party {
       this.registration.stop();
       this.identityCheck.stop();
     });
-    // Not in the constructor: these services look this one up in theirs.
+    // These services use this one in their constructors, so this one may use them only afterwards.
     next(this, this.subscribe);
   }
 
@@ -129,7 +131,10 @@ export default class CurrentUserService extends Party {
     void contextObserver(this);
   }
 
-  /** They outlast a session that has ended by itself, but nobody else may see them. */
+  /**
+   * Deletes the whiteboard's drawings when another user signs in. When the same user signs in again after an expired
+   * session, the drawings are still there.
+   */
   private keepDrawings() {
     const { owner } = this;
     if (!owner) return;
@@ -159,7 +164,7 @@ export default class CurrentUserService extends Party {
     return this.session.read('organisation')?.live_broadcast_config ?? DefaultLiveBroadcastConfig;
   }
 
-  /** What the organisation wants, also where this device can't follow. */
+  /** The organisation's video settings, even those that this device can't fulfil. */
   get rawVideoConfig(): VideoConfiguration {
     return this.session.read('organisation')?.video_config ?? DefaultVideoConfig;
   }
@@ -183,7 +188,10 @@ export default class CurrentUserService extends Party {
     return this.identityCheck.isValid;
   }
 
-  /** Whether the backend refuses the session of whoever is signed in. Without an answer, it doesn't. */
+  /**
+   * Tells whether the backend refuses the session of the signed-in user or guest. Without an answer, the session counts
+   * as valid.
+   */
   async isSessionRefused() {
     const { cloud, guest, user } = this;
     try {
@@ -248,7 +256,7 @@ export default class CurrentUserService extends Party {
     } catch (error) {
       if (this.partyKey !== partyKey) return;
       this.logger.warn('failed to fetch box setup and display activation profiles', { error });
-      // Once is enough for what the client tries again by itself.
+      // The client tries again by itself, and warns the user only the first time.
       if (!isRetry) this.notifications.showWarning(this.intl.t('route_box_setup_stage_profile.profiles_error_message'));
     }
     this.fetchedProfiles = true;
@@ -267,7 +275,7 @@ export default class CurrentUserService extends Party {
     this.displayActivationProfiles = [];
     this.analytics.forgetPerson();
     this.session.forgetPerson();
-    // Not awaited: some browsers never open a database, and the next user would wait for it.
+    // Don't await this: some browsers never open the database, and the next user would have to wait.
     this.platform.appletStorage.forgetPerson().catch(() => {});
     await this.platform.forgetBackgroundImages();
     await this.crypto.clear();
@@ -275,7 +283,10 @@ export default class CurrentUserService extends Party {
 
   // Small things that screens share
 
-  /** This client's id at the backend, also just after the sign-in. None when the client couldn't be registered. */
+  /**
+   * Returns this client's id at the backend, and waits for the registration if it is under way. Returns undefined when
+   * the client couldn't be registered.
+   */
   async registeredClientId() {
     return (await this.clientIdPromise.catch(() => undefined)) ?? this.clientId;
   }

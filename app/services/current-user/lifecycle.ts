@@ -3,8 +3,11 @@ import { atMost } from '../../lib/util/inTime.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import type CurrentUserService from './index.ts';
 
-/** The sync link opens before the lists are loaded, so that no change is missed, but a slow link delays nothing longer. */
-const TIMEOUT = 1000;
+/**
+ * The client opens the sync link before it loads the lists, so that it misses no change. After this time, it goes on
+ * without the link.
+ */
+const TIMEOUT_MS = 1000;
 
 /** Registers this client. When that fails, the id of the last registration is used. */
 async function clientIdOf(user: CurrentUserService) {
@@ -28,7 +31,9 @@ function isExpiredOffline({ identityIsValid, logger, session }: CurrentUserServi
   return true;
 }
 
-/** Runs when somebody has signed in or out. After each wait it asks whether the same user is still signed in. */
+/**
+ * Runs when somebody has signed in or out. After each `await`, this checks whether the same user is still signed in.
+ */
 export async function contextObserver(user: CurrentUserService) {
   const { logBackup, messages, partyKey, registration, session, storage, sync, tabLock } = user;
   // The same user may be signed in in another tab, and only one of the two may register this client.
@@ -56,7 +61,7 @@ export async function contextObserver(user: CurrentUserService) {
     if (!isCurrent()) return;
     Logger.addContext('clientId', clientId);
     user.clientId = clientId;
-    await atMost(sync.openSocketIo(), TIMEOUT);
+    await atMost(sync.openSocketIo(), TIMEOUT_MS);
     if (!isCurrent()) return;
     void user.reloadOrganisation();
     void user.reloadProfiles();

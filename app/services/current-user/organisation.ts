@@ -6,7 +6,10 @@ import { applyOrganisationDefaults, forgetVideoConfig } from './video-config.ts'
 const wantedId = ({ session }: CurrentUserService) =>
   session.read('identity')?.organisation_id.toString() ?? session.read('organisation')?.id;
 
-/** A proxy may say so for a moment, while the backend behind it is updated. Only a second answer counts. */
+/**
+ * Tells whether the organisation no longer exists. A proxy may also answer 404 for a moment, while the backend behind
+ * it is updated, so only a second 404 counts.
+ */
 const isGone = (error: unknown) => isRequestFailure(error) && error.status === 404;
 const CONFIRMED_AFTER = 5000;
 

@@ -5,7 +5,7 @@ import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 import FeatureSwitches from './switches.ts';
 
-/** Who is signed in, a user or a guest, and what they may do. */
+/** The signed-in user or guest, and their rights. */
 export default class Party extends FeatureSwitches {
   @service declare cache: CacheService;
   @service declare platform: PlatformService;
@@ -34,12 +34,15 @@ export default class Party extends FeatureSwitches {
     return (this.guest ?? this.user)?.id;
   }
 
-  /** With the kind, because a user and a guest may have the same id. */
+  /** The key begins with the kind of person, because a user and a guest may have the same id. */
   get partyKey() {
     return this.id ? `${this.userType}:${this.id}` : null;
   }
 
-  /** Whose something is that stays on this device. Users of different backends may have the same id. */
+  /**
+   * Marks data on this device as this user's or guest's. The backend is part of it, because users of different backends
+   * may have the same id.
+   */
   get owner() {
     return this.partyKey && `${this.platform.backend} ${this.partyKey}`;
   }
@@ -52,7 +55,7 @@ export default class Party extends FeatureSwitches {
     return this.isGuest ? 'guest' : 'user';
   }
 
-  /** How the boxes of a room name this user or guest. */
+  /** The id by which boxes know this user or guest. */
   get boxUserId() {
     return this.guest ? this.guest.code : this.user?.email;
   }
@@ -162,7 +165,7 @@ export default class Party extends FeatureSwitches {
     return this.enableSyncServiceConnection && this.platform.supportsDeviceAlerts;
   }
 
-  /** What every request to the backend carries while somebody is signed in. */
+  /** The headers that sign each request to the backend. They are empty while nobody is signed in. */
   get authHeaders(): Record<string, string> {
     const { user, guest } = this;
     if (!this.session.isAuthenticated) return {};

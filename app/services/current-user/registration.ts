@@ -2,12 +2,14 @@ import { cancel, later, type Timer } from '@ember/runloop';
 import type CurrentUserService from './index.ts';
 
 const REFRESH_EVERY = 12 * 3_600_000;
-/** Without an id the client gets no alerts. So after a first registration that has failed it soon tries again. */
+/**
+ * The first pause after a failed registration. It is short, because a client that was never registered gets no alerts.
+ */
 const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 60_000;
 const ADDRESS_EVERY = 15 * 60_000;
 
-/** Tells the backend where this client is and what runs on it, again and again. */
+/** Tells the backend regularly where this client is and what runs on it. */
 export default class Registration {
   #refresh?: Timer;
   #pause = FIRST_PAUSE;

@@ -6,7 +6,10 @@ import type SessionService from '../session/index.ts';
 type Key = `enable_${string}` | 'chrome_streaming_allow_1080p';
 type Default = boolean | 'unless corporate';
 
-/** What an organisation can switch: its key, and what holds where the organisation says nothing. */
+/**
+ * The features that an organisation can switch on and off: the key in the organisation's record, and the default when
+ * the record lacks the key.
+ */
 const SWITCHES = {
   enableAccessMode: ['enable_access_mode', true],
   enableAsknicely: ['enable_asknicely', false],
@@ -48,7 +51,7 @@ const SWITCHES = {
   enableWhiteboard: ['enable_whiteboard', true],
 } as const satisfies Record<string, [Key, Default]>;
 
-/** A getter for each switch, `currentUser.enableClocks`, that follows the organisation. */
+/** Has a getter for each switch, such as `currentUser.enableClocks`. */
 class FeatureSwitches extends DuruService {
   @service declare session: SessionService;
 
@@ -68,7 +71,7 @@ class FeatureSwitches extends DuruService {
     return this.session.read('organisation')?.market === 'corporate';
   }
 
-  /** Null means off. The default holds only where the key is missing. */
+  /** A null in the organisation's record means off. The default holds only when the key is missing. */
   featureEnabled(key: Key, otherwise = true) {
     const organisation = this.session.read('organisation');
     return organisation && key in organisation ? Boolean(organisation[key]) : otherwise;

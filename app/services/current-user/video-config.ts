@@ -12,7 +12,7 @@ import type { VideoConfiguration } from '../session/data.ts';
 
 export interface ResolutionLimit {
   resolution: Resolution;
-  /** It also limits what the user chooses, not only the default. */
+  /** Tells whether the limit also holds for the user's choice, not only for the default. */
   unconditional: boolean;
 }
 
@@ -34,7 +34,10 @@ export function withinLimit(
   return config;
 }
 
-/** A default that the organisation has changed after the user's choice replaces that choice. A maximum always holds. */
+/**
+ * Applies the organisation's video settings. A default replaces the user's choice if the organisation has changed it
+ * after that choice. A maximum always holds.
+ */
 export function applyOrganisationDefaults(platform: PlatformService, config: VideoConfiguration) {
   const { session } = platform;
   // Read before the loop, because every write below changes it.
@@ -52,7 +55,7 @@ export function applyOrganisationDefaults(platform: PlatformService, config: Vid
   }
 }
 
-/** The next organisation's defaults then count, however old they are. */
+/** Forgets the user's choices, so that the defaults of the next organisation apply, however old they are. */
 export function forgetVideoConfig(platform: PlatformService) {
   for (const field of VideoConfigFields) platform.setConfig(field, undefined, { skipCloud: true });
   platform.session.write('video_config_set_at', undefined);

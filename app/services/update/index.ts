@@ -9,17 +9,17 @@ import type Updater from './updater.ts';
 
 const AUTOMATIC = ['all', 'recommended'];
 
-/** Updates of the desktop application on Windows that download by themselves. Their user says when to install them. */
+/** Downloads updates of the desktop application on Windows. The user decides when they are installed. */
 export default class UpdateService extends DuruService {
   @service declare platform: PlatformService;
   @service declare session: SessionService;
 
-  /** One is downloaded, and waits for its installation. */
+  /** Tells whether an update is downloaded and can be installed. */
   @tracked updateAvailable = false;
 
   constructor(owner: Owner) {
     super(owner);
-    // Not in this turn: the services that this one asks may be coming into being themselves.
+    // Wait until the current code has ended: the services that this one uses may not be complete yet.
     queueMicrotask(() => {
       if (this.isAutoUpdateLevelDefined) void this.use((updater) => updater.begin());
     });
@@ -32,7 +32,7 @@ export default class UpdateService extends DuruService {
 
   installUpdate = () => this.use((updater) => updater.install());
 
-  /** Begins at once, and as a test for the program that does it. */
+  /** Downloads an update at once, in the test mode of the updating program. */
   simulateUpdate = () => this.use((updater) => updater.simulate());
 
   #updater?: Updater;

@@ -6,7 +6,10 @@ import type UpdateService from './index.ts';
 const DOWNLOAD_EVERY = 86_400_000;
 const LOOK_EVERY = 3_600_000;
 
-/** Gives orders to the program that came with the installation. It downloads, checks and installs updates. */
+/**
+ * Controls the updating program, which was installed together with the desktop application. This program downloads,
+ * checks and installs updates.
+ */
 export default class Updater {
   constructor(private readonly update: UpdateService) {
     associateDestroyableChild(update, this);
@@ -32,7 +35,7 @@ export default class Updater {
     if (await this.download('&mode=test')) void this.follow.perform(true);
   }
 
-  /** Only one at a time: a simulated download takes the place of the daily one. */
+  /** Runs only once at a time, so a simulated download replaces the daily one. */
   private follow = task({ restartable: true }, async (isDownloaded = false) => {
     while (!isDownloaded) {
       await timeout(DOWNLOAD_EVERY);

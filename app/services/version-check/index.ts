@@ -16,14 +16,17 @@ export interface VersionAnswer {
   message?: string | null;
 }
 
-/** How badly this version is outdated, and the icon that says so. "lockout" has a screen instead. */
+/** The levels of an outdated version, and the icon of the notice for each. The level "lockout" has a screen instead. */
 const ICONS = new Map([
   ['optional', 'information'],
   ['recommended', 'information'],
   ['unsupported', 'warning-circle'],
 ]);
 
-/** Asks the backend whether this version may still be used. A web page is always the newest. */
+/**
+ * Asks the backend whether this version may still be used. Web pages don't ask, because they are always the newest
+ * version.
+ */
 export default class VersionCheckService extends DuruService {
   @service declare cloud: CloudService;
   @service declare intl: IntlService;
@@ -42,7 +45,7 @@ export default class VersionCheckService extends DuruService {
     return this.outdatedLevel === 'lockout';
   }
 
-  /** Never fails: who can't ask goes on with this version. */
+  /** Never fails. Without an answer, the client goes on with this version. */
   async check() {
     this.logger.info('checking');
     if (this.platform.wrapper === 'browser') return;
@@ -79,7 +82,7 @@ export default class VersionCheckService extends DuruService {
     const button = this.update.isAutoUpdateLevelDefined
       ? { text: this.intl.t('settings_dialog_desktop.install_update_button'), onClick: this.update.installUpdate }
       : { text: this.intl.t('settings_dialog_desktop.update_button'), onClick: this.goToUpdate };
-    // Often the answer comes while the client is still on its way to the first screen.
+    // The answer often comes during the start. The notice must stay when the first screen opens.
     this.notifications.show(icon, this.message, [button], { duration: null, persistAfterTransition: true });
     this.hasNotified = true;
   }

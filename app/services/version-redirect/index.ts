@@ -15,21 +15,21 @@ import type { UserData } from '../session/data.ts';
 import type SocketService from '../socket/index.ts';
 import { addressIn, findNewerBuild, isThere } from './pages.ts';
 
-/** The page's boot script reads it too, before the client exists. */
+/** The page's boot script reads this key, too, before the client is loaded. */
 export const CLIENT_VERSION_STORAGE_KEY = 'duru:client_version';
 
 const ROOM_LIST = 'home.rooms.index';
-/** Between two looks at whether the page may be replaced, in ms. */
-const PAUSE = 2000;
-/** After so long without a press, nobody is about to do something. In ms. */
-const CALM = 4000;
-/** While the server doesn't answer or is being given a new build, the pauses grow to this. */
-const LONGEST_PAUSE = 60_000;
+/** The pause between two checks whether the page may be replaced. */
+const PAUSE_MS = 2000;
+/** The page may be replaced only when the user hasn't pressed anything for this time. */
+const CALM_MS = 4000;
+/** The pauses grow up to this while the server doesn't answer, or while a new build is being copied to it. */
+const LONGEST_PAUSE_MS = 60_000;
 
-/** A version is the name of a folder. Nothing else that may be stored there must lead the page anywhere. */
+/** Tells whether the stored version can be the name of a folder. No other text may lead the page to another address. */
 export const isUsablePin = (version: string) => /^[\w.+-]+$/.test(version) && /[a-z\d]/i.test(version);
 
-/** Where this address leads with the version; null when it is there already. */
+/** Returns the address that opens the version, or null when the page needn't change. */
 export function versionAddress(version: string | null, { hash, pathname, search }: Location | URL) {
   if (!version || !isUsablePin(version) || version === config.appVersion) return null;
   const folder = `/${version}/`;
@@ -37,8 +37,9 @@ export function versionAddress(version: string | null, { hash, pathname, search 
 }
 
 /**
- * Decides when this page gives way to another: to the version that the backend has chosen for a user, or to a newer build
- * when files of this one are gone. It never does while something runs. Only web pages can change their version.
+ * Replaces this page when the backend has chosen another version for the user, or when files of this build are gone and
+ * the server has a newer one. It never does this while something runs, such as a share. Only web pages can change their
+ * version.
  */
 export default class VersionRedirectService extends DuruService {
   @service declare busy: BusyService;
@@ -49,25 +50,25 @@ export default class VersionRedirectService extends DuruService {
   @service declare router: RouterService;
   @service declare socket: SocketService;
 
-  /** A file of this build is gone, and what has taken its place is yet to be found. */
+  /** True while a file of this build is gone and the newer build isn't found yet. */
   #isSearching = false;
-  /** The folder of the build that waits. */
+  /** The folder of the newer build, which opens as soon as nothing runs. */
   #newerBuild: string | null = null;
   #search?: Promise<void>;
   #isWaiting = false;
-  /** The move that is under way. */
+  /** The router's transition that is under way. */
   #move: Transition | null = null;
-  /** The screen that a missing file has kept shut. */
+  /** The screen that couldn't open, because one of its files is gone. The newer build will open it. */
   #goal: RouteInfo | null = null;
   #lastPress = 0;
 
-  /** Called at the start, when the page's boot script has decided on the chosen version. */
+  /** Called at the start, after the page's boot script has checked the chosen version. */
   listen() {
     if (!this.mayChange) return;
     onFileGone(this.replaceBuild);
     const notePress = () => void (this.#lastPress = performance.now());
     for (const type of ['keydown', 'pointerdown']) addEventListener(type, notePress, { capture: true });
-    // Whoever reads that a screen didn't open still wants to go there.
+    // The error screen is not a new goal: its user still wants to go to the screen that didn't open.
     const isError = ({ to }: Transition) => to?.name.endsWith('error');
     this.router.on('routeWillChange', (move: Transition) => {
       if (!isError(move)) this.#move = move;
@@ -104,24 +105,30 @@ export default class VersionRedirectService extends DuruService {
     }
   }
 
-  /** Null removes the choice; a user without the field leaves it as it is. */
+  /**
+   * Stores the version that the backend has chosen for the user. A null removes the choice, and a missing field changes
+   * nothing.
+   */
   setDesiredVersionFromUser({ client_pwa_version }: UserData) {
     if (client_pwa_version !== undefined) this.setDesiredVersion(client_pwa_version);
   }
 
-  /** After a sign-in, when nothing can have begun yet. Whoever is quicker than the server's answer stays for now. */
+  /**
+   * Opens the chosen version after a sign-in, when nothing can be running yet. If the user enters a room before the
+   * server has answered, the page stays for now.
+   */
   async redirectIfNeeded() {
     await this.goToChosen(() => this.socket.room === null && !this.busy.with('alert', 'announcement', 'drawing'));
     void this.waitForList();
   }
 
-  /** The backend may say so in the middle of a lesson. */
+  /** Stores a choice that may come in the middle of a lesson. The page changes only when nothing runs. */
   applyFromUser(user: UserData) {
     this.setDesiredVersionFromUser(user);
     void this.waitForList();
   }
 
-  /** False when the server gives no answer. */
+  /** Opens the chosen version if the server has it. Returns false when the server doesn't answer. */
   private async goToChosen(mayGo: () => boolean) {
     const pin = this.desiredVersion;
     const target = versionAddress(pin, location);
@@ -140,7 +147,7 @@ export default class VersionRedirectService extends DuruService {
 
   // A newer build
 
-  /** Settles when this page stays, at least for now. */
+  /** Looks for a newer build, and opens it if nothing runs. Settles only if this page stays for now. */
   private replaceBuild = async () => {
     this.#isSearching = this.#newerBuild === null;
     this.#goal ??= this.#move?.to ?? null;
@@ -169,7 +176,7 @@ export default class VersionRedirectService extends DuruService {
     if (!target || !mayGo()) return;
     this.logger.info('opening the newer build', { target });
     location.replace(target);
-    // Nobody needs to hear that a file is missing while the page changes.
+    // Never settle: the caller would report the missing file while the page changes.
     await new Promise(() => {});
   }
 
@@ -184,27 +191,30 @@ export default class VersionRedirectService extends DuruService {
 
   // The end of the lesson
 
-  /** The list of rooms shows, nothing runs, and nobody has pressed anything for some seconds. */
+  /**
+   * Tells whether the page may be replaced: the list of rooms shows, nothing runs, and nobody has pressed anything for
+   * some seconds.
+   */
   private get isIdle() {
-    const isCalm = performance.now() - this.#lastPress > CALM;
+    const isCalm = performance.now() - this.#lastPress > CALM_MS;
     return this.router.currentRouteName === ROOM_LIST && isCalm && !this.busy.with();
   }
 
-  /** Lets the page give way as soon as that is so. */
+  /** Replaces the page as soon as `isIdle` is true. */
   private async waitForList() {
     if (this.#isWaiting || !this.mayChange) return;
     this.#isWaiting = true;
-    let pause = PAUSE;
+    let pause = PAUSE_MS;
     while (this.#isSearching || this.#newerBuild || versionAddress(this.desiredVersion, location)) {
       await sleep(pause);
       if (this.isDestroying) return;
       const isAnswered = await this.follow();
-      pause = isAnswered ? PAUSE : Math.min(2 * pause, LONGEST_PAUSE);
+      pause = isAnswered ? PAUSE_MS : Math.min(2 * pause, LONGEST_PAUSE_MS);
     }
     this.#isWaiting = false;
   }
 
-  /** False when the server can't say yet where to. */
+  /** Returns false when the server can't say yet which page to open. */
   private async follow() {
     if (this.#isSearching) {
       await this.replaceBuild();

@@ -3,32 +3,34 @@ import type RouterService from '@ember/routing/router-service';
 
 declare global {
   interface Window {
-    /** The page's boot script has it, since a page must be able to ask before the client is there. */
+    /**
+     * Returns the files of the client in a folder, or null when the folder has no client. The page's boot script
+     * defines this function, because it needs it before the client is loaded.
+     */
     findClient(folder: string, signal?: AbortSignal): Promise<string[] | null>;
   }
 }
 
-/** In ms. */
-const TIMEOUT = 10_000;
+const TIMEOUT_MS = 10_000;
 
-/** Undefined when the server gives no answer. */
+/** Returns undefined when the server doesn't answer. */
 async function find(folder: string) {
   try {
-    return await window.findClient(folder, AbortSignal.timeout(TIMEOUT));
+    return await window.findClient(folder, AbortSignal.timeout(TIMEOUT_MS));
   } catch {
     return undefined;
   }
 }
 
-/** Whether a version has a page with files of its own. Undefined when the server gives no answer. */
+/** Tells whether the server has this version. Returns undefined when the server doesn't answer. */
 export async function isThere(version: string) {
   const files = await find(`/${version}/`);
   return files === undefined ? undefined : files !== null;
 }
 
 /**
- * The folder of the build that has taken the place of this one. Null when this one is still the server's, and undefined
- * when nobody can say yet: the server may be getting a new build at this moment.
+ * Returns the folder of the build that has replaced this one on the server. Returns null when this one is still the
+ * newest, and undefined when this isn't clear yet: a new build may just be on its way to the server.
  */
 export async function findNewerBuild() {
   const elements = document.querySelectorAll<HTMLScriptElement | HTMLLinkElement>('script[src], link[href]');
@@ -42,7 +44,10 @@ export async function findNewerBuild() {
   return undefined;
 }
 
-/** The address of a screen. One with a picture of this page in it gives way to the screen behind it. */
+/**
+ * Returns the address of a screen. If the address has a `blob:` in it, a picture that only this page has, this returns
+ * the address of the screen behind it.
+ */
 function addressOf(router: RouterService, screen: RouteInfo): string {
   const models: string[] = [];
   for (let part: RouteInfo | null = screen; part; part = part.parent) {
@@ -53,13 +58,16 @@ function addressOf(router: RouterService, screen: RouteInfo): string {
   return router.urlFor(screen.name, ...models);
 }
 
-/** Where the user is, or on the way to, with the build in that folder. Undefined when the server gives no answer. */
+/**
+ * Returns the address of the user's screen, or of the screen that they wanted to open, in the build in that folder.
+ * Returns undefined when the server doesn't answer.
+ */
 export async function addressIn(folder: string, router: RouterService, goal: RouteInfo | null) {
   const address = goal ? addressOf(router, goal) : location.pathname + location.search;
   const target = folder + address.slice(new URL(document.baseURI).pathname.length);
   try {
-    const { ok } = await fetch(target, { signal: AbortSignal.timeout(TIMEOUT) });
-    // Some servers know only the folder.
+    const { ok } = await fetch(target, { signal: AbortSignal.timeout(TIMEOUT_MS) });
+    // Some servers know only the address of the folder, not those of its screens.
     return ok ? target : folder;
   } catch {
     return undefined;

@@ -28,9 +28,9 @@ import type UsbService from '../../../services/usb/index.ts';
 
 const ROOM = 'home.rooms.room';
 const STEP = 500;
-/** A slow backend must not hold up a lesson: after this time the known record is used. In ms. */
-const TIMEOUT = 1000;
-/** It stays open while the link to the room is down: drawing needs none. */
+/** A slow backend must not hold up a lesson: after this time, the client uses the room's stored record. */
+const TIMEOUT_MS = 1000;
+/** The whiteboard stays open when the link to the room is lost, because drawing works without the link. */
 const WHITEBOARD = `${ROOM}.whiteboard`;
 /** These screens stay open when the user loses control of the displays. */
 const INDEPENDENT_SCREENS = [WHITEBOARD, `${ROOM}.applets`];
@@ -54,7 +54,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
 
   /** The current visit. Null outside of rooms. */
   visit: Visit | null = null;
-  /** The remembered code was refused. Don't try it again before the box has let the user in. */
+  /** True when the box has refused the stored room code. Don't try it again before the box has let the user in. */
   roomCodeChecked = false;
   storedRoomCode = '';
 
@@ -68,7 +68,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const room = this.cache.rooms.find(({ id }) => id === room_id);
     if (!room) return new Visit(await this.store.findRecord<Room>('room', room_id, { reload: true }));
     const reloaded = room.reload().catch((error: unknown) => this.logger.warn('failed to reload room', { error }));
-    await atMost(reloaded, TIMEOUT);
+    await atMost(reloaded, TIMEOUT_MS);
     return new Visit(room);
   }
 
@@ -85,7 +85,10 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     void this.join(visit);
   }
 
-  /** A second tab only shows a notice. The box would take it for another device, so it joins when it may show the room. */
+  /**
+   * Joins the room as soon as this tab may show it. A second tab only shows a notice, because the box would take it for
+   * another device.
+   */
   private async join(visit: Visit) {
     const { room } = visit;
     await this.tabLock.ready;
@@ -109,7 +112,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     socket.disconnect();
     socket.roomCode = null;
     socket.videoFiles = {};
-    // The event tells which room it was.
+    // Send this before `socket.room` is cleared: the event tells which room it was.
     void this.cloud.sendEvent('leave_room');
     socket.room = null;
     socket.roomNeedsReload = false;
@@ -157,7 +160,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       this.sendConfig();
     } else if (visit.wasConnected) {
       visit.wasConnected = false;
-      // A box that sends its users to another room also drops the link. The question about an unsent text stays open.
+      // Stay here when the box has sent the user to another room: a question about an unsent text may be open.
       if (!visit.isKicked) {
         next(() => {
           if (this.router.currentRouteName !== WHITEBOARD) this.returnToRoom();
@@ -211,11 +214,14 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const room_id = record?.room_id;
     if (!room_id) return;
     this.socket.setGracefulRoomId(String(room_id));
-    // The user may first be asked whether an unsent announcement may go. Whoever stays and leaves later isn't sent on.
+    // The user may first be asked whether to discard an unsent announcement. If they stay, and leave the room later,
+    // they must not be sent on. So only this transition knows the next room.
     move.data.nextRoomId = String(room_id);
   };
 
-  /** Goes through the list of rooms, because a box that restarts sends its users to the same room again. */
+  /**
+   * Enters the next room from the list of rooms, because a box that restarts sends its users to the same room again.
+   */
   private async enterFromList(roomId: string) {
     await sleep(STEP);
     if (this.router.currentRouteName === 'home.rooms.index') this.router.transitionTo(ROOM, roomId);
@@ -231,7 +237,10 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (!INDEPENDENT_SCREENS.includes(this.router.currentRouteName ?? '')) this.returnToRoom();
   };
 
-  /** Only while the user is in a room: the transition needs the id of the current one. */
+  /**
+   * Returns to the room's first screen. This does nothing outside of rooms, because the transition needs the current
+   * room's id.
+   */
   private returnToRoom = () => {
     const { currentRouteName } = this.router;
     if (this.wantsConnected && currentRouteName?.startsWith(`${ROOM}.`) && currentRouteName !== `${ROOM}.index`) {

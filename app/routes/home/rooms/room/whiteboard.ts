@@ -27,7 +27,7 @@ export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
     return { annotatingCamera, backRoute: params.back_route, storage: this.storage, url: params.url };
   }
 
-  /** The picture to draw on has gone with the page that took it. */
+  /** Returns to the room after a reload, because the picture to draw on was lost with the old page. */
   redirect({ url }: WhiteboardModel, { from }: Transition) {
     if (url !== 'whiteboard' && !from) this.router.transitionTo('home.rooms.room');
   }
@@ -36,7 +36,10 @@ export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
     this.#wasFullscreen = this.platform.getIsFullscreen();
   }
 
-  /** Not with the whiteboard itself: that of another picture takes over its window. */
+  /**
+   * Restores the window. The whiteboard's component can't do this: when another picture opens, the next whiteboard
+   * takes over the window.
+   */
   deactivate() {
     const { logger, platform } = this;
     if (!this.#wasFullscreen && platform.getIsFullscreen()) {
