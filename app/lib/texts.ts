@@ -2,7 +2,7 @@ import type catalogue from '../../translations/en-us.json';
 
 type Catalogue = typeof catalogue;
 
-/** Every key of the message catalogue, so that a text nobody wrote doesn't compile. */
+/** All keys of the texts. With this type, a key without a text doesn't compile. */
 export type TextKey = {
   [Namespace in Extract<keyof Catalogue, string>]: `${Namespace}.${Extract<keyof Catalogue[Namespace], string>}`;
 }[keyof Catalogue];

@@ -12,7 +12,7 @@ import { uuid } from '../util/uuid.ts';
 import { playlistItem } from './playlist-item.ts';
 import { previewOf } from './preview.ts';
 
-/** Where a saved playlist has the item from. */
+/** The origin of an item, as a saved playlist stores it: the client that added it, and its file. */
 export interface VideoMeta {
   client_id: unknown;
   file_hash: string | null;
@@ -21,12 +21,12 @@ export interface VideoMeta {
 
 export interface VideoContent {
   type: 'url' | 'local' | 'image';
-  /** `processing`: stands for a file that is being converted. `unavailable`: this client doesn't have the file. */
+  /** `processing`: the item's file is being converted. `unavailable`: this client doesn't have the file. */
   status: 'ready' | 'processing' | 'error' | 'unavailable';
   title?: string;
   /** The link, or the whole picture as a data URL. */
   url?: string;
-  /** The box sends them when it fetches the link. They hold access tokens. */
+  /** The box sends these headers when it fetches the link. They contain access tokens. */
   headers?: Record<string, string>;
   subType?: VideoSubType;
   meta?: VideoMeta;
@@ -38,7 +38,7 @@ export interface VideoContent {
   thumbnailUrl?: string;
   thumbnailDataUrl?: string;
   duration?: string;
-  /** Which part of its file the item is: "(3)" for page 3. */
+  /** The part of its file that the item shows: "(3)" for page 3. */
   info?: string;
   index?: number;
 }
@@ -88,9 +88,9 @@ export default class Video {
     for (const video of videos) video.updateVideoMetadata(platform);
   }
 
-  /** The box knows the item by it. */
+  /** The id by which the box knows the item. */
   id = uuid();
-  /** Never changed in place: screens notice only a new record. */
+  /** Replace this record instead of changing its fields: screens notice only a new record. */
   @tracked content: VideoContent;
   logger = Logger.create(this);
 
@@ -110,7 +110,7 @@ export default class Video {
     return this.content.type === VideoTypes.URL ? !this.isBlank : this.content.status === 'ready';
   }
 
-  /** What the card shows. */
+  /** The text on the item's card. */
   get text() {
     const { status, title, type, url } = this.content;
     if (type === VideoTypes.URL) return title || (url ?? '');
@@ -162,7 +162,7 @@ export default class Video {
     this.updateThumbnailDataUrl(await blobToDataUrl(new Blob([blob], { type: contentType })));
   }
 
-  /** Asks the backend what is behind the link. The item keeps what it has when nobody knows. */
+  /** Asks the backend for the duration, title and picture of the link. Without an answer, the item stays as it is. */
   async updateUrlMetadata(cloud: CloudService) {
     const { headers, type, url } = this.content;
     if (type !== VideoTypes.URL || Object.keys(headers ?? {}).length > 0) return;
@@ -185,7 +185,7 @@ export default class Video {
       .catch((error: unknown) => this.logger.warn('could not get local video thumbnail', { error }));
   }
 
-  /** The item as the box gets it. */
+  /** Returns the item in the form that the box expects. */
   async socketVideo(withThumbnails: boolean, thumbnailsLater: boolean) {
     const { headers = {}, mime, originalHash, originalMime, status, thumbnailDataUrl, type, url = '' } = this.content;
     const entry = { id: this.id, title: this.content.title ?? '', type };
@@ -199,7 +199,7 @@ export default class Video {
     return { ...entry, ...source, url, ...preview(withThumbnails ? await getImageThumbnail(url) : undefined) };
   }
 
-  /** The item as playlists save it. Null when it can't be saved. */
+  /** Returns the item in the form in which playlists save it, or null when it can't be saved. */
   playlistItem(platform: PlatformService, playContent: PlayContentService, clientId?: unknown) {
     return playlistItem(this.content, platform, playContent, clientId);
   }

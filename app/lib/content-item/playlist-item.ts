@@ -4,7 +4,7 @@ import type PlayContentService from '../../services/play-content/index.ts';
 import { VideoTypes } from '../enums/index.ts';
 import type { VideoContent } from './index.ts';
 
-/** Clients that the backend hasn't registered yet save under this id. */
+/** A client that the backend hasn't registered yet saves its items with this client id. */
 const UNREGISTERED = 5;
 
 function clientOf({ meta }: VideoContent, ownId: unknown) {
@@ -13,7 +13,10 @@ function clientOf({ meta }: VideoContent, ownId: unknown) {
   return id;
 }
 
-/** The picture of a queue lives in memory only. The shell's cache keeps it for the next time. */
+/**
+ * A picture in a queue exists only in memory. This stores it in the application's cache, so that the saved playlist can
+ * show it later.
+ */
 async function keepPicture(content: VideoContent, playContent: PlayContentService) {
   const data = content.url?.slice(content.url.indexOf(',') + 1) ?? '';
   return opaqueFile(await playContent.cacheVideo(content, data));
@@ -31,7 +34,7 @@ export async function playlistItem(
   const client_id = clientOf(content, ownId);
   if (type === VideoTypes.URL) {
     return {
-      access_token: null, // whoever opens the playlist brings an own one
+      access_token: null, // the user who opens the playlist has an own token
       client_id,
       file_hash: null,
       path: meta?.path ?? url,

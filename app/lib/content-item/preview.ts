@@ -6,10 +6,10 @@ import { jpegOf } from '../util/jpegOf.ts';
 const FRAMES = 5;
 const HEIGHT = 360;
 const QUALITY = 0.5;
-/** A shorter picture shows one colour only. */
+/** The data URL of a picture with only one colour is shorter than this. */
 const LEAST_LENGTH = 1000;
 
-/** Resolves with the next such event, rejects when the video can't be played. */
+/** Resolves at the next event with this name, and rejects when the video can't be played. */
 const eventOf = (video: HTMLVideoElement, name: string, cause: () => void) =>
   new Promise<void>((resolve, reject) => {
     const signal = { once: true };
@@ -26,7 +26,7 @@ async function drawFrame(video: HTMLVideoElement) {
   return jpegOf(canvas, QUALITY);
 }
 
-/** The frame with the most detail among a few of the video. Null for sound without a picture. */
+/** Returns the most detailed of a few random frames of the video, or null when the file has no picture. */
 export async function previewOf(file: OpaqueFile, platform: PlatformService, onDuration: (seconds: number) => void) {
   const address = await platform.getFileSrc(file);
   const video = document.createElement('video');
@@ -44,7 +44,7 @@ export async function previewOf(file: OpaqueFile, platform: PlatformService, onD
     const text = await blobToDataUrl(best);
     return text.length > LEAST_LENGTH ? text : null;
   } finally {
-    // Lets the file go.
+    // Without this, the browser would keep the file open.
     video.pause();
     video.removeAttribute('src');
     video.load();

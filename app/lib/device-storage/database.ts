@@ -1,9 +1,12 @@
 import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
 
-/** Some browsers neither open a database nor say that they won't. */
+/** Some browsers never answer when a page opens a database. */
 const TIMEOUT_MS = 2000;
 
-/** Opens a database at its first use, and again after the browser has closed it. One that opens late is used from then on. */
+/**
+ * Returns a function that opens the database at its first use, and again after the browser has closed it. A database
+ * that opens too late for the first callers is used by the next ones.
+ */
 export function lazyDatabase<Schema extends DBSchema>(
   name: string,
   create: (database: IDBPDatabase<Schema>) => void,
@@ -17,7 +20,7 @@ export function lazyDatabase<Schema extends DBSchema>(
     const timer = window.setTimeout(() => reject(new Error(`the database ${name} does not open`)), timeoutMs);
     const opening = openDB<Schema>(name, 1, {
       upgrade: create,
-      // For example when the user clears the data of this site.
+      // The browser closes the database, for example when the user clears the data of this site.
       terminated: forget,
     });
     opening

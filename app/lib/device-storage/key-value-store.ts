@@ -1,4 +1,7 @@
-/** Where a shell keeps texts for good. The phone and the packaged app answer later, a browser at once; all may fail. */
+/**
+ * Stores texts on this device. A browser answers at once, while the phone and the packaged application answer later.
+ * All of them may fail.
+ */
 export interface KeyValueStore {
   readonly name: string;
   read(key: string): Promise<string | null> | string | null;
@@ -15,7 +18,10 @@ export const localStorageStore: KeyValueStore = {
 
 let store = localStorageStore;
 
-/** For shells that have a better place. Without one, the browser's counts again. */
+/**
+ * Applications with a better store than the browser's pass it here. Without an argument, the browser's store is used
+ * again.
+ */
 export function replaceTextStore(other: KeyValueStore = localStorageStore) {
   store = other;
 }

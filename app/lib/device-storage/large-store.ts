@@ -6,12 +6,15 @@ interface Schema extends DBSchema {
   texts: { key: string; value: string };
 }
 
-/** In characters. Local storage has room for about five million, and the settings and the sign-in need it too. */
+/**
+ * The longest text for local storage, in characters. Local storage has room for about five million, and also holds the
+ * settings and the sign-in.
+ */
 const MOST_IN_LOCAL_STORAGE = 2_000_000;
 
 const openDatabase = lazyDatabase<Schema>('duru_lists', (database) => void database.createObjectStore('texts'));
 
-/** For texts of many megabytes. Where IndexedDB doesn't work, local storage takes the shorter ones. */
+/** Stores texts of many megabytes. Where IndexedDB doesn't work, local storage takes the shorter ones. */
 export const largeStore: KeyValueStore = {
   name: 'IndexedDB',
   async read(key) {
@@ -19,7 +22,7 @@ export const largeStore: KeyValueStore = {
       const text = await (await openDatabase()).get('texts', key);
       if (text !== undefined) return text;
     } catch {
-      // The text is in local storage when the database did not work at its last write either.
+      // If the database didn't work at the last write either, the text is in local storage.
     }
     return localStorageStore.read(key);
   },

@@ -2,12 +2,12 @@ import { isPlainRecord } from '../util/isPlainRecord.ts';
 
 export type Entries = Record<string, unknown>;
 
-/** `valueAt(record, 'config.proxy_password')` */
+/** Reads a value inside of a record: `valueAt(record, 'config.proxy_password')`. */
 export function valueAt(record: Entries, path: string): unknown {
   return path.split('.').reduce<unknown>((value, key) => (isPlainRecord(value) ? value[key] : undefined), record);
 }
 
-/** A copy of the record with one value replaced; the record itself stays as it is. */
+/** Returns a copy of the record with one value replaced. */
 export function withValue(record: Entries, path: string, value: unknown): Entries {
   const [key = '', ...rest] = path.split('.');
   const inner = record[key];

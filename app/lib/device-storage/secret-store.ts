@@ -4,34 +4,37 @@ import { uuid } from '../util/uuid.ts';
 import { lazyDatabase } from './database.ts';
 import { join } from './join.ts';
 
-/** Keeps JSON texts that nobody may read off the device. */
+/** Stores JSON texts so that nobody can read them from the device's disk. */
 export interface SecretStore {
   get(name: string): Promise<string | undefined>;
   set(name: string, text: string): Promise<void>;
   delete(name: string): Promise<void>;
 }
 
-/** Keeps keys outside the database. It may be locked at one start and open at the next. */
+/**
+ * Stores encryption keys outside of the browser's database, for example in the system's key store. It may be locked at
+ * one start of the client, and open at the next.
+ */
 export interface KeyKeeper {
   get(name: string): Promise<string | null>;
-  /** False when it has not taken the key. */
+  /** Returns false when the key wasn't stored. */
   set(name: string, text: string): Promise<boolean>;
 }
 
 interface Sealed {
   iv: Uint8Array<ArrayBuffer>;
   data: ArrayBuffer;
-  /** The keeper's name of the key. Without it, the key is in the database. */
+  /** The name of the key at the `KeyKeeper`. If this is missing, the key is in the database. */
   keyName?: string;
 }
 
 interface Secret extends Sealed {
-  /** Older parts, which could not be read when this one was written. */
+  /** Older parts of the secret that couldn't be read when this part was written. */
   unread?: Sealed[];
 }
 
 interface Schema extends DBSchema {
-  /** Also the name of the keeper's newest key. */
+  /** The key of the database, and the name of the newest key at the `KeyKeeper`. */
   keys: { key: string; value: CryptoKey | string };
   secrets: { key: string; value: Secret };
 }
@@ -57,7 +60,10 @@ const importKey = (text: string) =>
 
 const partsOf = ({ unread = [], ...newest }: Secret): Sealed[] => [...unread, newest];
 
-/** Encrypts secrets of any length. Without a keeper, the key can be used on this device, but never read. */
+/**
+ * Encrypts secrets and stores them in the browser's database. Without a `KeyKeeper`, the browser holds the key: this
+ * page can use it, but nobody can read it.
+ */
 export class EncryptedStore implements SecretStore {
   #logger = Logger.createWithName('EncryptedStore');
   /** Parts that the last `get` could not read. The next `set` must not overwrite them. */
@@ -109,7 +115,7 @@ export class EncryptedStore implements SecretStore {
     return new TextDecoder().decode(await crypto.subtle.decrypt({ name: ALGORITHM, iv }, key, data));
   }
 
-  /** Undefined while the keeper doesn't give it. */
+  /** Returns undefined while the keeper is locked or doesn't know the key. */
   async #fetchKey(keyName: string) {
     const fetching = this.#fetchedKeys.get(keyName) ?? this.#askFor(keyName);
     this.#fetchedKeys.set(keyName, fetching);
@@ -134,7 +140,7 @@ export class EncryptedStore implements SecretStore {
     const known = await database.get('keys', KEPT_KEY);
     const knownKey = typeof known === 'string' && (await this.#fetchKey(known));
     if (knownKey) return { key: knownKey, keyName: known };
-    // A name of its own: the known key may only be locked, and must not be overwritten.
+    // Give the new key a new name. The known key may only be locked, and must not be overwritten.
     const keyName = `key:${uuid()}`;
     const text = btoa(String.fromCharCode(...crypto.getRandomValues(new Uint8Array(32))));
     const isKept = (await keeper.set(keyName, text)) && (await keeper.get(keyName)) === text;
@@ -148,7 +154,7 @@ export class EncryptedStore implements SecretStore {
     const known = await database.get('keys', KEY);
     if (known instanceof CryptoKey) return known;
     const fresh = await crypto.subtle.generateKey({ name: ALGORITHM, length: 256 }, false, USES);
-    // Another writer may have made one in the meantime, and may have used it already.
+    // Another tab may have stored a key in the meantime, and may have used it already.
     const { store, done } = database.transaction('keys', 'readwrite');
     const stored = await store.get(KEY);
     const key = stored instanceof CryptoKey ? stored : fresh;
@@ -160,12 +166,14 @@ export class EncryptedStore implements SecretStore {
 
 let store: SecretStore | undefined;
 
-/** For shells that have a better place. Without one, the browser's counts again. */
+/**
+ * Applications with a better store than the browser's pass it here. With undefined, the browser's store is used again.
+ */
 export function replaceSecretStore(other: SecretStore | undefined) {
   store = other;
 }
 
-/** Undefined for a page over plain HTTP, where browsers offer no encryption. */
+/** Returns undefined for a page over plain HTTP, where browsers offer no encryption. */
 export function secretStore(): SecretStore | undefined {
   if (isSecureContext) store ??= new EncryptedStore();
   return store;

@@ -10,9 +10,12 @@ export const plainRecordP: Validator<Entries> = (input) =>
 const listOnlyP: Validator<unknown[]> = (input) =>
   Array.isArray(input) ? accept(input) : refuse(ParseError.simpleError(input, 'a list'));
 
-/** A list of records without whatever else is in it. Lists can be long, so this looks at no fields. */
+/**
+ * Accepts a list and drops all entries that aren't records. The lists can be long, so this doesn't check the records'
+ * fields.
+ */
 export const recordsP = changedP(listOnlyP, (list) => list.filter(isPlainRecord));
 
-/** Checks the fields without which the record is of no use. The others stay as they came. */
+/** Checks only the fields that the record needs to be useful. The others stay as they are. */
 export const needsP = <Of extends object>(fields: { [Name in keyof Of]?: Validator<Of[Name]> }) =>
   fieldsP(fields as Record<string, Validator<unknown>>) as unknown as Validator<Of>;

@@ -5,16 +5,16 @@ import type { Validated, Validator } from '../validation/validator.ts';
 import type { Entries } from './paths.ts';
 import { plainRecordP } from './shapes.ts';
 
-/** What a record on the device holds under one name. */
+/** Describes one value in a record that is stored on the device. */
 export interface StoredValue<Value = unknown, Standard = unknown> {
-  /** A sign-out deletes what is the person's. What is the school's or the device's stays for the next person. */
+  /** A sign-out deletes the values of the person. Those of the school and of the device stay for the next person. */
   whose: 'person' | 'school' | 'device';
   shape: Validator<Value>;
-  /** What holds while nothing is stored. */
+  /** The default while nothing is stored. */
   standard: Standard;
-  /** It lies in the protected store, not in the record's text. */
+  /** A secret value is kept in the `SecretStore`, not in the record's text. */
   isSecret?: boolean;
-  /** The parts of a record say for themselves whose they are. */
+  /** The values inside of this value. Each of them has a `whose` of its own. */
   parts?: StoredValues;
 }
 
@@ -43,12 +43,12 @@ export function inParts<Parts extends StoredValues>(parts: Parts) {
   return { ...devices(shape), parts };
 }
 
-/** Names come from outside, so `constructor` must not find anything. */
+/** The names come from stored data: `constructor` must not find the method of that name. */
 const find = (values: StoredValues, name: string) => (Object.hasOwn(values, name) ? values[name] : undefined);
 
 /**
- * The record without the values of a wrong shape, so that each costs only itself. Names that nobody knows stay: other
- * versions of the client share the record.
+ * Returns the record without the values that have a wrong shape, so that one bad value doesn't cost the others. Unknown
+ * names stay, because other versions of the client use the same record.
  */
 export function withoutMisfits(record: Entries, values: StoredValues): Entries {
   const entries = Object.entries(record).flatMap(([name, value]): [string, unknown][] => {
@@ -63,7 +63,7 @@ export function withoutMisfits(record: Entries, values: StoredValues): Entries {
   return Object.fromEntries(entries);
 }
 
-/** What of a record stays on the device when its person signs out. */
+/** Returns the part of a record that stays on the device when its person signs out. */
 export function withoutPerson(record: Entries, values: StoredValues): Entries {
   const entries = Object.entries(record).flatMap(([name, value]): [string, unknown][] => {
     const known = find(values, name);
@@ -73,7 +73,7 @@ export function withoutPerson(record: Entries, values: StoredValues): Entries {
   return Object.fromEntries(entries);
 }
 
-/** Where the secrets are, as in `config.proxy_password`. */
+/** Returns the places of all secrets, such as `config.proxy_password`. */
 export function secretPaths(values: StoredValues): string[] {
   return Object.entries(values).flatMap(([name, { isSecret, parts = {} }]) =>
     isSecret ? [name] : secretPaths(parts).map((path) => `${name}.${path}`),

@@ -1,6 +1,6 @@
 import { enumerate, type ValueOf } from './values.ts';
 
-/** The stages of the wizard, as they stand in its address. */
+/** The steps of the setup wizard. Each is part of the step's address. */
 export const BoxSetupWizardSteps = enumerate(
   'profile',
   'box_setup_locate',
@@ -14,7 +14,7 @@ export type BoxSetupWizardStep = ValueOf<typeof BoxSetupWizardSteps>;
 
 export const ProfileTypes = enumerate('display_activation', 'box_setup');
 
-/** Where an activated display goes. */
+/** The choices for the room of an activated display. */
 export const RoomConfigurationTypes = enumerate(
   'existing_room',
   'new_room',

@@ -1,6 +1,6 @@
 import { enumerate, type ValueOf } from './values.ts';
 
-/** What this client can do, as it tells the box; the box tells the same of the other clients. */
+/** The features that a client tells the box. The box tells them to the other clients. */
 export const ClientFeature = enumerate(
   'applet_captions',
   'applet_client_can_leave_room',

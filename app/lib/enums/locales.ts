@@ -1,4 +1,4 @@
-/** Every language that the client speaks, by the name that its speakers know. */
+/** All languages of the client, each by its own name. */
 export const ClientLocalesMap = {
   'en-gb': 'English (UK)',
   'en-us': 'English (US)',
@@ -8,7 +8,7 @@ export const ClientLocalesMap = {
 } as const;
 export type ClientLocale = keyof typeof ClientLocalesMap;
 
-/** Offered to everybody; the others only where the organisation wants them. */
+/** All users can choose these languages. The others are offered only where the organisation wants them. */
 export const clientReleasedLocales = ['en-gb', 'en-us'] as const satisfies ClientLocale[];
 
 export function isClientLocale(locale: string): asserts locale is ClientLocale {

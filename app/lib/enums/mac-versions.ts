@@ -1,12 +1,15 @@
 const FIRST = 5;
 const LAST = 19;
 
-/** The system's name for each release of its kernel up to 10.15, by the kernel's major version. */
+/** The macOS version for each major version of its kernel, Darwin, up to macOS 10.15. */
 export const MacVersionByDarwinVersion = new Map(
   Array.from({ length: LAST - FIRST + 1 }, (_, index) => [String(FIRST + index), `10.${index + 1}`]),
 );
 
-/** Since 10.15 the system counts its major versions on; with Darwin 25 it took the number of the year. */
+/**
+ * Returns the macOS version for a major version of Darwin. Since macOS 11, the major version is Darwin's minus 9. With
+ * Darwin 25, macOS changed to the number of the year: 26.
+ */
 export function macVersionOf(darwinMajor: number) {
   const known = MacVersionByDarwinVersion.get(String(darwinMajor));
   if (known) return known;

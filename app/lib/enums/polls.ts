@@ -3,7 +3,7 @@ import { enumerate, type ValueOf } from './values.ts';
 export const QuestionTypes = enumerate('multi_letter', 'multi_number', 'true_false', 'yes_no', 'emoji', 'free_form');
 export type QuestionType = ValueOf<typeof QuestionTypes>;
 
-/** By the answer's number. */
+/** The colour of each answer, by the answer's number. */
 export const AnswerColors = [
   'rgb(59,127,196)',
   'rgb(119,178,97)',

@@ -1,22 +1,22 @@
 import { enumerate, type ValueOf } from './values.ts';
 
-/** One entry of what a room's displays show: a share, a queue of content, or a widget. */
+/** The kinds of content on a display: a share, a queue of content, or a widget. */
 export const DisplayType = enumerate('stream', 'video', 'widget');
 export type DisplayType = ValueOf<typeof DisplayType>;
 
 export const WidgetTypes = enumerate('applet', 'clock', 'stopwatch', 'timer');
 
-/** An item of a display's content queue; a local one is a file that this client serves. */
+/** The kinds of items in a display's content queue. A `local` item is a file that this client serves to the box. */
 export const VideoTypes = enumerate('url', 'clickview', 'local', 'image');
 export type VideoType = ValueOf<typeof VideoTypes>;
 
 export const VideoSubTypes = enumerate('google_drive');
 export type VideoSubType = ValueOf<typeof VideoSubTypes>;
 
-/** What people do on a display, handed back to the computer that shares its screen there. */
+/** The kinds of input on a display. The box sends them to the computer that shares its screen there. */
 export const InputTypes = enumerate('mouse', 'touch', 'pen');
 
-/** Why a box refused a request. */
+/** The reasons why a box refuses a request. */
 export const FailureReason = enumerate(
   'permission',
   'parameters',

@@ -11,7 +11,7 @@ export const StreamingMethodLabels: Record<StreamingMethod, string> = {
   webrtc: 'WebRTC',
 };
 
-/** The type of a running stream, as the box names it; three of them with hyphens. */
+/** The types of running streams, as the box names them. Three of the names have hyphens. */
 export const StreamTypes = {
   AIRPLAY: 'airplay',
   BRIMRTC: 'brimrtc',
@@ -28,7 +28,7 @@ export type StreamType = ValueOf<typeof StreamTypes>;
 export const WebrtcCodecs = { h264: 'h264', vp8: 'vp8', vp9: 'vp9' } as const;
 export type WebrtcCodec = ValueOf<typeof WebrtcCodecs>;
 
-/** What the native streamer measures. */
+/** The measurements of the native streamer. */
 export const ProfilingModeLabels = {
   PM_DISABLED: 'Disabled',
   PM_REAL_TIME_FPS_NETWORK_MEMORY: 'FPS/Network/Memory',

@@ -1,4 +1,4 @@
-/** The choices for a share's picture and sound. In each list a later value ranks above an earlier one. */
+/** The choices for a share's picture and sound. Each list begins with the lowest value. */
 export const toggleValues = ['disabled', 'enabled'] as const;
 export const frameRateValues = ['15', '30'] as const;
 export const qualityValues = ['minimum', 'basic', 'standard', 'high', 'maximum'] as const;
@@ -24,7 +24,7 @@ export const VideoConfigLookup = {
   windows_extended_desktop: toggleValues,
 } as const;
 
-/** The fields whose value the organisation may cap. */
+/** The organisation can set a maximum for these fields. */
 export const LimitableMaxVideoConfigFields = [
   'automute',
   'browser_toolbar_after_sharing',
@@ -42,7 +42,10 @@ export const VideoConfigFields = [...LimitableMaxVideoConfigFields, 'streaming_m
 
 export const Toggles: Record<Toggle, boolean> = { disabled: false, enabled: true };
 
-/** What holds where an organisation says nothing: `max` caps the choice, `force_default` leaves none. */
+/**
+ * The settings for organisations that haven't set their own. `max` limits the user's choice, and `force_default`
+ * forbids any choice.
+ */
 export const DefaultVideoConfig = {
   android_native_streaming: { default: 'native', force_default: false },
   automute: { default: 'enabled', max: 'enabled' },
@@ -69,7 +72,7 @@ export const ResolutionLabels: Record<Resolution, string> = {
   1440: '1440p',
   2160: '4K',
 };
-/** A smaller picture gets a smaller share of the bit rate: these divide it. */
+/** The bit rate is divided by these factors, because a smaller picture needs less. */
 export const ResolutionBitrateFactors: Record<Resolution, number> = { 480: 3, 720: 2, 1080: 1, 1440: 0.75, 2160: 0.5 };
 export const Widths: Record<Resolution, number> = { 480: 852, 720: 1280, 1080: 1920, 1440: 2560, 2160: 3840 };
 export const Heights: Record<Resolution, number> = { 480: 480, 720: 720, 1080: 1080, 1440: 1440, 2160: 2160 };
@@ -87,7 +90,7 @@ export const QualityLabels: ByQuality<string> = {
   maximum: 'Maximum',
 };
 export const QualityCrfs: ByQuality<number> = { minimum: 40, basic: 35, standard: 30, high: 25, maximum: 20 };
-/** In bit/s, like those of the sound. */
+/** In bit/s, as `QualityAudioBitrates`. */
 export const QualityBitrates: ByQuality<number> = {
   minimum: 500_000,
   basic: 1_250_000,
@@ -102,7 +105,7 @@ export const QualityAudioBitrates: ByQuality<number> = {
   high: 112_000,
   maximum: 128_000,
 };
-/** In kbit/s, like those for Macs. */
+/** The bit rates with which an adaptive stream starts, in kbit/s. */
 export const QualityStartingAdaptiveBitrates: ByQuality<number> = {
   minimum: 750,
   basic: 1500,
@@ -126,7 +129,7 @@ export const QualityVP8MaxQuantizationParameters: ByQuality<number> = {
 };
 export const QualityComplexities: ByQuality<number> = { minimum: 0, basic: 3, standard: 6, high: 8, maximum: 10 };
 
-/** Read by position, in the order of `webRtcSmoothnessValues`. */
+/** The labels are read by their position, so keep the order of `webRtcSmoothnessValues`. */
 export const WebRtcSmoothnessLabels = { crisp: 'Crisp', standard: 'Balanced', smooth: 'Smooth' } as const;
 export const SmoothnessVP8MaxQuantizationParameters: Record<WebRtcSmoothness, number> = {
   crisp: 25,

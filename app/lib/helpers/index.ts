@@ -8,7 +8,7 @@ export const bool = (value: unknown) => Boolean(value);
 export const formatHours = (minutes: unknown) => (typeof minutes === 'number' ? Math.trunc(minutes / 60) : undefined);
 export const formatMinutes = (minutes: unknown) => (typeof minutes === 'number' ? minutes % 60 : undefined);
 
-/** The words for a company, or for a school. */
+/** Chooses between the words for a company and those for a school. */
 export const market = (name: Market, education: string, corporate: string) =>
   name === 'corporate' ? corporate : education;
 

@@ -18,11 +18,11 @@ export interface LogDump {
 
 const WEEK = 604_800_000;
 const PRUNE_EVERY = 10_000;
-/** Statistics come every second while somebody shares, and are logged at debug level. */
+/** The log keeps only this many debug records, because a share logs its statistics every second. */
 const MOST_DEBUG = 500;
 const CONSOLE_LEVELS = ['debug', 'error', 'info', 'log', 'warn'] as const;
 
-/** A reply with all rooms must not stay in memory for as long as its record. */
+/** Shortens long lists: a reply with all rooms must not stay in memory as long as its log record. */
 function withoutLongLists(value: unknown) {
   if (Array.isArray(value)) return shortenList(value);
   if (!isPlainRecord(value)) return value;
@@ -32,22 +32,25 @@ function withoutLongLists(value: unknown) {
     : value;
 }
 
-/** Only the newest of the debug records stay, so that they push no others out. */
+/** Drops the oldest debug records, so that they don't push other records out of the log. */
 function withoutOldDebug(logs: LogRecord[]) {
   const old = new Set(logs.filter(({ level }) => level === 'debug').slice(0, -MOST_DEBUG));
   return old.size > 0 ? logs.filter((record) => !old.has(record)) : logs;
 }
 
 /**
- * The history of the whole client. Components, routes and services log under their class name.
- * Logging is cheap: secrets are removed only when somebody takes a dump.
+ * The log of the whole client. Components, routes and services log under their class name. Logging is cheap, because
+ * secrets are removed only when the log is read.
  */
 export default class Logger {
   static context: Record<string, unknown> = {};
   static oldLogs: LogRecord[] = [];
   static logs: LogRecord[] = [];
   static numLogged = 0;
-  /** The oldest records beyond this number are dropped. The desktop shell writes them to the disk and lifts the limit. */
+  /**
+   * The log drops its oldest records beyond this number. The desktop application writes the log to the disk and lifts
+   * this limit.
+   */
   static mostLogs = 20_000;
   static originalConsole = Object.fromEntries(
     CONSOLE_LEVELS.map((level) => [level, console[level].bind(console)]),
@@ -88,7 +91,7 @@ export default class Logger {
     this.logs.push({ data: data.map(withoutLongLists), level, message, timestamp: new Date().toISOString() });
     this.consoleAtLevel(level, message, ...data);
     this.numLogged += 1;
-    // Removing the first record of a long list is slow, so 2,000 go at a time.
+    // Remove 2,000 records at a time, because removing the first record of a long list is slow.
     if (this.logs.length > this.mostLogs * 1.1) this.logs.splice(0, this.logs.length - this.mostLogs);
     if (level === 'debug') this.#debugSincePrune += 1;
     if (this.#debugSincePrune > MOST_DEBUG && this.mostLogs < Infinity) {
@@ -109,7 +112,7 @@ export default class Logger {
     this.consoleAtLevel('info', `[${this.contextLogger.prefix}]`, `${key} =`, clean);
   }
 
-  /** The live record; copy it to keep what it says now. */
+  /** Returns the record itself, which changes later. Copy it if you need its current values. */
   static getContext() {
     return this.context;
   }
@@ -118,7 +121,7 @@ export default class Logger {
     return { context: this.context, recent: [...this.oldLogs, ...this.logs].map((record) => this.#sanitised(record)) };
   }
 
-  /** Hands out what was logged since the last backup. */
+  /** Returns the records since the last backup. */
   static logBackup(): LogDump {
     const recent = this.logs.map((record) => this.#sanitised(record));
     this.logs = [];
@@ -164,7 +167,7 @@ export default class Logger {
 Logger.catchUncaught();
 Logger.overrideConsoleLogging();
 
-// Without this JSON writes an error as {}, and the logs that users send in would lose it.
+// Without this, JSON writes an error as `{}`, and the logs that users send would lack it.
 Object.defineProperty(Error.prototype, 'toJSON', {
   configurable: true,
   writable: true,

@@ -3,13 +3,16 @@ import { isPlainRecord } from '../util/isPlainRecord.ts';
 
 const LONGEST_TEXT = 1000;
 const LONGEST_LIST = 200;
-/** The code of a guest or a room lets anybody in. */
+/** The values of these keys are secrets. With the code of a guest or a room, anybody could get in. */
 const SENSITIVE = /email|token|password|username|^(room_|presenter_)?code$/;
-/** Every text below such a key is a secret. Network settings hold the keys of Wi-Fi networks. */
+/** All texts below these keys are secrets. Network settings contain the keys of Wi-Fi networks. */
 const WHOLLY_SENSITIVE = /^headers$|^network_settings$|password/;
-/** A `name` beside such a key is a person's. Boxes tell it beside what a student has answered, or what is shared. */
+/**
+ * A record with such a key is about a person, so its `name` is a secret. Boxes send such records with students' answers
+ * and with shares.
+ */
 const NAMES_A_PERSON = /token|email|^user_id$|^responses$/;
-/** Beside such a key, `user_id` is a box's word for somebody: their address or guest code. */
+/** In a record with such a key, `user_id` is an email address or a guest's code. */
 const KNOWN_BY_ADDRESS = /^name$|^user_type$/;
 
 type Entries = Record<string, unknown>;
@@ -20,13 +23,16 @@ export const shortenList = (list: unknown[]) =>
   list.length > LONGEST_LIST ? [...list.slice(0, LONGEST_LIST), 'TRUNCATED'] : list;
 
 interface Place {
-  /** The records and lists around the value, by which one that contains itself is noticed. */
+  /** The records and lists that contain the value. They show when a record contains itself. */
   around: object[];
-  /** The value stands below a sensitive key. */
+  /** True when the value is below the key of a secret. */
   secret: boolean;
 }
 
-/** What may leave the client in a log: no secrets, no endless texts or lists, nothing that JSON can't hold. */
+/**
+ * Makes a value safe for a log that leaves the client: without secrets, long texts, long lists, and values that JSON
+ * can't hold.
+ */
 export function sanitise(value: unknown, { around, secret }: Place = { around: [], secret: false }): unknown {
   if (typeof value === 'string') return secret ? 'REDACTED' : shorten(value);
   if (typeof value !== 'object' || value === null) return value;
@@ -56,9 +62,10 @@ function sanitiseRecord(record: Entries, place: Place): Entries {
 const hasJsonForm = (instance: object): instance is { toJSON(): unknown } =>
   'toJSON' in instance && typeof instance.toJSON === 'function';
 
-/** Errors and other instances are treated by their JSON form. */
+/** Errors and other instances are logged in their JSON form. */
 function sanitiseInstance(instance: object, place: Place): unknown {
-  // A service or a record refers to all other services, and some errors hold one of them.
+  // Log only the name of services and records of the store. They refer to all other services, and some errors contain
+  // one of them.
   if (getOwner(instance)) return `[${instance.constructor.name}]`;
   try {
     const form = hasJsonForm(instance) ? instance.toJSON() : { ...instance };

@@ -1,6 +1,6 @@
 import { modifier } from 'ember-modifier';
 
-/** Takes the keyboard's focus when inserted, and again whenever its flag turns true. */
+/** Gives the element the keyboard focus when it is inserted, and each time when `focus` becomes true. */
 export default modifier<{ Element: HTMLElement; Args: { Positional: [focus?: boolean] } }>(
   (element, [focus = true]) => {
     if (focus) element.focus();

@@ -1,18 +1,19 @@
 import { modifier } from 'ember-modifier';
 import { canHaveFocus, focusNear, isFocusFree, lastFocused, rememberFocus } from '../util/focus.ts';
 
-/** In ms. Most buttons that are disabled by their own press wait no longer, and get the focus back. */
-const WAITS = 1000;
+/** Most buttons that are disabled by their own press are enabled again within this time, and get the focus back. */
+const WAITS_MS = 1000;
 
 /**
- * Browsers take the focus from a disabled control once they have drawn it. We don't wait for a second frame: an idle page
- * draws at once, but a key press that comes between two frames has to wait for the next one.
+ * Runs this after the next frame, because browsers take the focus from a disabled control only when they have drawn it.
+ * This doesn't wait for a second frame: an idle page draws at once, but a key press between two frames would have to
+ * wait for the next one.
  */
 const onceDrawn = (run: () => void) => requestAnimationFrame(() => setTimeout(() => setTimeout(run)));
 
 /**
- * The keyboard never falls to nothing. What has the focus may be removed, covered or disabled; then the focus goes to
- * the nearest place that is left, unless something else on the page takes it.
+ * Keeps the keyboard focus on the page. When the focused element is removed, covered or disabled, the focus goes to the
+ * nearest place that is left, unless another element takes it.
  */
 export default modifier((page: HTMLElement) => {
   let frame = 0;
@@ -22,9 +23,9 @@ export default modifier((page: HTMLElement) => {
     frame = 0;
     if (!page.isConnected) return;
     const last = lastFocused();
-    // Somebody may also have left the control by themselves.
+    // Do nothing when the user has left the control by themselves: then it can still have the focus.
     if (!last || !isFocusFree() || canHaveFocus(last)) return;
-    if (last.isConnected && last.matches(':disabled')) wait ||= window.setTimeout(goOn, WAITS);
+    if (last.isConnected && last.matches(':disabled')) wait ||= window.setTimeout(goOn, WAITS_MS);
     else goOn();
   };
   const goOn = () => {
@@ -39,7 +40,7 @@ export default modifier((page: HTMLElement) => {
 
   observer.observe(page, { attributeFilter: ['disabled', 'inert'], childList: true, subtree: true });
   page.addEventListener('focusin', rememberFocus);
-  // A press beside all controls leaves them.
+  // A click beside all controls takes the focus from them, and this is what the user wants.
   page.addEventListener('click', rememberFocus, { capture: true });
   return () => {
     observer.disconnect();

@@ -1,11 +1,11 @@
 import { modifier } from 'ember-modifier';
 
-/** In ms. A finger that scrolls has moved by then. */
-const HOLD = 300;
+/** A finger that wants to scroll has moved before this time. */
+const HOLD_MS = 300;
 
 /**
- * For sortable lists whose items are dragged as a whole: a finger scrolls the list, and drags an item that it has held for
- * a moment. `distance`, in px, is how far a finger moves while it holds.
+ * Lets a finger drag the items of a sortable list that has no handles. A moving finger scrolls the list. A finger that
+ * has held an item for a moment drags it; until then, it may move less than `distance` px.
  */
 export default modifier<{ Element: HTMLElement; Args: { Positional: [distance: number] } }>((list, [distance]) => {
   let timer: number | undefined;
@@ -18,7 +18,7 @@ export default modifier<{ Element: HTMLElement; Args: { Positional: [distance: n
     isHeld = false;
   };
   const begin = (event: TouchEvent) => {
-    if (!event.isTrusted) return; // our own, below
+    if (!event.isTrusted) return; // the event that this modifier sends below
     event.stopPropagation();
     release();
     const [touch, another] = event.touches;
@@ -27,9 +27,9 @@ export default modifier<{ Element: HTMLElement; Args: { Positional: [distance: n
     start = touch;
     timer = window.setTimeout(() => {
       isHeld = true;
-      // Not every phone's browser lets a page make a `TouchEvent`.
+      // Some browsers on phones don't let a page create a `TouchEvent`.
       item.dispatchEvent(Object.assign(new Event('touchstart'), { changedTouches: [touch] }));
-    }, HOLD);
+    }, HOLD_MS);
   };
   const move = (event: TouchEvent) => {
     const [touch] = event.touches;
@@ -40,13 +40,13 @@ export default modifier<{ Element: HTMLElement; Args: { Positional: [distance: n
       if (way >= distance) release();
     }
   };
-  /** The sortable list knows no `touchcancel`, and would go on dragging. */
+  /** Ends the drag with a `touchend`, because the sortable list ignores `touchcancel` and would go on dragging. */
   const cancel = (event: TouchEvent) => {
     const { changedTouches } = event;
     if (isHeld) window.dispatchEvent(Object.assign(new Event('touchend'), { changedTouches }));
     release();
   };
-  /** A long press opens the browser's menu, which would take the item from the finger. */
+  /** Keeps the browser's menu closed. It opens at a long press, and would end the drag. */
   const refuseMenu = (event: Event) => {
     if (start) event.preventDefault();
   };

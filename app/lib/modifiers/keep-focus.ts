@@ -3,7 +3,10 @@ import { isFocusFree } from '../util/focus.ts';
 
 const left = new WeakSet<HTMLElement>();
 
-/** A control that is disabled while it waits loses the keyboard's focus; who was there goes on from there afterwards. */
+/**
+ * A control loses the keyboard focus when it is disabled. This gives the focus back when the control has finished
+ * waiting.
+ */
 export default modifier<{ Element: HTMLElement; Args: { Positional: [waits?: boolean] } }>((control, [waits]) => {
   if (waits) {
     if (document.activeElement === control) left.add(control);

@@ -1,8 +1,8 @@
 import { modifier } from 'ember-modifier';
 
 /**
- * For lists whose items are dragged as a whole: when the mouse is let go, the browser also clicks on the button that it
- * has dragged. A way as long as `distance`, in px, is a drag.
+ * Stops the click that the browser sends when the user drops an item of a sortable list without handles. A movement of
+ * `distance` px or more counts as a drag.
  */
 export default modifier<{ Element: HTMLElement; Args: { Positional: [distance: number] } }>((list, [distance]) => {
   let start = { x: 0, y: 0 };

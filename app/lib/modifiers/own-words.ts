@@ -4,7 +4,7 @@ import Modifier from 'ember-modifier';
 import type { TextKey } from '../texts.ts';
 import type IntlService from '../../services/intl/index.ts';
 
-/** What a button with an icon alone does: by its fixed name, or else by the first word of that. */
+/** Descriptions of buttons that show only an icon. The key is the button's fixed name or its first word. */
 const DEEDS = new Map<string, TextKey>([
   ['Add', 'route_announcements_destination_picker.add_button'],
   ['Browse', 'route_direct_video_add_videos.file_browser_button'],
@@ -37,12 +37,12 @@ const DEEDS = new Map<string, TextKey>([
   ['Volume', 'volume_slider.heading'],
 ]);
 
-/** What a button has got from here, and not from its owner. */
+/** The descriptions that this modifier has set. It never changes those of a button's owner. */
 const described = new WeakMap<Element, string>();
 
 /**
- * Many a button goes by a fixed English name, by which other programs find it. Those who listen to the page
- * hear what is written on the button as well, or what its icon means, in their own language.
+ * Many buttons have a fixed English name, by which other programs find them. This modifier describes such a button to
+ * users of screen readers in their own language, with its visible text or the meaning of its icon.
  */
 export default class OwnWordsModifier extends Modifier<{
   Element: HTMLButtonElement;
@@ -50,7 +50,7 @@ export default class OwnWordsModifier extends Modifier<{
 }> {
   @service declare intl: IntlService;
 
-  /** A name that changes is given, too: "Pause" becomes "Play". */
+  /** A button passes `given` when its name can change, such as from "Pause" to "Play". */
   modify(button: HTMLButtonElement, [given]: [name?: string]) {
     const name = given ?? button.ariaLabel;
     if (!name || (button.ariaDescription && button.ariaDescription !== described.get(button))) return;
@@ -62,7 +62,7 @@ export default class OwnWordsModifier extends Modifier<{
       return;
     }
     const deed = DEEDS.get(name) ?? DEEDS.get(name.split(' ')[0] ?? '');
-    // A title is heard already.
+    // Screen readers already read a button's title and text.
     if (!deed || button.title || button.textContent.trim()) return;
     const text = this.intl.t(deed);
     described.set(button, text);

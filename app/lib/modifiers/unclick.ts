@@ -9,7 +9,7 @@ interface Signature {
   Args: { Positional: [callback: () => unknown] };
 }
 
-/** Calls back on clicks outside the element: `<div {{unclick this.close}}>`. */
+/** Calls a function when the user clicks outside of the element: `<div {{unclick this.close}}>`. */
 export default class UnclickModifier extends Modifier<Signature> {
   @service declare click: ClickService;
 
@@ -28,7 +28,10 @@ export default class UnclickModifier extends Modifier<Signature> {
     this.click.registerGlobalClickHandler(this.handleGlobalClick);
   }
 
-  /** Escape closes a menu, too, and the keyboard goes on at its button. Left by Tab, a menu would cover what follows. */
+  /**
+   * Escape closes an open menu and focuses its button. Tab closes the menu, too, because it would cover the next
+   * controls.
+   */
   handleKey = ({ key }: KeyboardEvent) => {
     const opener = this.#element?.querySelector<HTMLElement>('[aria-expanded="true"]');
     if (!opener) return;
@@ -42,7 +45,7 @@ export default class UnclickModifier extends Modifier<Signature> {
   };
 
   handleGlobalClick = (clicked: Element | null) => {
-    // Notices lie above everything. Whoever closes one goes on with what is open below it.
+    // Notices are above all other content. The user who closes a notice goes on with the open menu below it.
     if (clicked?.closest('[data-notices]')) return;
     if (this.#element?.isConnected && !this.#element.contains(clicked)) this.#callback?.();
   };

@@ -1,5 +1,5 @@
 import { getDocument, PDFWorker, type PDFDocumentProxy } from 'pdfjs-dist';
-// As a file of our own build: not every web server knows the library's kind of file for a script.
+// The worker is part of our build, because not every web server sends the library's own file as a script.
 import Reader from 'pdfjs-dist/build/pdf.worker.min.mjs?worker';
 import { jpegOf } from '../util/jpegOf.ts';
 import { letterbox, resizeToTarget } from '../util/letterbox.ts';
@@ -16,7 +16,7 @@ export interface PdfPage {
 
 const JPEG_QUALITY = 0.8;
 
-/** Fonts that documents count on, and decoders for the pictures of scanners. */
+/** Fonts that documents expect, and decoders for the pictures of scanners. */
 const ASSETS = new Map(
   Object.entries(
     import.meta.glob<string>('/node_modules/pdfjs-dist/{cmaps,standard_fonts,wasm}/*.{bcmap,pfb,ttf,wasm}', {
@@ -38,7 +38,7 @@ class BinaryDataFactory {
 async function draw(pdf: PDFDocumentProxy, number: number, target: Size) {
   const page = await pdf.getPage(number);
   const original = page.getViewport({ scale: 1 });
-  // Drawn as large as it will be seen: letters that are enlarged afterwards blur.
+  // Draw the page in its final size, because letters blur when a picture is enlarged.
   const size = resizeToTarget(original.width, original.height, target.width, target.height);
   const canvas = document.createElement('canvas');
   Object.assign(canvas, size);
@@ -48,8 +48,8 @@ async function draw(pdf: PDFDocumentProxy, number: number, target: Size) {
 }
 
 /**
- * The pages of a document, one after the other: who has enough stops asking. Pages that can't be drawn are left out.
- * Rejects when the bytes are no document, or when no page can be drawn.
+ * Draws the pages of a document one after the other, and only as long as the caller asks for more. Pages that can't be
+ * drawn are left out. Rejects when the bytes are no document, or when no page can be drawn.
  */
 export async function* pdfPages(
   bytes: Uint8Array,
@@ -58,7 +58,7 @@ export async function* pdfPages(
 ): AsyncGenerator<PdfPage> {
   const reader = new Reader();
   const worker = PDFWorker.create({ port: reader });
-  // The worker takes the bytes away from whoever owns them.
+  // Copy the bytes, because the worker takes them over and the caller would lose them.
   const loading = getDocument({ BinaryDataFactory, data: bytes.slice(), isEvalSupported: false, worker });
   try {
     const pdf = await loading.promise;

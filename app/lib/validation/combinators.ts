@@ -18,12 +18,15 @@ function validateEntries(entries: Iterable<[name: string, value: unknown, valida
   return accept(values);
 }
 
-/** Own fields, whatever their names: assigning to `__proto__` would give the copy fields that nobody has checked. */
+/**
+ * Builds the checked copy. Unlike an assignment, `fromEntries` is safe for the name `__proto__`, which would give the
+ * copy fields that nobody has checked.
+ */
 function build<Value>(result: Result<[string, unknown][]>): Result<Value> {
   return result.success ? accept(Object.fromEntries(result.value) as Value) : result;
 }
 
-/** An object with these fields; it may have others, which are dropped. */
+/** Accepts an object with these fields. Other fields are dropped. */
 export function objectP<Fields extends Shape>(shape: Fields): Validator<FromShape<Fields>> {
   return (input) => {
     if (!isObject(input)) return refuse(ParseError.simpleError(input, 'an object'));
@@ -31,7 +34,7 @@ export function objectP<Fields extends Shape>(shape: Fields): Validator<FromShap
   };
 }
 
-/** An object whose fields, whatever their names, are all alike. */
+/** Accepts an object with any names, if all its values fit the validator. */
 export function recordP<Value>(validator: Validator<Value>): Validator<Record<string, Value>> {
   return (input) => {
     if (!isObject(input)) return refuse(ParseError.simpleError(input, 'an object'));
@@ -47,7 +50,10 @@ export function arrayP<Value>(validator: Validator<Value>): Validator<Value[]> {
   };
 }
 
-/** The first of the alternatives that fits. Label them, or a failure inside their fields goes without a reason. */
+/**
+ * Accepts the input with the first alternative that fits. Label the alternatives (`labelP`): otherwise the error
+ * doesn't say which of their fields is wrong.
+ */
 export function orP<Alternatives extends Validator<unknown>[]>(
   ...alternatives: Alternatives
 ): Validator<Validated<Alternatives[number]>> {
@@ -62,7 +68,7 @@ export function orP<Alternatives extends Validator<unknown>[]>(
   };
 }
 
-/** Both must fit; the value is the input itself. */
+/** Accepts the input unchanged if both validators accept it. */
 export function and2P<A, B>(a: Validator<A>, b: Validator<B>): Validator<A & B> {
   return (input) => {
     const first = a(input);
@@ -85,7 +91,7 @@ export const and5P = <A, B, C, D, E>(
   e: Validator<E>,
 ) => and2P(and2P(a, b), and3P(c, d, e));
 
-/** The second checks what the first has made of the input. */
+/** Passes the result of the first validator to the second. */
 export function composeP<Value>(a: Validator<unknown>, b: Validator<Value>): Validator<Value> {
   return (input) => {
     const result = a(input);
@@ -96,7 +102,7 @@ export function composeP<Value>(a: Validator<unknown>, b: Validator<Value>): Val
 export const defaultP = <Default, Value>(value: Default, validator: Validator<Value>): Validator<Default | Value> =>
   orP(validator, pureP(value));
 
-/** Names what was expected, so that a failure says it; the reason stays below it. */
+/** Names the expected value for error messages. The original reason stays below this name. */
 export function labelP<Value>(label: string, validator: Validator<Value>): Validator<Value> {
   return (input) => {
     const result = validator(input);
@@ -111,7 +117,7 @@ export const optionalP = <Value>(validator: Validator<Value>): Validator<Value |
 
 const jsonTextP = labelP('JSON string', stringP);
 
-/** What a text says in JSON. */
+/** Accepts a JSON text and returns its parsed value. */
 export const jsonP: Validator<unknown> = (input) => {
   const text = jsonTextP(input);
   if (!text.success) return text;
@@ -124,7 +130,7 @@ export const jsonP: Validator<unknown> = (input) => {
 
 const snakeCase = (name: string) => name.replace(/(?!^)[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
 
-/** Reads `room_group_id` into `roomGroupId`; a failure names every field that is wrong. */
+/** Reads the field `room_group_id` into `roomGroupId`. The error names all fields that are wrong. */
 export function snakeCaseObjectP<Fields extends Shape>(shape: Fields): Validator<FromShape<Fields>> {
   return (input) => {
     const record = isObject(input) ? input : {};
@@ -148,7 +154,7 @@ export function snakeCaseObjectP<Fields extends Shape>(shape: Fields): Validator
   };
 }
 
-/** The value, or an error that says what is wrong with it. */
+/** Returns the checked value, or throws an error that says what is wrong with it. */
 export function validate<Value>(input: unknown, validator: Validator<Value>): Value {
   const result = validator(input);
   if (!result.success) throw new Error(result.error.display());

@@ -1,4 +1,4 @@
-/** Small checks that are put together to the shape of a message, whose type follows from them. */
+/** Small validators that can be combined to describe a message. The message's type follows from its validator. */
 export * from './combinators.ts';
 export { default as ParseError } from './parse-error.ts';
 export * from './primitives.ts';

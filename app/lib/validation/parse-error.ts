@@ -1,11 +1,11 @@
 interface Expectation {
-  /** What was expected: "a string". */
+  /** The expected value, such as "a string". */
   label: string;
-  /** Why the value isn't that. */
+  /** The reason why the value doesn't fit. */
   cause?: ParseError;
 }
 
-/** Where and why a value from outside isn't what it should be. */
+/** Says where and why a value from outside is wrong. */
 export default class ParseError {
   static readonly MAX_RECEIVED_LENGTH = 50;
 
@@ -27,7 +27,7 @@ export default class ParseError {
     return new ParseError([], cause.received, [{ label, cause }]);
   }
 
-  /** Moves the error one level down, with all that explains it. */
+  /** Adds the name of the surrounding field to the path of the error and its causes. */
   prefix(element: string): this {
     this.path.unshift(element);
     for (const { cause } of this.errors) cause?.prefix(element);
@@ -43,7 +43,7 @@ export default class ParseError {
     return 0;
   }
 
-  /** Keeps the error that is nearer to the top of the data, and both when they are at the same place. */
+  /** Keeps the error with the shorter path, and both errors when they are at the same place. */
   combine(other: ParseError): ParseError {
     const order = this.comparePaths(other);
     if (order < 0) return this;
@@ -76,7 +76,7 @@ export default class ParseError {
 
   private get serialised() {
     try {
-      // Nothing is left of an absent value or a function.
+      // `JSON.stringify` returns undefined for undefined and for functions.
       return (JSON.stringify(this.received) as string | undefined) ?? 'undefined';
     } catch {
       return typeof this.received;
