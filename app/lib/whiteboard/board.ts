@@ -1,12 +1,15 @@
 import type { GridType } from './grids.ts';
 
-/** One thing on a board, as the drawing kit writes it down. Never changed once written: histories share it. */
+/**
+ * A thing on a board, in the form in which the drawing kit saves it. It never changes, because several steps of the
+ * history share it.
+ */
 export type BoardItem = Readonly<Record<string, unknown>>;
 
-/** What is drawn on a board, from the bottom to the top. Without a list the board has never been drawn on. */
+/** The things on a board, from the bottom to the top. The list is missing when nobody has drawn on the board yet. */
 export interface BoardState {
   readonly objects?: readonly BoardItem[];
 }
 
-/** White, a paper, or a picture that gives the board its shape. */
+/** The board's background: a kind of paper, a picture that gives the board its shape, or null for white. */
 export type Background = GridType | HTMLImageElement | null;

@@ -2,7 +2,6 @@ import { tracked } from '@glimmer/tracking';
 
 export type Channels = readonly [red: number, green: number, blue: number];
 
-/** The colours that have a name. */
 const NAMED = new Map<string, Channels>([
   ['black', [0, 0, 0]],
   ['blue', [17, 113, 233]],
@@ -33,16 +32,16 @@ const cssOf = (channels: Channels, opacity: number) => `rgba(${[...channels, opa
 
 const nameByCss = new Map([...NAMED].map(([name, channels]) => [cssOf(channels, 1), name]));
 
-/** `#ff9a00` has the channels 255, 154 and 0. */
+/** Splits a colour into its channels: `#ff9a00` into 255, 154 and 0. */
 export function hexToRgb(hex: string): Channels {
   const value = parseInt(hex.replace('#', ''), 16);
   return [(value >> 16) & 255, (value >> 8) & 255, value & 255];
 }
 
-/** A colour by its name, its `#` text or as "transparent"; the canvas gets its `cssColour`. */
+/** A colour that the user can choose: a name, a `#` text or "transparent". The canvas needs its `cssColour`. */
 export class Colour {
   @tracked colour: string;
-  /** The user's own colours, shared by all that draw. */
+  /** The colours that the user has mixed. All tools share them. */
   @tracked customColours: ReadonlyMap<string, Channels>;
   defaultOpacity = 1;
 
@@ -68,7 +67,7 @@ export class Colour {
   }
 }
 
-/** Whatever draws with the colour of the pen, the highlighter or the text tool. */
+/** An object that draws with the colour of the pen, the highlighter or the text tool. */
 interface Brush {
   brushColour: string;
 }
@@ -99,7 +98,7 @@ export class WhiteboardColour extends Colour {
     this.makeChange(() => (this.highlighter = highlighter));
   }
 
-  /** Takes the name of a colour that something on the board has; the user's own colours have none. */
+  /** Selects the colour of a thing on the board. Colours that the user has mixed have no name, and are ignored. */
   setColourFromCss(css: string) {
     const name = nameByCss.get(css);
     if (name) this.setColour(name);

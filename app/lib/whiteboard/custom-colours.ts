@@ -1,7 +1,7 @@
 import { tracked } from '@glimmer/tracking';
 import type { Channels } from './colour.ts';
 
-/** In each of the two lists. */
+/** Each of the two lists holds no more colours than this. */
 export const MAX_CUSTOM_COLOUR_COUNT = 6;
 
 /** The colours that the user has mixed: one list for the highlighter, another for everything else. */
@@ -10,7 +10,7 @@ export default class CustomColours {
   @tracked customHighlighterColours: readonly string[] = [];
   customColourLookups = new Map<string, Channels>();
 
-  /** A colour that is still being mixed takes the place of the newest one. */
+  /** Adds a colour. If `isNew` is false, the user is still mixing it, and it replaces the newest one. */
   save = (colour: string, channels: Channels, isNew: boolean, isHighlighter: boolean) => {
     const list = isHighlighter ? this.customHighlighterColours : this.customColours;
     const replaced = isNew ? undefined : list.at(-1);

@@ -9,15 +9,15 @@ export interface Point {
 }
 
 /**
- * Drawings are made for a sheet of this size, whatever the window. The largest sheet of this shape stands in the middle
- * of the canvas; what is drawn beside it has coordinates outside it.
+ * The size of the reference sheet. All drawings have its coordinates, whatever the size of the window. The sheet is as
+ * large as it fits into the canvas, and in its middle. Things beside the sheet have coordinates outside of it.
  */
 export const REFERENCE: Size = { width: 1280, height: 720 };
 const REFERENCE_RATIO = 16 / 9;
 
 export const ratioOf = ({ width, height }: Size) => width / height;
 
-/** Where the reference sheet lies on a canvas, and how large one of its pixels is there. */
+/** Returns the position of the reference sheet on a canvas, and the size of its pixels there. */
 export function referenceFit({ width, height }: Size) {
   if (width / height > REFERENCE_RATIO) {
     return { left: (width - height * REFERENCE_RATIO) / 2, top: 0, scale: height / REFERENCE.height };
@@ -25,20 +25,20 @@ export function referenceFit({ width, height }: Size) {
   return { left: 0, top: (height - width / REFERENCE_RATIO) / 2, scale: width / REFERENCE.width };
 }
 
-/** The largest canvas of a shape that a view has room for. */
+/** Returns the largest canvas with this ratio that fits into the view. */
 export function fitInto(view: Size, ratio: number): Size {
   return ratio > ratioOf(view)
     ? { width: view.width, height: view.width / ratio }
     : { width: view.height * ratio, height: view.height };
 }
 
-/** The direction of a line in degrees clockwise. An arrow's head points up before it is turned, hence the 90. */
+/** Returns the angle of an arrow's head, in degrees clockwise. The head points up before it is turned, hence the 90. */
 export function calcArrowAngle(x1: number, y1: number, x2: number, y2: number) {
   const degrees = (Math.atan2(y2 - y1, x2 - x1) * 180) / Math.PI;
   return ((degrees + 360) % 360) + 90;
 }
 
-/** A point of the first two, and a base on the level of the second. */
+/** Returns a triangle with its tip at the first point, and its base at the height of the second. */
 export function calcTrianglePoints(x1: number, y1: number, x2: number, y2: number): Point[] {
   const half = Math.abs(x1 - x2);
   return [
@@ -48,7 +48,7 @@ export function calcTrianglePoints(x1: number, y1: number, x2: number, y2: numbe
   ];
 }
 
-/** A star of five points, one of them up. */
+/** Returns the corners of a star with five points, one of which is at the top. */
 export function calcPolygonPoints(outerRadius: number, innerRadius: number): Point[] {
   return Array.from({ length: 10 }, (_, corner) => {
     const angle = ((270 + corner * 36) * Math.PI) / 180;
@@ -57,7 +57,10 @@ export function calcPolygonPoints(outerRadius: number, innerRadius: number): Poi
   });
 }
 
-/** How large a picture of the drawing gets: never smaller than the canvas, a usual display or the picture below it. */
+/**
+ * Returns how many times larger than the canvas a saved picture is. The picture is never smaller than the canvas, the
+ * reference sheet or the picture below the drawing.
+ */
 export function exportMultiplier(canvas: Size, picture: Size | null) {
   const { width, height } = picture ?? canvas;
   const needed =
@@ -69,7 +72,7 @@ export function exportMultiplier(canvas: Size, picture: Size | null) {
 
 const PREVIEW_SHORT_SIDE = 360;
 
-/** The picture of a board in the list of all boards. */
+/** Returns the size of a board's picture in the list of all boards. */
 export function previewSize(canvas: Size): Size {
   const scale = PREVIEW_SHORT_SIDE / Math.min(canvas.width, canvas.height);
   return { width: canvas.width * scale, height: canvas.height * scale };

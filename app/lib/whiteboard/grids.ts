@@ -1,6 +1,6 @@
 import type { Size } from './geometry.ts';
 
-/** The papers, in the order in which they are offered. */
+/** The kinds of paper, in the order in which the user sees them. */
 export const gridTypes = [
   'linesSmall',
   'linesBig',
@@ -27,7 +27,7 @@ const GREY = 'rgba(126, 126, 126, 1)';
 const DARK = 'rgba(40, 40, 40, 1)';
 
 const STAFF_MARGIN = 50;
-/** Three empty rows and five lines. */
+/** Each staff has three empty rows and five lines. */
 const STAFF_ROWS = 8;
 
 const steps = (length: number, distance: number) => Array.from({ length: Math.ceil(length / distance) }, (_, i) => i);
@@ -47,7 +47,7 @@ function squares(size: Size, distance: number): Line[] {
   return [...lines(size, distance), ...columns.map((x): Line => ({ from: [x, 0], to: [x, size.height] }))];
 }
 
-/** A dot is a line as long as it is wide. */
+/** Each dot is a line that is as long as it is wide. */
 function dots({ width, height }: Size, distance: number): Line[] {
   return steps(height, distance).flatMap((row) =>
     steps(width, distance).map((column): Line => {

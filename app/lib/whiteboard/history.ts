@@ -6,7 +6,10 @@ type Stacks<State> = ReadonlyMap<number, readonly State[]>;
 
 const pushed = <State>(list: readonly State[] | undefined, state: State) => [...(list ?? []), state].slice(-LIMIT);
 
-/** What has been done on each board, and what was taken back. The last state done is what the board shows. */
+/**
+ * The steps that the user has done on each board, and those that were undone. The last state in `undoStack` is the
+ * board's current one.
+ */
 export default class History<State> {
   @tracked undoStack: Stacks<State> = new Map();
   @tracked redoStack: Stacks<State> = new Map();
@@ -23,18 +26,18 @@ export default class History<State> {
     return Boolean(this.redoStack.get(board)?.length);
   }
 
-  /** A new step makes what was taken back unreachable, unless the caller wants to keep it. */
+  /** Adds a step. This deletes the undone steps, unless the caller wants to keep them. */
   record(board: number, state: State, keepsRedo = false) {
     this.undoStack = new Map(this.undoStack).set(board, pushed(this.undoStack.get(board), state));
     if (!keepsRedo) this.redoStack = new Map(this.redoStack).set(board, []);
   }
 
-  /** The next state recorded takes the place of the last one. */
+  /** Removes the last state, so that the next recorded state replaces it. */
   dropLast(board: number) {
     this.undoStack = new Map(this.undoStack).set(board, this.undoStack.get(board)?.slice(0, -1) ?? []);
   }
 
-  /** The state that the board goes back to. */
+  /** Undoes the last step, and returns the state before it. */
   undo(board: number): State | undefined {
     const done = this.undoStack.get(board) ?? [];
     const [previous, current] = done.slice(-2);
@@ -58,7 +61,7 @@ export default class History<State> {
     this.redoStack = new Map();
   }
 
-  /** The boards behind a deleted one move up, and their histories with them. */
+  /** Removes the history of a deleted board. The boards behind it move up, and their histories with them. */
   deleteBoard(deleted: number) {
     const moved = (stacks: Stacks<State>) =>
       new Map(

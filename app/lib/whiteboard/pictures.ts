@@ -9,7 +9,9 @@ export const sizeOfPicture = (picture: HTMLImageElement): Size => ({
   height: picture.naturalHeight,
 });
 
-/** Nobody waits for ever: the boards can't be changed while one of them gets its picture. */
+/**
+ * Loads a picture. This has a time limit, because the boards can't be changed while one of them waits for its picture.
+ */
 export async function loadPicture(address: string) {
   const picture = new Image();
   picture.src = address;

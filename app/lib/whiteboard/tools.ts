@@ -14,7 +14,7 @@ export const isFreehandTool = (tool: Tool): tool is FreehandTool => tool === 'pe
 
 /** Line widths on the reference sheet. */
 export const thiccnesses: Record<Thickness, number> = { small: 4, medium: 10, large: 22 };
-/** How high letters are on the reference sheet. */
+/** The height of letters on the reference sheet. */
 export const textThiccnesses: Record<Thickness, number> = { small: 20, medium: 40, large: 60 };
 const HIGHLIGHTER_FACTOR = 2.5;
 

@@ -1,6 +1,9 @@
 import type { Tool } from '../tools.ts';
 
-/** Ink with a white edge, so that it shows on every colour. The hot spot is the pixel that draws or picks. */
+/**
+ * Creates a cursor with a white edge, so that it shows on every colour. The hot spot is the pixel that draws or
+ * selects.
+ */
 function cursor(path: string, hotSpot: [x: number, y: number], otherwise: string) {
   const line = (colour: string, width: number) =>
     `<path d="${path}" fill="#fff" stroke="${colour}" stroke-width="${width}"/>`;
@@ -23,7 +26,7 @@ const move = cursor(
 );
 const shape = 'crosshair';
 
-/** Beside a thing and over one. */
+/** The cursors of each tool: the first is for empty places, the second for places with a thing. */
 export const cursors: Record<Tool, [cursor: string, over?: string]> = {
   pen: [pencil],
   highlighter: [pencil],

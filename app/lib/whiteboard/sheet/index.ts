@@ -9,7 +9,7 @@ import Shape, { type ShapeLook } from './shapes.ts';
 import Stroke from './stroke.ts';
 import Surface, { type Backdrop } from './surface.ts';
 
-/** How the next thing will look; sizes are those of the reference sheet. */
+/** The look of the next thing that the user draws. Sizes refer to the reference sheet. */
 export interface Look {
   brushWidth: number;
   shape: ShapeLook;
@@ -19,36 +19,36 @@ export interface Look {
 interface Listener {
   /** The user has finished a change. */
   onChange: () => unknown;
-  /** The selected thing has another colour. The user may still be mixing it. */
+  /** The selected thing has got another colour. While the user is still mixing this colour, `isMixing` is true. */
   onRecolour: (isMixing: boolean) => unknown;
   onSelect: (css: string) => unknown;
 }
 
 const ERASER_TOLERANCE = 4;
 const FONT = '"Atkinson Hyperlegible Next Variable", system-ui, sans-serif';
-/** The kit measures every letter at every key press: a pasted book would stop the page. */
+/** The drawing kit measures all letters at each key press, so a longer text would freeze the page. */
 const LONGEST_TEXT = 2000;
 
 const isColour = (value: unknown): value is string =>
   typeof value === 'string' && value !== '' && value !== 'transparent';
 
 /**
- * What is drawn on, and with what. This is the only place that knows the drawing kit: others see tools, colours, and
- * boards as lists of items.
+ * The sheet that the user draws on, and the selected tool. Only this folder knows the drawing kit. Other code knows
+ * tools, colours, and boards as lists of items.
  */
 export default class Sheet {
   brushColour = 'rgba(0, 0, 0, 1)';
 
   #surface: Surface;
   #tool: Tool = 'pen';
-  /** What is drawing now. */
+  /** The finger, pen or mouse that is drawing now. */
   #pointer: Pick<PointerEvent, 'pointerId' | 'pointerType'> | null = null;
   #draft: Draft | null = null;
-  /** Where the eraser was last, while it is down. */
+  /** The last position of the eraser, while the user erases. */
   #eraser: Point | null = null;
-  /** What it has taken away since it came down, and from which place. */
+  /** The things that the eraser has removed since the press, and their places among the others. */
   #erased: [place: number, object: FabricObject][] = [];
-  /** The items as they were written down last, so that a step of the history costs only what has changed. */
+  /** The saved form of each thing, so that a step of the history only has to save the things that have changed. */
   #items = new WeakMap<FabricObject, BoardItem>();
 
   constructor(
@@ -90,7 +90,7 @@ export default class Sheet {
     this.#surface.changed();
   }
 
-  /** The board as a picture. */
+  /** Returns a picture of the board. */
   paint(size: Size) {
     return this.#surface.paint(size);
   }
@@ -108,7 +108,7 @@ export default class Sheet {
     });
   }
 
-  /** Puts other items in place of those shown. What is in both stays as it is. */
+  /** Shows other items in place of the current ones. Things that are in both lists stay as they are. */
   async show(items: readonly BoardItem[]) {
     this.deselect();
     const surface = this.#surface;
@@ -139,17 +139,20 @@ export default class Sheet {
     surface.setCursor(cursor);
   }
 
-  /** True when the press is the sheet's own; the kit only moves things. */
+  /**
+   * Returns true when the sheet handles the press itself. The drawing kit handles presses only while the user moves
+   * things.
+   */
   press(event: PointerEvent, look: Look) {
     if (this.#tool === 'move') return false;
     const { button, isPrimary, pointerId, pointerType } = event;
     if (!isPrimary || button !== 0) return true;
     const before = this.#pointer?.pointerType;
-    // Whoever writes with a pen rests the hand on the glass.
+    // Ignore touches while a pen draws: they come from the hand that rests on the screen.
     if (before === 'pen' && pointerType === 'touch') return true;
     if (before === 'touch' && pointerType === 'pen') this.discard();
     else if (before !== undefined) {
-      // The last one was never lifted, as far as this page knows.
+      // The page has missed the end of the last press, so end it now.
       this.lift();
       return true;
     }
@@ -167,7 +170,7 @@ export default class Sheet {
 
   move(event: PointerEvent) {
     if (!this.isDrawing(event)) return;
-    // A fast hand makes more points than there are frames.
+    // One event can hold several points, because a fast hand makes more points than there are frames.
     const events = event.getCoalescedEvents?.() ?? [];
     const points = (events.length > 0 ? events : [event]).map(this.pointOf);
     if (this.#eraser) points.forEach((point) => this.eraseUpTo(point));
@@ -180,7 +183,10 @@ export default class Sheet {
     if (this.#tool === 'text') this.write(this.pointOf(event), look);
   }
 
-  /** The system takes a touch back when it was a hand, or began a gesture. A pen has only left its reach. */
+  /**
+   * The system cancels a touch when it was the palm of a hand or began a gesture, so nothing of it may stay. It cancels
+   * a pen that has only moved too far from the screen.
+   */
   cancel(event: PointerEvent) {
     if (!this.isDrawing(event)) return;
     if (event.pointerType === 'touch') this.discard();
@@ -191,14 +197,14 @@ export default class Sheet {
     return pointerId === this.#pointer?.pointerId;
   }
 
-  /** Ends what is being drawn where it is. */
+  /** Ends the current press, and keeps what it has drawn. */
   lift() {
     this.#pointer = null;
     this.#eraser = null;
     if (this.#draft) this.finish(this.#draft);
   }
 
-  /** Ends what is being drawn as if it had never begun. */
+  /** Ends the current press, and undoes what it has drawn or erased. */
   private discard() {
     this.#pointer = null;
     this.#eraser = null;
@@ -234,7 +240,10 @@ export default class Sheet {
 
   // Erasing
 
-  /** A fast hand leaves gaps between its points, through which a thin line would slip. */
+  /**
+   * Erases everything between the eraser's last position and this one. A fast hand leaves gaps between its points, and
+   * a thin line in a gap would stay.
+   */
   private eraseUpTo(to: Point) {
     const from = this.#eraser ?? to;
     this.#eraser = to;
@@ -261,7 +270,7 @@ export default class Sheet {
     this.#surface.changed();
   }
 
-  /** A text that has changed meanwhile is a change of the user's like any other. */
+  /** Ends the editing of a text. If the text has changed, the listener's `onChange` is called. */
   leaveText() {
     const active = this.#surface.getActiveObject();
     if (active instanceof IText && active.isEditing) this.deselect();

@@ -8,9 +8,9 @@ declare module 'fabric' {
   }
 }
 
-// What the kit writes down of a thing, beyond how it looks.
+// The drawing kit saves this property of a thing together with its look.
 FabricObject.customProperties = ['name'];
-// A bitmap for each of hundreds of lines would fill the memory.
+// Don't let the drawing kit keep a bitmap of each thing: those of hundreds of lines would fill the memory.
 BaseFabricObject.ownDefaults.objectCaching = false;
 Object.assign(InteractiveFabricObject.ownDefaults, {
   borderColor: '#0082fa',
@@ -22,10 +22,10 @@ Object.assign(InteractiveFabricObject.ownDefaults, {
   transparentCorners: false,
 });
 
-/** Left behind when somebody began a text and wrote nothing. */
+/** An empty text remains when the user has begun a text and written nothing. */
 export const isEmptyText = (object: FabricObject) => object instanceof IText && object.text === '';
 
-/** False when the colour of that tool is none of the thing's colours. */
+/** Changes a thing's colour. Returns false when the thing doesn't use the colour of this tool. */
 export function recolour(object: FabricObject, tool: ColourTool, colour: string) {
   if (object instanceof Path) {
     if (object.name !== tool) return false;

@@ -23,7 +23,10 @@ export interface ShapeLook {
 interface Drag extends ShapeLook {
   from: Point;
   to: Point;
-  /** One pixel of the screen. What a press without a move leaves has the same size in every window. */
+  /**
+   * The size of a screen's pixel on the reference sheet. By it, a press without a movement leaves a shape of the same
+   * size in every window.
+   */
   pixel: number;
 }
 
@@ -36,7 +39,10 @@ function placed<Shape extends FabricObject>(shape: Shape, { x, y }: Point, origi
 
 const outline = ({ border, width }: ShapeLook) => ({ stroke: border, strokeUniform: true, strokeWidth: width });
 
-/** A box includes its border, so its corner lies half a border outside of where the pointer was. */
+/**
+ * Returns the top left corner of a shape. The border belongs to the shape, so this corner is half a border outside of
+ * the pointer's position.
+ */
 function corner({ from, to, width }: Drag) {
   return { x: Math.min(from.x, to.x) - width / 2, y: Math.min(from.y, to.y) - width / 2 };
 }
@@ -87,7 +93,7 @@ function star(drag: Drag) {
 
 const SHAPES: Record<ShapeTool, (drag: Drag) => FabricObject> = { arrow, circle, line, rectangle, star, triangle };
 
-/** A shape between the place of the press and the pointer. */
+/** A shape that reaches from the place of the press to the pointer. */
 export default class Shape implements Draft {
   #to: Point;
 

@@ -13,8 +13,8 @@ const middle = (a: Point, b: Point) => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2
 const isSame = (a: Point, b: Point) => a.x === b.x && a.y === b.y;
 
 /**
- * A free-hand line. Each move adds its own piece to the layer, so a long line costs no more than a short one.
- * Pieces of a translucent line would show where they overlap: they are drawn opaque, and the whole layer is translucent.
+ * A free-hand line. Each move draws only its own piece, so a long line is as fast as a short one. The pieces are opaque
+ * on a translucent layer, because translucent pieces would show where they overlap.
  */
 export default class Stroke implements Draft {
   #points: Point[];
@@ -33,7 +33,7 @@ export default class Stroke implements Draft {
     layer.lineJoin = 'round';
     this.#points = [start];
     this.#end = start;
-    // Without any length no browser draws the dot.
+    // Browsers draw nothing for a line without a length, so the dot needs a tiny one.
     this.draw(() => layer.lineTo(start.x + brush.width / 1000, start.y));
   }
 

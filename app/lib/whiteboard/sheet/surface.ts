@@ -10,12 +10,15 @@ export interface Backdrop {
 type Layers = [below: HTMLCanvasElement, above: HTMLCanvasElement];
 
 /**
- * The kit's canvas, with the whiteboard's ways of drawing. Everything on it has coordinates of the reference sheet;
- * the view maps them to the window, so a resized window changes nothing that is drawn.
+ * The drawing kit's canvas, with the drawing methods of the whiteboard. All things on it have coordinates of the
+ * reference sheet. The view maps them to the window, so a resized window changes no drawing.
  */
 export default class Surface extends Canvas {
   backdrop: Backdrop = { picture: null, grid: null };
-  /** Everything but the selected thing, painted once: moving that thing doesn't draw the others again. */
+  /**
+   * All things except the selected one, painted once, so that a movement of the selected thing doesn't draw the others
+   * again.
+   */
   #still?: { around: FabricObject; layers: Layers };
 
   fit(size: Size) {
@@ -25,13 +28,13 @@ export default class Surface extends Canvas {
     this.changed();
   }
 
-  /** To be called when anything but the selected thing has changed. */
+  /** Call this when anything but the selected thing has changed. */
   changed() {
     this.#still = undefined;
     this.requestRenderAll();
   }
 
-  /** Draws one more thing on top of what is there, whatever the number of the others. */
+  /** Draws one more thing on top of the others, without drawing those again. */
   addOnTop(object: FabricObject) {
     this.add(object);
     this.#still = undefined;
@@ -42,7 +45,7 @@ export default class Surface extends Canvas {
     context.restore();
   }
 
-  /** The layer above the drawing, in coordinates of the reference sheet and empty. */
+  /** Returns the layer above the drawing. It is empty, and has coordinates of the reference sheet. */
   openLayer() {
     const context = this.contextTop;
     this.clearContext(context);
@@ -60,7 +63,7 @@ export default class Surface extends Canvas {
     context.canvas.style.opacity = '';
   }
 
-  /** The whole board without selection handles, in a size of one's own. */
+  /** Returns a picture of the whole board in the given size, without selection handles. */
   paint({ width, height }: Size) {
     const picture = document.createElement('canvas');
     picture.width = Math.round(width);
