@@ -4,8 +4,8 @@ interface Match<Handler> {
 }
 
 /**
- * Finds what answers "GET rooms/3" in a table with keys like "GET rooms/:id". A last "*" stands for all that follows.
- * The key with the fewest open parts wins, so "rooms/assignable" isn't taken for a room's id.
+ * Finds the handler of a request like "GET rooms/3" in a table with keys like "GET rooms/:id". A "*" at the end of a
+ * key matches any rest. The key with the fewest open parts wins, so "rooms/assignable" isn't taken for a room's id.
  */
 export function router<Handler>(table: Record<string, Handler>) {
   const routes = Object.entries(table)

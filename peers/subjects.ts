@@ -1,8 +1,8 @@
 import { readdir } from 'node:fs/promises';
 
 /**
- * The subjects in a folder, by name. Each is a file, or a folder with an `index.ts`, whose default export is the
- * subject. There is no list of them: a new file is a new subject.
+ * Loads all subjects in a folder, by name. A subject is the default export of a file, or of a folder's `index.ts`. No
+ * list needs to name a new subject.
  */
 export async function readSubjects<Subject>(folder: URL): Promise<Map<string, Subject>> {
   const entries = await readdir(folder, { withFileTypes: true });

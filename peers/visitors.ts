@@ -14,6 +14,6 @@ function hostOf(address: string) {
 export const isNear = ({ host = '', origin }: IncomingHttpHeaders) =>
   THIS_COMPUTER.test(hostOf(`http://${host}`)) && (origin === undefined || THIS_COMPUTER.test(hostOf(origin)));
 
-/** Whether it comes from a page of the peer itself, or from no page at all. */
+/** Whether a request comes from a page of the same server, or from no page at all. */
 export const isOwn = (headers: IncomingHttpHeaders) =>
   isNear(headers) && (headers.origin === undefined || headers.origin === `http://${headers.host}`);

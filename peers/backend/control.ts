@@ -1,7 +1,7 @@
 import type { Fault } from './faults.ts';
 import type { Control } from './subject.ts';
 
-/** Steers a running backend from outside: `curl -X PATCH …/control/rooms/3 -d '{"name":"Room 13"}'`. */
+/** Commands that change a running backend: `curl -X PATCH …/control/rooms/3 -d '{"name":"Room 13"}'`. */
 export const CONTROLS: Record<string, Control> = {
   'GET log': ({ log }) => log.entries,
   'DELETE log': ({ log }) => log.clear(),

@@ -6,7 +6,7 @@ export interface Fault {
   path: string;
   /** The wait before the answer, in ms. */
   delay?: number;
-  /** Never answers. */
+  /** Leaves the request without an answer for ever. */
   hang?: boolean;
   status?: number;
   body?: object;

@@ -1,6 +1,6 @@
 /**
- * A backend for development and for tests: the whole of it in memory, on the wire as the real one.
- * `startBackend()` from a test, `npm start` for a person. What it can do is sorted by subject, in `subjects/`.
+ * A backend for development and tests. It keeps everything in memory, and speaks the protocol of the real backend.
+ * Tests start it with `startBackend()`, people with `npm start`. Each file in `subjects/` adds one topic to it.
  */
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -36,7 +36,7 @@ const ALLOWED_HEADERS = [
   'x-duru-country-code',
 ].join();
 
-/** The text fields of an upload. Handlers that want its file read `bytes`. */
+/** The text fields of an upload. Handlers that need the uploaded file read `bytes`. */
 const formFields = (text: string) =>
   [...text.matchAll(/name="([^"]+)"\r\n\r\n([^\r]*)/g)].map(([, name = '', value = '']) => [name, value] as const);
 
@@ -111,7 +111,7 @@ export class Backend {
     await this.sync.close();
   }
 
-  /** The user with this token. The boxes ask for it before they let somebody into a room. */
+  /** Finds the user with this token. Boxes ask for it before they let a client into a room. */
   personOf = (email: string, token: string) => {
     const party = this.state.partyOf({ 'x-user-email': email, 'x-user-token': token });
     if (party?.kind !== 'user') return undefined;
@@ -119,7 +119,7 @@ export class Backend {
     return { name, presenter };
   };
 
-  /** What displays show of an emergency, for whoever has its token. */
+  /** The part of an emergency that displays show. The caller must know the emergency's token. */
   alertOf = (id: string, token: string) => {
     const { emergencies } = this.state.data;
     const emergency = emergencies.find((one) => one.id === id && one.authentication_token === token);
@@ -153,7 +153,7 @@ export class Backend {
     response.setHeader('Access-Control-Allow-Headers', ALLOWED_HEADERS);
     response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE');
     response.setHeader('Access-Control-Max-Age', '600');
-    // The analytics library asks the browser to send cookies. There are none, but it must be allowed.
+    // The analytics library asks the browser to send cookies. There are none, but the browser wants them to be allowed.
     if (url.pathname.startsWith('/proxy/')) response.setHeader('Access-Control-Allow-Credentials', 'true');
     if (method === 'OPTIONS') return void response.writeHead(204).end();
 
@@ -211,7 +211,7 @@ export class Backend {
     }
   }
 
-  /** Clients show these texts as they are, so they name the language in which they ask. */
+  /** Translates the texts of an answer. Clients show them unchanged, so a request can name the user's language. */
   #translate(answer: object, locale: unknown): unknown {
     const language = String(locale).slice(0, 2).toLowerCase();
     return JSON.parse(JSON.stringify(answer), (_key, value: unknown) =>

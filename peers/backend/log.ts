@@ -14,7 +14,7 @@ export interface Entry {
 const masked = (key: string, value: unknown) =>
   SECRET.test(key) && typeof value === 'string' && value ? '•••' : value;
 
-/** What clients have asked, in the order in which they asked it. */
+/** The requests of the clients, oldest first. */
 export class RequestLog {
   entries: Entry[] = [];
 
@@ -29,7 +29,7 @@ export class RequestLog {
     this.entries = [];
   }
 
-  /** "GET rooms", as a test reads them. */
+  /** The method and path of each request, for tests: "GET rooms". */
   get requests() {
     return this.entries.map(({ method, path }) => `${method} ${path}`);
   }

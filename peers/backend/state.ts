@@ -3,20 +3,20 @@ import type { Subject } from './subject.ts';
 import { isExpired } from './subjects/guests.ts';
 
 export interface SeedOptions {
-  /** Seeds one large school with this number of rooms … */
+  /** When set, the backend starts with one large school that has this number of rooms. */
   rooms?: number;
-  /** … in this number of groups. */
+  /** The number of room groups in the large school. */
   groups?: number;
 }
 
 /**
- * The lists that the backend keeps, by their names on the wire. Each subject adds its own:
+ * The lists of records that the backend keeps, named as in its answers. Each subject declares its own lists:
  * `declare module '../state.ts' { interface Data { messages: Message[] } }`
  */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
 export interface Data {}
 
-/** Who asks: a signed-in user or a guest. */
+/** The sender of a request: a signed-in user or a guest. */
 export type Party =
   | { kind: 'user'; id: string; account: Data['accounts'][number] }
   | { kind: 'guest'; id: string; guest: Data['guests'][number] };
@@ -53,7 +53,7 @@ export class State {
     return String(this.#lastId);
   }
 
-  /** The user or guest that the sign-in headers belong to. None when they are wrong or missing. */
+  /** The user or guest that the sign-in headers belong to. Undefined when the headers are wrong or missing. */
   partyOf(headers: Headers): Party | undefined {
     const { accounts, guests } = this.data;
     const account = accounts.find(

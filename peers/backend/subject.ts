@@ -9,45 +9,45 @@ export interface Call {
   query: URLSearchParams;
   /** The fields of a JSON body, of a form, or of an upload. */
   body: Record<string, any>;
-  /** The body as it came, for the bytes of an upload. */
+  /** The unparsed body, for handlers that need an uploaded file. */
   bytes: Buffer;
   headers: IncomingHttpHeaders;
   /** The user or guest that the sign-in headers belong to. */
   party?: Party;
-  /** The id of its organisation. */
+  /** The id of the party's organisation. */
   organisation?: string;
-  /** Where this backend is reached: pictures and pages need whole addresses. */
+  /** The address of this backend, for links to its pictures and pages. */
   base: string;
   /** Tells every client of the organisation that something has changed: "sync:rooms". */
   push: (type: string, payload?: object) => void;
 }
 
-/** Gives the record to answer with, a `Reply`, or nothing; throws a `Refusal`. */
+/** Answers a request: returns a record, a `Reply` or nothing, or throws a `Refusal`. */
 export type Handler = (call: Call) => unknown;
 
-/** "GET rooms/:id" and what answers it. */
+/** Handlers by request, such as "GET rooms/:id". */
 export type Routes = Record<string, Handler>;
 
 type Texts = Record<string, Partial<Record<'de' | 'fr' | 'pt', string>>>;
 
 export type Control = (backend: Backend, body: any, params: Record<string, string>) => unknown;
 
-/** Everything that the backend does about one thing. */
+/** One topic of the backend, such as rooms or emergencies: its records, and the requests about them. */
 export interface Subject {
-  /** Its records on the first day. Lists of the same name are joined, so a subject can bring people and rooms too. */
+  /** The records that exist when the backend starts. A subject can also add records to the lists of other subjects. */
   seed?: (options: SeedOptions) => Partial<Data>;
-  /** Requests below the API's address, from whoever is signed in. */
+  /** Requests to the API that only signed-in users and guests may send. */
   routes?: Routes;
-  /** The same, from anybody. */
+  /** Requests to the API that need no sign-in. */
   openRoutes?: Routes;
-  /** Requests below the server's own address, from anybody: pages, pictures, proxies. */
+  /** Requests outside of the API, which need no sign-in: pages, pictures, proxies. */
   rootRoutes?: Routes;
-  /** Other languages for the texts of its refusals, by the English one: `{ 'Not found': { de: 'Nicht gefunden' } }`. */
+  /** Translations of the subject's error texts, by the English text: `{ 'Not found': { de: 'Nicht gefunden' } }`. */
   texts?: Texts;
-  /** Steers a running backend from outside, below `/control/`. */
+  /** Commands below `/control/`, with which developers and tests change a running backend. */
   control?: Record<string, Control>;
-  /** Called when a client opens its sync link, with what reaches this client alone. */
+  /** Called when a client opens its sync link. `push` sends to this client only. */
   onLink?: (state: State, client: Client, push: (type: string, payload?: object) => void) => void;
-  /** Called when the backend starts, for sockets of its own. Returns how they end. */
+  /** Called when the backend starts, for subjects with a server of their own. Returns a function that closes it. */
   start?: (backend: Backend) => () => void;
 }

@@ -29,7 +29,7 @@ export class SyncLink {
     });
     this.#server.on('connection', (socket) => {
       const { client } = socket.data as { client: Client };
-      // No answer: the client has closed the link again. It is told at its next one.
+      // Ignore a missing acknowledgement: the client has closed the link. It gets the message again over its next link.
       onLink(
         client,
         (type, payload) =>
@@ -41,7 +41,7 @@ export class SyncLink {
     });
   }
 
-  /** Tells one organisation's clients, or all. Settles with the number of those that have acknowledged it. */
+  /** Sends a message to the clients of one organisation, or to all clients. Returns how many have acknowledged it. */
   async push(type: string, payload?: object, organisation?: string) {
     const all = await this.#server.fetchSockets();
     const sockets = all.filter(({ data }) => organisation === undefined || data.organisation === organisation);
@@ -57,7 +57,7 @@ export class SyncLink {
     return (await this.#server.fetchSockets()).length;
   }
 
-  /** As when the network fails for a moment. */
+  /** Cuts the links to all clients, as if the network had failed for a moment. */
   drop() {
     this.#server.disconnectSockets(true);
   }

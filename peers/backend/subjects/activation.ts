@@ -5,13 +5,13 @@ import { account } from './accounts/seeds.ts';
 import { checkMaySetUp } from './box-setup.ts';
 import { room } from './rooms/seeds.ts';
 
-/** A display without a room, which shows its code. */
+/** A new display. It has no room yet, and shows its code. */
 export interface NewDisplay {
   id: string;
   organisation_id: string;
   code: string;
   mac_address: string;
-  /** Who lets it in; `nobody` stands for a school that wants to be asked first. */
+  /** Who lets the display in. `nobody` stands for a school where an administrator must be asked first. */
   approved_by: 'itself' | 'administrator' | 'nobody';
   status: 'new' | 'waiting' | 'activated';
 }
@@ -49,7 +49,7 @@ declare module '../state.ts' {
   }
 }
 
-/** What the installer must have answered, by the profile's way to name the room. */
+/** The fields that the installer must fill in, by the `room_configuration` of the profile. */
 const FIELDS: Record<string, (keyof Location)[]> = {
   existing_room: ['room_id'],
   new_room: ['room_name', 'room_type'],
@@ -102,7 +102,7 @@ function receive({ state, body, organisation = '', party, push }: Call) {
   return { mac_address };
 }
 
-/** From now on the display is in its room, which may be a new one. */
+/** Puts the display into its room, and creates the room if it is new. */
 export function activate(state: State, found: NewDisplay) {
   found.status = 'activated';
   const { display_activations, rooms } = state.data;
@@ -113,7 +113,7 @@ export function activate(state: State, found: NewDisplay) {
   rooms.push(room(id, found.organisation_id, [room_name, room_group_id, { is_online: false, room_type }]));
 }
 
-/** New displays that are given a room. */
+/** Gives new displays a room. */
 export default {
   seed: () => ({
     accounts: [
@@ -148,7 +148,7 @@ export default {
     'POST boxes/activation_audit': receive,
   },
   control: {
-    /** An administrator lets the display in. */
+    /** Lets the display in, as an administrator would. */
     'POST new_displays/:id/approve': ({ state, sync }, _body, { id }) => {
       const found = state.data.new_displays.find((one) => one.id === id && one.status === 'waiting');
       if (!found) throw new Refusal(404);

@@ -1,7 +1,7 @@
 import type { Call, Subject } from '../subject.ts';
 import { account } from './accounts/seeds.ts';
 
-/** A text for displays, as it was sent. */
+/** A text announcement, as the client has sent it. */
 interface Announcement {
   id: string;
   destinations: { broadcast_group_id: string } | { room_group_ids: string[]; room_ids: string[] };
@@ -53,7 +53,7 @@ export function listGroups({ organisation, state }: Call, list: 'announcement_gr
     }));
 }
 
-/** Texts for the displays of many rooms. */
+/** Text announcements: users send a text to the displays of many rooms. */
 export default {
   seed: () => ({
     accounts: [account(['Lena Moor', 'lena@harbourview.example', '1', { is_announcer: true, is_presenter: true }])],

@@ -2,7 +2,7 @@ import { found, Refusal, Reply } from '../reply.ts';
 import type { Party } from '../state.ts';
 import type { Call, Subject } from '../subject.ts';
 
-/** What a new box shall be like. Clients read some of it; the rest is for the box. */
+/** The settings for new boxes. Clients read only some of them; the others are for the box. */
 export interface BoxProfile {
   id: string;
   organisation_id: string;
@@ -37,7 +37,7 @@ declare module '../state.ts' {
   }
 }
 
-/** Profiles hold the passwords of new boxes: they are for those who set boxes up. */
+/** Refuses users who may not set up boxes: the profiles hold the passwords of new boxes. */
 export function checkMaySetUp(party: Party | undefined) {
   const maySetUp =
     party?.kind === 'user'
@@ -46,7 +46,7 @@ export function checkMaySetUp(party: Party | undefined) {
   if (!maySetUp) throw new Refusal(403, { error: 'You may not set boxes up.' });
 }
 
-/** The trolley in the cellar. */
+/** The MAC addresses of the new boxes that can be set up. */
 export const NEW_BOXES = ['02:00:00:a1:c4:e2', '02:00:00:b7:7f:05', '02:00:00:c0:39:8d'];
 
 const FIRMWARE_VERSION = '3.8.0';
@@ -68,7 +68,7 @@ const profile = (id: string, name: string, locate_mode: string, differences: Par
   ...differences,
 });
 
-/** Each address of the firmware is one of this backend's own. */
+/** Completes the addresses of the firmware files, which are on this backend. */
 const seenFrom = (base: string, { firmware, ...rest }: BoxProfile) => ({
   ...rest,
   ...(firmware && {

@@ -15,7 +15,7 @@ declare module '../state.ts' {
   }
 }
 
-/** Live video to many rooms. */
+/** Live announcements: users send live video to many rooms. */
 export default {
   seed: () => ({
     live_broadcasts: [],

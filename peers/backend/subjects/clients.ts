@@ -4,7 +4,7 @@ import type { Call, Subject } from '../subject.ts';
 
 export interface Client {
   id: string;
-  /** Opens the sync link. */
+  /** The token with which the client opens its sync link. */
   auth_token: string;
   organisation_id: string;
 }

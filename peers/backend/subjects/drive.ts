@@ -7,11 +7,11 @@ import { partOf } from './media/index.ts';
 interface Item {
   id: string;
   name: string;
-  /** The folder that holds it. None for the drive itself. */
+  /** The id of the folder that holds the item. Missing when the item is at the top of the drive. */
   folder?: string;
-  /** None for folders. */
+  /** Missing for folders. */
   mime?: string;
-  /** Where its content lies, among the samples of other subjects. */
+  /** The file with the item's content, among the samples of other subjects. */
   sample?: string;
 }
 
@@ -19,10 +19,10 @@ const PDF = { mime: 'application/pdf', sample: 'documents/volcanoes.pdf' };
 const PHOTO = { mime: 'image/jpeg', sample: 'media/eruption.jpg' };
 const VIDEO = { mime: 'video/webm', sample: 'media/eruption.webm' };
 
-/** As many as make 130 with the others of the drive. */
+/** With these photos the top of the drive has 130 items, so clients must load it in several pages. */
 const TRIP = Array.from({ length: 124 }, (_one, index) => `Field Trip ${String(index + 1).padStart(3, '0')}.jpg`);
 
-/** The newest first. */
+/** The files and folders of the drive, newest first. */
 const ITEMS: Item[] = [
   { id: 'science', name: 'Science' },
   { id: 'volcanoes', name: 'Volcanoes', folder: 'science' },
@@ -81,7 +81,7 @@ function download({ headers, params, state }: Call) {
   return partOf(readFileSync(new URL(sample, import.meta.url)), mime, headers.range);
 }
 
-/** The drive of whoever has linked an account: all users have the same files. */
+/** The online drive of users who have linked an account. All users have the same files. */
 export default {
   routes: { 'GET users/google/integration/drive_items': list },
   rootRoutes: { 'GET drive/:id': download },

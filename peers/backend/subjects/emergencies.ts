@@ -11,7 +11,7 @@ interface EmergencyType {
   splash_url: string;
 }
 
-/** A text over an emergency, for as long as it stands there. */
+/** A text announcement that belongs to an emergency. */
 interface Notification {
   is_active: boolean;
   message: string;
@@ -29,7 +29,7 @@ interface Emergency {
   client_message: string;
   created_at: string;
   is_cancelled: boolean;
-  /** Null for the whole organisation. */
+  /** Null when the emergency is for the whole organisation. */
   room_group_id: string | null;
   splash_url: string;
   user_id: string;
@@ -38,7 +38,7 @@ interface Emergency {
   authentication_token: string;
   is_device_alert: boolean;
   is_display_alert: boolean;
-  /** The clients whose users have acknowledged it. */
+  /** The ids of the clients whose users have acknowledged the emergency. */
   acknowledged_by: string[];
 }
 
@@ -57,7 +57,7 @@ const emergencyType = (id: string, name: string, deliver_to_displays = true): Em
   splash_url: `/pictures/${name.toLowerCase()}.svg`,
 });
 
-/** The emergencies that haven't ended. */
+/** The emergencies of an organisation that haven't ended. */
 const emergenciesOf = ({ data }: State, organisation?: string) =>
   data.emergencies.filter(({ is_cancelled, organisation_id }) => !is_cancelled && organisation_id === organisation);
 
@@ -69,7 +69,7 @@ const alertOf = (emergency: Emergency) => {
   return alert;
 };
 
-/** Devices hear at once of what is meant for them; the lists follow. */
+/** Sends the alert to the devices at once. Then clients are told to load their list of emergencies again. */
 function announce({ push }: Call, emergency: Emergency) {
   if (emergency.is_device_alert) push('emergencies', alertOf(emergency));
   push('sync:emergencies');
@@ -145,7 +145,7 @@ export default {
       emergency.acknowledged_by.push(String(body.client_id));
     },
   },
-  /** Until its user has acknowledged an alert, a device hears of it again. */
+  /** Repeats the alerts that the user of this device hasn't acknowledged yet. */
   onLink: (state, client, push) => {
     for (const emergency of emergenciesOf(state, client.organisation_id)) {
       if (emergency.is_device_alert && !emergency.acknowledged_by.includes(client.id)) {

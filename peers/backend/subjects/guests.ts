@@ -7,13 +7,13 @@ export interface Guest {
   code: string;
   authentication_token: string;
   organisation_id: string;
-  /** Null for a code that opens all rooms. */
+  /** Null when the code opens all rooms. */
   room_id: string | null;
   is_presenter: boolean;
   is_box_setup_user: boolean;
   eula: string | null;
   connect_to_sync_client_service: boolean;
-  /** Null for a code that never ends. */
+  /** Null when the code never expires. */
   expires_at: string | null;
 }
 
@@ -39,7 +39,7 @@ const guest = (id: string, code: string, differences: Partial<Guest> = {}): Gues
 
 export const isExpired = ({ expires_at }: Guest) => expires_at !== null && Date.parse(expires_at) <= Date.now();
 
-/** Answers everybody who tries it that there were too many tries. */
+/** A code for tests: the backend always answers that there were too many tries. */
 const THROTTLED = 'TRIES1';
 
 function signIn({ state, query }: Call) {
@@ -58,7 +58,7 @@ function verify({ state, query }: Call) {
   return { guest: found };
 }
 
-/** A teacher invites somebody. */
+/** Creates a code with which a teacher invites a guest. */
 function invite({ state, body }: Call) {
   const code = Math.random().toString(36).slice(2, 8).toUpperCase();
   const { duration, organisation_id, room_id = null } = body;

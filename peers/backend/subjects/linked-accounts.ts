@@ -5,7 +5,7 @@ import { page } from './single-sign-on/page.ts';
 
 type Provider = 'google' | 'microsoft';
 
-/** An account at a provider, with what its owner lets Duru do there. */
+/** A user's account at a provider. `scopes` says what the user lets Duru do there. */
 export interface LinkedAccount {
   email: string;
   scopes: string[];
@@ -13,12 +13,12 @@ export interface LinkedAccount {
 
 declare module '../state.ts' {
   interface Data {
-    /** What owners of accounts have agreed to on a provider's page. Each code works once. */
+    /** The accounts that users can link with a code from a provider's page. Each code works once. */
     consents: (LinkedAccount & { code: string; provider: Provider })[];
   }
 }
 
-/** What is asked for when a request names nothing. */
+/** The scopes that are meant when a request names none. */
 const ALL = { google: ['drive', 'drive_readonly'], microsoft: [] };
 
 const scopesOf = ({ query }: Call, provider: Provider) => {
@@ -31,7 +31,7 @@ function linksOf({ party }: Call) {
   return party.account.links;
 }
 
-/** The provider's page: its user chooses an account, and what Duru may do with it. */
+/** The provider's page, on which the user chooses an account and what Duru may do with it. */
 function consentPage(call: Call, provider: Provider) {
   const { query, state } = call;
   const email = query.get('user_email') ?? '';
@@ -70,28 +70,28 @@ function link(call: Call, provider: Provider) {
 function info(call: Call, provider: Provider) {
   const account = linksOf(call).get(provider);
   const has_scopes = scopesOf(call, provider).every((scope) => account?.scopes.includes(scope));
-  // Schools put media on their displays from the accounts of their own.
+  // Only with the user's school account can media be put on the school's displays.
   const has_signage = account?.email === call.headers['x-user-email'];
   return { email: account?.email ?? null, has_scopes, has_signage };
 }
 
-/** Whether films from the drive are in the user's playlists. */
+/** Whether the user's playlists contain films from the drive. */
 const usesDrive = ({ headers, state }: Call) =>
   state.data.video_playlists
     .filter(({ owner }) => owner === headers['x-user-email'])
     .some((playlist) => playlist.video_playlist_items.some((item) => item.video_sub_type === 'google_drive'));
 
-/** For what happens at the provider in the user's name. */
+/** Finds the user's linked account, and refuses when the user hasn't allowed this scope. */
 export function accountFor(call: Call, provider: Provider, scope: string) {
   const account = linksOf(call).get(provider);
   if (!account?.scopes.includes(scope)) throw new Refusal(403, { error: 'The account isn’t linked.' });
   return account;
 }
 
-/** Opens the account's files for whoever has it. */
+/** The token with which clients open the files of the account. */
 export const tokenOf = ({ email }: LinkedAccount) => createHash('sha256').update(`files of ${email}`).digest('hex');
 
-/** The accounts that users have elsewhere and connect with Duru. */
+/** Links the accounts that users have at other providers. */
 export default {
   seed: () => ({ consents: [] }),
   openRoutes: {

@@ -18,7 +18,7 @@ interface Errand {
 declare module '../state.ts' {
   interface Data {
     mails: Mail[];
-    /** What the links in the mails are for. */
+    /** The tasks behind the links in the mails. */
     errands: Errand[];
   }
 }

@@ -10,7 +10,7 @@ interface Nudge {
 
 declare module '../state.ts' {
   interface Data {
-    /** Each user gets the first one that they haven't closed. There are none on the first day. */
+    /** Hints for users. Each user gets the first nudge that they haven't closed. */
     nudges: Nudge[];
     closedNudges: { user: string; id: string }[];
   }

@@ -22,7 +22,7 @@ declare module '../state.ts' {
   }
 }
 
-/** Stands for this backend's own address, which seeds can't know. */
+/** A placeholder for the address of this backend, which is unknown when the playlists are created. */
 const HERE = 'backend:/';
 
 const link = (title: string, path: string) => ({
@@ -65,7 +65,7 @@ function playlistsOf(call: Call) {
 
 const playlistOf = (call: Call) => found(playlistsOf(call).find(({ id }) => id === call.params.id));
 
-/** Films from a drive come with what opens it, as long as the account is linked. */
+/** A playlist as clients get it. Films from a drive come with a token that opens them, while the account is linked. */
 function sent({ base, party }: Call, { id, name, video_playlist_items }: Playlist) {
   const drive = party?.kind === 'user' ? party.account.links.get('google') : undefined;
   const access_token = drive && tokenOf(drive);
@@ -93,7 +93,7 @@ export default {
       const { items, meta } = paged(playlistsOf(call), call.query);
       return { video_playlists: items.map((playlist) => sent(call, playlist)), meta };
     },
-    /** Takes the place of a playlist with the same name. */
+    /** Overwrites a playlist with the same name. */
     'POST video_playlists': (call) => {
       const { state, body } = call;
       const old = playlistsOf(call).find(({ name }) => name === body.video_playlist.name);

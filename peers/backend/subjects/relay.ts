@@ -9,19 +9,22 @@ const PATH = '/relay/v1';
 
 type Message = Record<string, any>;
 
-/** The client of the boxes' protocol. It has no types, and no event for all messages: `onevent` gets each of them. */
+/**
+ * The socket client that speaks the boxes' protocol. It has no types, and no event for all messages: `onevent` gets
+ * each of them.
+ */
 interface BoxLink {
   on(name: string, handler: () => void): void;
   emit(name: string, ...values: unknown[]): void;
   onevent: (packet: { data: [name: string, payload: unknown]; id?: number }) => void;
-  /** What confirms the message with this number. */
+  /** Returns the function that acknowledges the message with this id. */
   ack(id: number): (payload: unknown) => void;
   close(): void;
 }
 
 const dial = createRequire(import.meta.url)('socket.io-client-2') as (url: string, options: object) => BoxLink;
 
-/** One client's way to one box. */
+/** Passes messages between one client and one box. */
 class Route {
   #link: BoxLink;
   #unconfirmed = new Map<string, (payload: unknown) => void>();
@@ -95,7 +98,7 @@ function serve(state: State, features: string, client: Socket) {
   client.on('disconnect', () => routes.forEach((route) => route.close()));
 }
 
-/** Brings clients to boxes that their own network doesn't reach. */
+/** Connects clients with boxes that they can't reach over their own network. */
 export default {
   routes: {
     'GET ice_servers': () => ({ ice_servers: [] }),
@@ -104,7 +107,7 @@ export default {
     const relay = listen(http, {
       allowRequest: ({ headers }: IncomingMessage, answer: (refusal: string | null, isAllowed: boolean) => void) =>
         answer(null, isNear(headers)),
-      destroyUpgrade: false, // the sync link has upgrades of its own
+      destroyUpgrade: false, // otherwise the relay would cut the WebSockets of the sync link
       path: PATH,
       serveClient: false,
     });

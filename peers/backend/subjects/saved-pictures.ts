@@ -12,7 +12,7 @@ interface Page {
 
 interface Notebook {
   id: string;
-  /** Whose it is. */
+  /** The e-mail address of the linked account that owns the notebook. */
   email: string;
   name: string;
   sections: { id: string; name: string; pages: Page[] }[];
@@ -21,7 +21,7 @@ interface Notebook {
 type Target = Record<'notebook_id' | 'page_id' | 'page_name' | 'section_id' | 'section_name', string>;
 
 interface Delivery {
-  /** How the file's key in the storage begins. */
+  /** The beginning of the file's key in the storage. */
   prefix: string;
   email: string;
   service: 'drive' | 'onedrive' | 'onenote';
@@ -31,9 +31,9 @@ interface Delivery {
 declare module '../state.ts' {
   interface Data {
     notebooks: Notebook[];
-    /** Pictures that the storage expects, and where they go from there. */
+    /** Pictures that clients are about to upload, and where each one belongs. */
     deliveries: Delivery[];
-    /** What has arrived in people's drives. */
+    /** The pictures that have arrived in the users' drives. */
     driveFiles: { email: string; service: Delivery['service']; name: string; file: Buffer }[];
   }
 }
@@ -56,7 +56,7 @@ const seedNotebooks = () =>
     })),
   }));
 
-/** The one with this id, or a new one with this name. */
+/** Finds the item with this id. Without an id, it adds a new item. */
 function pick<Item extends { id: string; name: string }>(items: Item[], id: string, create: () => Item) {
   if (id) return found(items.find((item) => item.id === id));
   const item = create();
@@ -75,7 +75,7 @@ function pageFor(state: State, { notebook_id, page_id, page_name, section_id, se
   return pick(section.pages, page_id, () => ({ id: `page-${state.nextId()}`, name: page_name, pictures: [] }));
 }
 
-/** Takes what clients have uploaded to the drives and notebooks that it is for. */
+/** Copies uploaded pictures from the storage to the drives and notebooks that they are for. */
 export function deliver(state: State) {
   const { data } = state;
   data.deliveries = data.deliveries.filter(({ email, prefix, service, target }) => {

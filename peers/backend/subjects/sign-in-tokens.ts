@@ -9,7 +9,7 @@ declare module '../state.ts' {
   }
 }
 
-/** Other programs open the client with a token that signs their user in once. */
+/** Creates a token with which another program opens the client and signs its user in. Each token works once. */
 export function issueToken({ data }: State, email: string) {
   const token = randomUUID();
   data.sign_in_tokens.push({ token, email });

@@ -19,7 +19,7 @@ export function filesOf(state: State) {
   return files;
 }
 
-/** The file is the last part of the form. */
+/** Cuts the file out of an upload: it is the last part of the form. */
 function fileOf(form: Buffer) {
   const head = form.indexOf('name="file"');
   const boundary = form.subarray(0, form.indexOf('\r\n'));

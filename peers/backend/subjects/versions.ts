@@ -2,7 +2,7 @@ import type { Subject } from '../subject.ts';
 
 declare module '../state.ts' {
   interface Data {
-    /** The newest is what every client hears that asks whether its version may still be used. */
+    /** Answers for clients that ask whether their version may still be used. They get the last one. */
     version_answers: { update_available: boolean; outdated_level?: string; update_url?: string; message?: string }[];
   }
 }

@@ -19,15 +19,15 @@ export interface User {
   [right: string]: unknown;
 }
 
-/** What only the backend knows of a user. */
+/** A user, with the data that clients never get. */
 export interface Account {
   user: User;
   password: string;
   organisation_id: string;
   confirmed: boolean;
-  /** The ids of rooms. */
+  /** The ids of the user's favourite rooms. */
   favourites: Set<string>;
-  /** The accounts elsewhere that this user has connected, by their provider. */
+  /** The accounts at other providers that this user has connected, by provider. */
   links: Map<string, LinkedAccount>;
 }
 
@@ -37,7 +37,7 @@ declare module '../../state.ts' {
   }
 }
 
-/** The client recognises this case by the exact text, so it is never translated. */
+/** Never translate this text: the client recognises by it that the user hasn't confirmed the e-mail address. */
 const UNCONFIRMED = { error: 'You have to confirm your email address before continuing.' };
 
 function signIn(call: Call) {

@@ -4,7 +4,7 @@ import type { Account } from './index.ts';
 
 interface More {
   confirmed?: boolean;
-  /** The ids of rooms. */
+  /** The ids of the user's favourite rooms. */
   favourites?: string[];
 }
 
@@ -34,7 +34,7 @@ const ROWS: Row[] = [
   ['Mika Thorsen', 'mika@harbourview.example', '1', { ...presenter, is_internal: true }],
 ];
 
-/** Other subjects add people by this, too. Without an id, the person gets one that is made from the e-mail address. */
+/** Creates an account. Other subjects call this without an id, which is then made from the e-mail address. */
 export const account = ([name, email, organisation_id, differences, more]: Row, id = crc32(email)): Account => ({
   organisation_id,
   password: PASSWORD,

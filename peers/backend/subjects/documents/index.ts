@@ -8,14 +8,14 @@ import { toPdf } from './office.ts';
 
 interface Document {
   status: 'pending' | 'available' | 'error';
-  /** Why there are no pages. */
+  /** The reason why the slides couldn't be converted. */
   error?: string;
   pdf?: Buffer;
 }
 
 const sample = (name: string) => readFileSync(new URL(name, import.meta.url));
 
-/** Slides whose pages are here already, so that they can be tried without an office program. */
+/** The hash of the sample slides. Their pages are ready, so nobody needs an office program to try them. */
 const SAMPLE = createHash('md5').update(sample('volcanoes.pptx')).digest('hex');
 
 const documents = new WeakMap<State, Map<string, Document>>();
@@ -28,7 +28,7 @@ function documentsOf(state: State) {
   return known;
 }
 
-/** Begins with the first question about an uploaded document. */
+/** Starts to convert slides. This happens when a client first asks about the uploaded document. */
 function convert(slides: Buffer): Document {
   const document: Document = { status: 'pending' };
   toPdf(slides).then(
@@ -38,7 +38,7 @@ function convert(slides: Buffer): Document {
   return document;
 }
 
-/** Turns slides into pages that can be shown. */
+/** Converts uploaded slides to PDF pages, which the client can show. */
 export default {
   routes: {
     'POST documents': ({ base, query, state }) => {

@@ -9,12 +9,12 @@ const TIMEOUT = 120_000;
 
 const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
 
-/** LibreOffice does the work, where the system has it. */
+/** Converts slides with LibreOffice, which must be installed on this computer. */
 export async function toPdf(slides: Buffer) {
   const folder = await mkdtemp(join(tmpdir(), 'duru-slides-'));
   try {
     await writeFile(join(folder, 'slides'), slides);
-    // A profile of its own: a second LibreOffice with the same one would only wake the first.
+    // Each run needs its own profile: with a shared one, a second LibreOffice would only wake the first.
     const profile = `-env:UserInstallation=file://${join(folder, 'profile')}`;
     const order = [profile, '--headless', '--convert-to', 'pdf', '--outdir', folder, join(folder, 'slides')];
     await run('soffice', order, { timeout: TIMEOUT });

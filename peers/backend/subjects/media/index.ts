@@ -4,7 +4,7 @@ import type { Call, Subject } from '../../subject.ts';
 
 interface Media {
   title: string;
-  /** In seconds. */
+  /** The length in seconds. */
   duration: number;
   thumbnail: string;
   subtitles: string;
@@ -19,7 +19,7 @@ const MEDIA = new Map<string, Media>([
 
 const TYPES: Record<string, string> = { jpg: 'image/jpeg', vtt: 'text/vtt', webm: 'video/webm' };
 
-/** Browsers ask for parts of a video when somebody moves its position. */
+/** Browsers ask for a part of a video when the user jumps to another position. */
 export function partOf(file: Buffer, type: string, range: unknown) {
   const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(String(range)) ?? [];
   if (from === undefined) return new Reply(file, type, 200, { 'Accept-Ranges': 'bytes' });
@@ -38,7 +38,7 @@ function serve({ headers, params: { name = '' } }: Call) {
   );
 }
 
-/** Videos to try the client with, and what is behind a link that somebody wants to play. */
+/** Sample videos, and the title and length of a video that a user wants to play by its link. */
 export default {
   routes: {
     'GET video_thumbnails': async ({ base, query }) => {

@@ -18,7 +18,7 @@ declare module '../../state.ts' {
   }
 }
 
-/** Finds schools by their short name, by a part of their name, or by the address of somebody who signs in there. */
+/** Finds schools by their short name, by a part of their name, or by the e-mail address of one of their users. */
 function search({ state, query }: Call) {
   const { organisations, accounts } = state.data;
   const [subdomain, username, district] = ['subdomain', 'username', 'clever_district_id'].map((key) => query.get(key));

@@ -4,7 +4,10 @@ import { BACKEND_DEFAULTS, VIDEO_CONFIG } from './video-config.ts';
 
 type Row = [name: string, subdomain: string, authType: string, differences?: Partial<Organisation>];
 
-/** The first three and Lindenhof have people and rooms. The others only fill the list of schools. */
+/**
+ * Only the first three schools and Lindenhof have rooms. The others fill the list of schools, and some have users for
+ * single sign-on.
+ */
 const ROWS: Row[] = [
   ['Harbourview School', 'harbourview', 'duru'],
   ['Stonefield Academy', 'stonefield', 'ldap', { video_config: BACKEND_DEFAULTS }],

@@ -1,4 +1,4 @@
-/** Every switch of an organisation, set the way a school that uses all of it has them. */
+/** All switches of an organisation, set as in a school that uses most features. */
 export const SWITCHES = {
   enable_access_mode: true,
   enable_asknicely: false,

@@ -1,7 +1,7 @@
 const native = { default: 'native', force_default: false };
 const webrtc = { default: 'webrtc', force_default: false };
 
-/** How the schools share. The encoders of the other methods are no part of this system, so all devices use WebRTC. */
+/** How the schools share: by WebRTC on all devices, because this system has no encoders for the other methods. */
 export const VIDEO_CONFIG = {
   android_native_streaming: webrtc,
   automute: { default: 'enabled', max: 'enabled' },
@@ -21,7 +21,7 @@ export const VIDEO_CONFIG = {
   windows_native_streaming: webrtc,
 };
 
-/** Of a school that has never chosen. */
+/** The configuration of a school that has never changed it. */
 export const BACKEND_DEFAULTS = {
   ...VIDEO_CONFIG,
   android_native_streaming: native,

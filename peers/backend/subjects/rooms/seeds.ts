@@ -120,7 +120,7 @@ export const rooms = (): Room[] =>
     .flatMap(([organisation, rows]) => rows.map((row) => ({ organisation, row })))
     .map(({ organisation, row }, index) => room(index + 1, organisation, row));
 
-/** A very large organisation, to try the client's speed. */
+/** A very large organisation, to measure the client's speed. */
 export function manyRooms(count: number, groups: number) {
   const names = ['Room', 'Lab', 'Studio', 'Hall', 'Workshop'];
   const group = (index: number) => String(1000 + (index % groups));

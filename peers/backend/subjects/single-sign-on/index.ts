@@ -7,19 +7,19 @@ import { page } from './page.ts';
 
 declare module '../../state.ts' {
   interface Data {
-    /** What identity providers have vouched for. Each works once. */
+    /** The sign-ins that identity providers have confirmed. Each code works once. */
     signOns: { code: string; email: string; auth_type: string }[];
   }
 }
 
-/** All schools of the development backend that sign in through Clever belong to it. */
+/** The district of all schools that sign in through Clever. */
 const DISTRICT = 'district-1';
 
 const ACCOUNTS = [
   account(['Aldo Finch', 'aldo@ashdown.example', '4', { is_presenter: true }]),
   account(['Bea Marsh', 'bea@birchwood.example', '5', { is_presenter: true }]),
   account(['Carl Odum', 'carl@brightwater.example', '6', { is_presenter: true }]),
-  // She works at two schools of her district.
+  // Dora works at two schools of her district.
   account(['Dora Pell', 'dora@cedarhill.example', '7', { is_presenter: true }]),
   account(['Dora Pell', 'dora@cedarvale.example', '8', { is_presenter: true }]),
   account(['Edda Roy', 'edda@dovecote.example', '9', { is_presenter: true }]),
@@ -31,7 +31,7 @@ const vouchFor = ({ state }: Call, email: string, auth_type: string) => {
   return { auth_type, code };
 };
 
-/** The provider's page: whoever is clicked on is signed in there. */
+/** The provider's page, with a button for each user of the school. A click signs this user in. */
 const login = (call: Call, type: string) => {
   const { params, query, state } = call;
   const school = found(state.data.organisations.find(({ id }) => id === params.id));
@@ -42,7 +42,7 @@ const login = (call: Call, type: string) => {
   return page({ title: `Log in to ${school.name}`, message: `${type}-login`, choices, isExternal });
 };
 
-/** For `users/sign_in`: the account that an identity provider has vouched for. */
+/** Finds the account that an identity provider has confirmed, for `users/sign_in`. */
 export function accountByProvider({ state, body }: Call) {
   const { code, clever_partial_id, organisation_id } = body.user;
   const index = state.data.signOns.findIndex((one) => one.code === (code ?? clever_partial_id));

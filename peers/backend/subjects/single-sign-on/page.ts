@@ -2,23 +2,23 @@ import { page as plainPage } from '../../reply.ts';
 
 interface Options {
   title: string;
-  /** The type of the answer. */
+  /** The type of the answer, by which the client recognises it. */
   message: string;
   choices?: { label: string; data: object }[];
-  /** Given at once, without a choice. */
+  /** Sent at once, on a page without choices. */
   answer?: object;
-  /** The client waits in another program, and gets the answer by a link. */
+  /** Set when the client waits in another program. It gets the answer by a link. */
   isExternal?: boolean;
 }
 
-/** It may stand inside a script element. */
+/** Escapes "<", so that the JSON can stand inside a script element. */
 const json = (value: unknown) => JSON.stringify(value).replaceAll('<', '\\u003c');
 
 const text = (value: string) => value.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
 /**
- * A page of an identity provider. Shells read the answer from `duruMessage` or ask for it by "saml-init"; a browser's
- * client has opened the page, and is its `opener`.
+ * A page of an identity provider. The shells read the answer from `duruMessage`, or ask for it with "saml-init". In a
+ * browser the client has opened the page, which sends the answer to its `opener`.
  */
 export const page = ({ title, message, choices = [], answer, isExternal = false }: Options) =>
   plainPage(
