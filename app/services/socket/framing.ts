@@ -5,7 +5,7 @@ import { uuid } from '../../lib/util/uuid.ts';
 import Inbox from './inbox.ts';
 import { logCopy } from './log-copy.ts';
 
-/** What the room link needs of a socket, so that one through the backend's relay can take its place. */
+/** The part of a socket that the room link uses. Direct sockets have it, and sockets through the backend's relay. */
 export interface BoxSocket {
   connected: boolean;
   on(name: string, handler: (...values: unknown[]) => void): unknown;
@@ -21,7 +21,7 @@ interface Pending {
   eventName: string;
   resolve: (reply: Reply) => void;
   reject: (reason: Reply) => void;
-  /** Controls wait for the answer no longer. */
+  /** Stops the timer that gives waiting buttons back to the user when the box stays silent. */
   settle: () => void;
 }
 
@@ -39,7 +39,7 @@ export const acknowledged =
     handle(values[0]);
   };
 
-/** Requests and their replies. A reply is a message with the name and the `request_id` of its request. */
+/** Sends requests and finds their replies. A reply is a message with the name and the `request_id` of its request. */
 export default class Framing {
   inbox = new Inbox();
   #logger: Logger;
@@ -54,7 +54,7 @@ export default class Framing {
     return new Promise((resolve, reject) => {
       this.#listenForReply(socket, eventName, quiet);
       const id = this.send(socket, eventName, record, quiet);
-      // Statistics are sent without a press, and nobody waits for their answer.
+      // Quiet requests are statistics. They are sent without a press, so no button waits for their reply.
       this.#pending.set(id, { eventName, resolve, reject, settle: quiet ? () => {} : expectAnswer() });
     });
   }
@@ -67,7 +67,7 @@ export default class Framing {
     return request_id;
   }
 
-  /** The connection is lost: rejects all requests that still wait for their reply. */
+  /** Rejects all requests that still wait for their reply, because the connection is lost. */
   clear(socket: BoxSocket | null) {
     const pending = [...this.#pending.values()];
     this.#pending.clear();
@@ -79,7 +79,7 @@ export default class Framing {
     }
   }
 
-  /** There is one listener for each name, as long as a request of that name waits for its reply. */
+  /** Adds one listener for each event name. It stays as long as a request of that name waits for its reply. */
   #listenForReply(socket: BoxSocket, eventName: string, quiet: boolean) {
     if (this.#isAwaited(eventName)) return;
     const receive = (reply: unknown) => this.inbox.reply(() => this.#receiveReply(socket, eventName, reply, quiet));
@@ -99,7 +99,7 @@ export default class Framing {
   }
 
   #isAwaited(eventName: string) {
-    // Thousands may wait when the box is silent, and mostly the first one is found.
+    // Don't copy the list: thousands of requests may wait when the box is silent, and mostly the first one matches.
     for (const pending of this.#pending.values()) if (pending.eventName === eventName) return true;
     return false;
   }

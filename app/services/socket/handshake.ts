@@ -11,7 +11,7 @@ export type BoxFeature = Validated<typeof boxFeaturesP>[number];
 
 const NOT_OFFERED = new Set<ClientFeature>(['local_video_tcp', 'local_video_websockets', 'no_stream_audio']);
 
-/** What this client can do. Boxes have always got the list in this order. */
+/** The features that this client reports to the box, in the order that boxes have always got. */
 export function supportedFeatures(canOpenPorts: boolean): ClientFeature[] {
   const localVideo = canOpenPorts ? 'local_video_tcp' : 'local_video_websockets';
   return Object.values(ClientFeature)
@@ -19,7 +19,7 @@ export function supportedFeatures(canOpenPorts: boolean): ClientFeature[] {
     .flatMap((feature) => (feature === 'local_video_webrtc' ? [localVideo, feature] : feature));
 }
 
-/** Comes before the next signature when the box has refused the last one, since it sends a new challenge at once. */
+/** The client waits this long before it signs again. A box that refuses a signature sends a new challenge at once. */
 const PAUSE = 1000;
 
 function storedToken({ room, storage }: Link) {
@@ -70,7 +70,7 @@ function accept(link: Link, { features, id, room_code_token }: Reply) {
   void link.storage.write('room_code_token_info', { room_id: link.room.id, token: room_code_token });
 }
 
-/** Resolves when the user has typed the code: true when the box should trust this device from now on. */
+/** Resolves when the user has typed the code. The value is true when the box should trust this device from now on. */
 function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
   const { isGuest } = link.currentUser;
   if (!isGuest && storedToken(link) !== undefined) {
@@ -81,21 +81,25 @@ function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
   });
 }
 
-/** Proves to a box that this client has the key which its identity names. */
+/** Signs the box's challenge. This proves that the client has the private key which belongs to its identity. */
 export async function sign({ crypto, currentUser, session }: Link, challenge: unknown, isWanted: () => boolean) {
-  // The box checks the signature against the identity, which is still missing when the last request for it has failed.
+  // The box checks the signature against the client's identity. Fetch the identity now if the last request for it
+  // failed.
   await currentUser.identityCheck.provide(isWanted);
   if (!session.read('identity')) throw new Error('no identity yet');
   const signature = await crypto.sign(new TextEncoder().encode(String(challenge)));
   return btoa(String.fromCharCode(...new Uint8Array(signature)));
 }
 
-/** Tells the box who is here. When it wants a signature or the room's code first, the handshake is sent again. */
+/**
+ * Tells the box who the user is. When the box asks for a signature or the room's code, sends the handshake again with
+ * it.
+ */
 export async function sendHandshake(link: Link): Promise<void> {
   const { linkCount, signedChallenge } = link;
   const isSameLink = () => linkCount === link.linkCount;
   const sendAgain = async (signature: string | undefined) => {
-    // The connection may have dropped while the user typed. The next one sends a handshake of its own.
+    // The connection may have dropped while the user typed. The new connection sends its own handshake.
     if (!isSameLink()) return;
     link.signedChallenge = signature;
     await sendHandshake(link);
@@ -120,7 +124,7 @@ export async function sendHandshake(link: Link): Promise<void> {
   if (reason !== 'challenge') return;
   if (signedChallenge) await sleep(PAUSE);
   const signature = await sign(link, refusal.challenge, isSameLink).catch((error: unknown) => {
-    // The wait for an identity ends with the connection.
+    // The connection has ended, and with it the wait for an identity. This is no error.
     if (!isSameLink()) return;
     const party = link.currentUser.isGuest ? 'guest' : 'user';
     link.logger.error(`challenge signing error while processing ${party} handshake`, { error });

@@ -1,12 +1,12 @@
 /**
- * The messages of the box, one after the other. After a reply the next message waits for a moment, so that the code
- * that awaits the reply runs first. The socket itself delivers several messages at once: the room's first state would
- * be handled before the handshake has stored this client's id.
+ * Hands out the box's messages one after the other. After a reply, the next message waits for a moment, so that the
+ * code that awaits the reply runs first. The socket itself delivers several messages at once: the room's first state
+ * would be handled before the handshake has stored this client's id.
  */
 export default class Inbox {
   #waiting: (() => void)[] = [];
   #paused = false;
-  // A timer would fire only once a second while the page is hidden.
+  // A message channel ends the pause, because timers fire only once a second while the page is hidden.
   #nextTurn = new MessageChannel();
 
   constructor() {

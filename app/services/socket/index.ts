@@ -33,8 +33,8 @@ type Verdict<Value> = { succeed: Value } | { fail: Error } | 'retry';
 
 /**
  * The room that the user is in. `link.ts` keeps the connection to its box. Each file in `subjects/` adds the members of
- * one subject: what the box has said, what follows from it, and the requests. A request never changes the state here:
- * the box does, with its next push.
+ * one subject: the state that the box has sent, what follows from it, and the requests. A request doesn't change the
+ * state here. The box pushes the new state when it has handled the request.
  */
 export default class SocketService extends linkWithSubjects() {
   @service declare applet: AppletService;
@@ -48,7 +48,7 @@ export default class SocketService extends linkWithSubjects() {
 
   disconnect() {
     super.disconnect();
-    // The user may leave while the connection is lost, so this doesn't depend on one.
+    // Do this even without a connection: the user may leave the room while the connection is lost.
     if (!this.isDestroying) for (const { roomLeft } of allSubjects) roomLeft?.(this);
   }
 
@@ -58,7 +58,7 @@ export default class SocketService extends linkWithSubjects() {
     for (const { linkLost } of allSubjects) linkLost?.(this);
   }
 
-  /** Runs the check now and after each such event, until it succeeds or fails. A lost link does not end the wait. */
+  /** Runs `check` now and after each `event`, until it succeeds or fails. A lost connection does not end the wait. */
   waitForEventCondition<Value>(event: keyof SubjectEvents, check: () => Verdict<Value>): Promise<Value> {
     return new Promise((resolve, reject) => {
       const evaluate = () => {

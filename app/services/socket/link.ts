@@ -28,7 +28,7 @@ export const commonClientOptions = {
   transports: ['polling'],
 };
 
-/** Call it when the user has typed the code into `roomCode`. With `issueToken` the box trusts this device. */
+/** Call `resolve` when the user has typed the code into `roomCode`. With `issueToken`, the box trusts this device. */
 export interface RoomCodeAnswer {
   resolve: (issueToken?: boolean) => void;
 }
@@ -40,7 +40,9 @@ interface LinkEvents {
 
 type Address = { ip_address: string | null; wildcard_hostname: string | null };
 
-/** The connection to the box of a room: it opens, comes back after a drop, and ends. It knows no single message. */
+/**
+ * Opens the connection to a room's box, restores it after a drop, and closes it. The box's messages are in `subjects/`.
+ */
 export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>() {
   @service declare crypto: CryptoService;
   @service declare currentUser: CurrentUserService;
@@ -56,32 +58,35 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   @tracked features: BoxFeature[] | null = null;
   @tracked roomCode: string | null = null;
   /**
-   * Whether the user wants the box to trust this device. It holds until the box answers, also over a lost connection.
-   * Undefined while the client itself tries the code that was right before.
+   * Whether the user wants the box to trust this device. The value stays until the box answers, even when the
+   * connection drops meanwhile. Is undefined while the client itself tries the code that was right before.
    */
   wantsTrust?: boolean = false;
   /** The signature of the box's last challenge, in Base64. */
   @tracked signedChallenge?: string;
   @tracked roomNeedsReload = false;
-  /** A room whose box is restarting. Errors while connecting to it don't count. */
+  /** The id of a room whose box is restarting. Failed connections to this box aren't counted as errors. */
   @tracked _gracefulRoomId: string | null = null;
   @tracked _chainBroken = false;
   /** The backend no longer accepts the user's session, and neither does the box or its relay. */
   @tracked sessionExpired = false;
-  /** Goes up with every new or lost connection. Compare it after an `await` to see whether it is still the same one. */
+  /**
+   * Goes up with every new or lost connection. Compare it after an `await` to see whether the connection is still the
+   * same.
+   */
   linkCount = 0;
-  /** The link has been up during this stay in the room. */
+  /** Is true when there has been a connection during this stay in the room. */
   wasConnected = false;
 
   _forceHttp = false;
   _httpErrCount = 0;
   _httpsErrCount = 0;
 
-  /** While it isn't connected it would keep messages, and send them before the handshake. So nothing is sent then. */
+  /** Send nothing while the socket isn't connected: it would keep the messages, and send them before the handshake. */
   protected socket: BoxSocket | null = null;
   protected framing = new Framing(this.logger);
 
-  /** Goes up with each attempt to connect. An attempt that finds another number was given up, and must open nothing. */
+  /** Goes up with each attempt to connect. An older attempt compares it after an `await`, and then opens no socket. */
   #attempt = 0;
   #timeout?: Timer;
   #retry?: Timer;
@@ -156,7 +161,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     cancel(this.#retry);
     this.cancelTimeout();
     this.#retry = undefined;
-    // The user may have switched the setting on in a real room, whose connection must still be closed.
+    // The user may have switched `fakeRoomConnection` on in a real room. That room's connection must still be closed.
     if (this.storage.fakeRoomConnection && !this.socket) return this.setStatus('disconnected');
     this.logger.info('disconnect');
     this._chainBroken = false;
@@ -175,7 +180,9 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.socket = null;
   }
 
-  /** Resolves with the box's reply; a refusal rejects with it. Quiet requests are logged at debug level. */
+  /**
+   * Resolves with the box's reply, and rejects with it when the box refuses. Quiet requests are logged at debug level.
+   */
   framedSend({ eventName, requestData }: { eventName: string; requestData?: object }, quiet = false): Promise<Reply> {
     // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- as every refusal, a reply
     if (!this.socket?.connected) return Promise.reject({});
@@ -204,19 +211,24 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this._gracefulRoomId = null;
   }
 
-  /** Where a network blocks the host names of boxes, HTTP by address still works, except from an HTTPS page. */
+  /**
+   * Some networks block the host names of boxes. HTTP with the IP address still works there, except from an HTTPS page.
+   */
   shouldUseHttps() {
     if (this.platform.isHttpsContext) return true;
     return this._httpsErrCount < MOST_HTTPS_ERRORS && this.platform.backendWildcardCert && !this._forceHttp;
   }
 
-  /** Null while the box has none. Never ask for a missing name: whoever has it in the network would get what is sent. */
+  /**
+   * Is null while the box has no address that this page can use. Never build an address from a missing name: a computer
+   * that is called "null" in the user's network would get what is sent.
+   */
   getSocketAddress({ ip_address, wildcard_hostname }: Address) {
     if (wildcard_hostname && this.shouldUseHttps()) return `https://${wildcard_hostname}:${PORT}`;
     return ip_address && !this.platform.isHttpsContext ? `http://${ip_address}:${PORT}` : null;
   }
 
-  /** The box or its relay has refused the user. Only the backend knows whether the session has expired. */
+  /** Asks the backend whether the user's session has expired. Called when the box or its relay has refused the user. */
   async checkSession() {
     if (this.isConnected || this.sessionExpired) return;
     const { room } = this;
@@ -224,7 +236,9 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     if (this.room === room && !this.isConnected) this.sessionExpired = isRefused;
   }
 
-  /** For a handshake that failed: opens a new connection after a pause. */
+  /**
+   * Opens a new connection after a pause. Called when the handshake has failed, or the box has ended the connection.
+   */
   connectAgain() {
     this.retry('scheduling generic connection retry', () => this.connect());
   }
@@ -268,7 +282,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
         this.createConnectionLater();
       }
     } catch (error) {
-      // The library is loaded over the network, which can fail.
+      // The socket library is loaded over the network, which can fail.
       this.logger.warn('failed to open a socket', { error });
       if (attempt === this.#attempt) this.createConnectionLater();
     }
@@ -278,7 +292,9 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.retry('scheduling connection retry', () => void this.createConnection());
   }
 
-  /** A box that has restarted may have another address. The relay finds its boxes by itself. */
+  /**
+   * Loads the room again when its box may have a new address, as after a restart. The relay finds its boxes by itself.
+   */
   private async reloadRoom() {
     const { room } = this;
     if (!room || room.containerised || !(this.roomNeedsReload || (this.isGraceful && !room.ip_address))) return;
@@ -346,7 +362,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.#timeout = undefined;
     this.setStatus('disconnected');
     this.logger.warn('connection timeout');
-    // Even without a socket: behind some firewalls it gives up a moment before this timeout.
+    // Do this even without a socket: behind some firewalls, the socket gives up a moment before this timeout.
     if (this.shouldUseHttps()) this._forceHttp = true;
     if (!this.socket) return this.logger.warn('socket unavailable (connection timeout)');
     this.incrementErrorCount();

@@ -3,7 +3,9 @@ import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 
 /** The names of fields that hold a code or a password. The log must not contain their values. */
 const SECRET = /^(room_)?code$|password|token/;
-/** No box nests its messages this deeply. A record that contains itself would never end. */
+/**
+ * The copy ends at this depth. No box nests its messages so deeply, but a record that contains itself would never end.
+ */
 const DEEPEST = 20;
 
 /** A copy of a message for the log, without secrets, and with long texts such as pictures cut. */

@@ -6,7 +6,7 @@ import Link from './link.ts';
 import { allSubjects } from './state.ts';
 import type { subjects } from './subjects/index.ts';
 
-// The members of the room link take their types from the tables.
+// The types of the room link's members follow from the tables in `subjects/`.
 
 type ValueOf<Of> = Of extends { shape: Validator<infer Value>; empty: infer Empty }
   ? Value | (Empty extends null ? null : never)
@@ -32,7 +32,7 @@ type MembersOf<Of> = (Of extends { state: infer Rows } ? Fields<Rows> : unknown)
   (Of extends { getters: infer Table } ? Getters<Table> : unknown) &
   (Of extends { methods: infer Table } ? Methods<Table> : unknown);
 
-/** The members of all subjects together: functions that take one each are a function that takes all. */
+/** The members of all subjects in one type. TypeScript joins them when it infers one argument for several functions. */
 type AllMembers<Of> = (Of extends unknown ? (members: MembersOf<Of>) => void : never) extends (
   members: infer Members,
 ) => void
@@ -47,10 +47,10 @@ type NamesInTwo = {
   [Name in keyof Subjects]: NamesOf<Subjects[Name]> & NamesOf<Subjects[Exclude<keyof Subjects, Name>]>;
 }[keyof Subjects];
 
-// When two subjects have a member of the same name, the compiler names it here. Elsewhere it only finds wrong types.
+// When two subjects have a member of the same name, the compiler shows the name here. Its other errors don't show it.
 null satisfies [NamesInTwo] extends [never] ? null : { 'two subjects have': NamesInTwo };
 
-/** The link to a room with the members of all subjects. */
+/** Makes the class of the room link, with the members of all subjects. */
 export function linkWithSubjects(): new (owner: Owner) => Link & AllMembers<Subjects[keyof Subjects]>;
 export function linkWithSubjects(): new (owner: Owner) => Link {
   class LinkWithSubjects extends Link {}
@@ -62,7 +62,7 @@ export function linkWithSubjects(): new (owner: Owner) => Link {
   for (const { getters = {}, methods = {}, state = {} } of allSubjects) {
     for (const [name, { empty }] of Object.entries(state)) {
       if (empty === undefined) continue;
-      // A copy for each link, so that lists and records aren't shared.
+      // Each link needs its own copy, so that lists and records aren't shared.
       const initializer = () => structuredClone(empty);
       const descriptor = { configurable: true, enumerable: true, initializer, writable: true };
       define(name, tracked(prototype, name, descriptor) ?? {});

@@ -1,7 +1,7 @@
 import debug from 'debug';
 import open from 'socket.io-client-2';
 
-/** All that the box says, as it comes. The hidden panel's "Debug Logging" shows it in the console. */
+/** Prints every packet from the box to the console, when "Debug Logging" is on in the hidden panel. */
 const output = debug('duru-client:room');
 
 export function openSocket(address: string, options: object) {

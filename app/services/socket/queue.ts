@@ -2,8 +2,11 @@ import { sideBySide } from '../../lib/util/sideBySide.ts';
 import type SocketService from './index.ts';
 import type { ServedFile } from './subjects/content.ts';
 
-/** The most bytes of pictures in the first request. The rest follows when the display has started. */
-const CHUNK_SIZE = 524_288;
+/**
+ * Pictures are sent in parts of this size. The first part goes with the request, the others when the display has
+ * started.
+ */
+const CHUNK_BYTES = 524_288;
 
 export interface QueueItem {
   id: string;
@@ -12,7 +15,7 @@ export interface QueueItem {
   socketVideo(withThumbnails: boolean, thumbnailsLater: boolean): Promise<QueueEntry>;
 }
 
-/** An item of the queue as the box gets it. */
+/** An item of the queue, as it is sent to the box. */
 interface QueueEntry {
   id: string;
   type: string;
@@ -31,14 +34,14 @@ export interface PlayOptions {
   wellnessData?: { id: string; type: 'headspace' };
 }
 
-/** Moves the data of pictures that don't fit into the first request into chunks that follow it. */
+/** Takes the pictures that don't fit into the first request out of `queue`, and returns them in parts to send later. */
 export function moveIntoChunks(queue: QueueEntry[]) {
   const chunks: ChunkEntry[][] = [];
   let size = 0;
   for (const entry of queue.filter(({ type }) => type === 'image')) {
     size += new TextEncoder().encode(entry.url).length;
-    if (chunks.length === 0 && size <= CHUNK_SIZE) continue;
-    if (chunks.length === 0 || size >= CHUNK_SIZE) {
+    if (chunks.length === 0 && size <= CHUNK_BYTES) continue;
+    if (chunks.length === 0 || size >= CHUNK_BYTES) {
       chunks.push([]);
       size = 0;
     }
@@ -55,7 +58,7 @@ function linkThumbnailChunks(items: QueueItem[]) {
   for (const { content, id } of items) {
     if (content.type !== 'url' || !content.thumbnailDataUrl) continue;
     size += content.thumbnailDataUrl.length;
-    if (chunks.length === 0 || size >= CHUNK_SIZE) {
+    if (chunks.length === 0 || size >= CHUNK_BYTES) {
       chunks.push([]);
       size = 0;
     }

@@ -10,7 +10,7 @@ const RELAY = 'relay';
 
 type Handler = (...values: unknown[]) => void;
 
-/** Settles with what the box answers to one message. */
+/** Called when the box has answered a message that asked for an answer. */
 interface Acknowledgement {
   resolve: (value: unknown) => void;
   reject: (error: Error) => void;
@@ -19,9 +19,9 @@ interface Acknowledgement {
 type Message = Record<string, unknown>;
 
 /**
- * The connection to a box that stands behind the backend's relay. It looks like a socket to the box itself: "connect"
- * is raised once the box has accepted this client. "refused" is raised when the relay has not. It is never used again
- * after `close` or `disconnect`.
+ * Connects to a box through the backend's relay, and can be used like a direct socket to the box. Raises "connect" when
+ * the box has accepted this client, and "refused" when the relay has refused it. Can't be used again after `close` or
+ * `disconnect`.
  */
 export default class RelaySocket implements BoxSocket {
   status: 'disconnected' | 'connectedToRelay' | 'identifiedToRelay' | 'connectedToBox' = 'disconnected';
@@ -42,7 +42,8 @@ export default class RelaySocket implements BoxSocket {
       ...commonClientOptions,
       path: '/relay/v1',
       query: { features: JSON.stringify(supportedFeatures) },
-      // The relay finds the requests of one client by a cookie. Without cookies only a WebSocket works.
+      // The relay recognises the requests of one client by a cookie. Where the browser blocks it, only a WebSocket
+      // works.
       transports: [platform.blocksThirdPartyCookies ? 'websocket' : 'polling'],
     });
     this.#client.on('connect', this.#identify);
@@ -51,7 +52,7 @@ export default class RelaySocket implements BoxSocket {
     this.#client.on('message', this.#receive);
   }
 
-  /** Before the box has accepted this client, nothing can be sent to it. */
+  /** Is true once the box has accepted this client. Nothing can be sent to the box before. */
   get connected() {
     return this.status === 'connectedToBox';
   }
@@ -87,7 +88,7 @@ export default class RelaySocket implements BoxSocket {
   }
 
   #send(destination: string, message: Message) {
-    // The library would keep the message and send it when it has connected again.
+    // Without a connection, the library would keep the message and send it after the next connect.
     if (this.#client.connected) this.#client.emit('message', { destination, message });
   }
 
@@ -128,7 +129,7 @@ export default class RelaySocket implements BoxSocket {
     const { message, source } = isPlainRecord(record) ? record : {};
     const received = isPlainRecord(message) ? message : {};
     if (source === RELAY) this.#hearRelay(received);
-    // The relay names rooms as the backend's lists do: as texts or numbers.
+    // The relay sends the room's id as a text or as a number, as the backend does.
     else if (String(source) === this.#room) this.#hearBox(received);
     else this.#logger.error('invalid source', { source });
   };
@@ -139,7 +140,7 @@ export default class RelaySocket implements BoxSocket {
     if (type === 'client_identified') this.#askForBox();
     else if (type === 'error') {
       this.#logger.error('relay service error', { original_message });
-      // Later errors are about the room, and come again with each attempt to connect.
+      // Later errors are about the room, not about the user. They come again with each attempt to connect.
       if (this.status === 'connectedToRelay') this.#raise('refused');
     } else if (type === 'connected' || type === 'disconnected') this.#logger.info(type, { original_message });
     else this.#logger.error('unrecognised relay message', { original_message });

@@ -1,8 +1,8 @@
-/** The boxes speak the second revision of the protocol; its client came without types. */
+/** The boxes need version 2 of this library, which has no types of its own. */
 declare module 'socket.io-client-2' {
   import type { BoxSocket } from 'duru/services/socket/index.ts';
 
-  /** Every packet of the connection passes its manager. */
+  /** `io` is the socket's manager, which sees every packet of the connection. */
   interface Managed {
     io: { on(name: 'packet', handler: (packet: unknown) => void): unknown };
   }

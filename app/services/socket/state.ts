@@ -6,8 +6,8 @@ import { subjects } from './subjects/index.ts';
 export const allSubjects: Subject[] = Object.values(subjects);
 
 /**
- * The keys of a `state` message take effect in this order. Each one raises its event before the next is stored, and
- * some listeners rely on that. Keys that aren't listed come last.
+ * The keys of a `state` message take effect in this order. Each key raises its event before the next value is stored,
+ * and some listeners rely on this. Keys that aren't listed come last.
  */
 const ORDER = [
   'access_mode',
@@ -47,14 +47,17 @@ const ORDER = [
 
 const place = ({ key = '', with: main = key }: Row) => (ORDER.includes(main) ? ORDER.indexOf(main) : ORDER.length);
 
-/** Rows that come `with` another one stand before it, so that they are stored when its `changed` runs. */
+/**
+ * All rows, in this order. A row that has `with` comes before the row that it names there, so that its value is already
+ * stored when the `changed` of that row runs.
+ */
 const rows = allSubjects
   .flatMap(({ state = {} }) => Object.entries(state))
   .sort(([, first], [, second]) => place(first) - place(second) || (first.with ? 0 : 1) - (second.with ? 0 : 1));
 
 const shapes = Object.fromEntries(rows.flatMap(([, { key, shape }]) => (key && shape ? [[key, shape]] : [])));
 
-/** A part of the room's state has changed. */
+/** Handles the `state` message, with which the box sends the parts of the room's state that have changed. */
 export const state = message(anyRecordP, (socket, record) => {
   const values = readFields(record, shapes);
   for (const [name, { changed, empty = null, key = '', take, with: main = key }] of rows) {
@@ -70,7 +73,7 @@ export const state = message(anyRecordP, (socket, record) => {
   }
 });
 
-/** Without a connection the room counts as empty. */
+/** Resets the room's state when the connection is lost, except for the rows with `keeps`. */
 export function emptyState(socket: SocketService) {
   for (const [name, { empty, keeps }] of rows) {
     if (empty !== undefined && !keeps) Reflect.set(socket, name, empty);

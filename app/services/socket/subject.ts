@@ -3,42 +3,45 @@ import type SocketService from './index.ts';
 
 /** One line of a subject's `state`: a member of the room link, and how the box's `state` messages fill it. */
 export interface Row {
-  /** The box's name for it. A row without a key is changed by this client alone. */
+  /** The value's name in the box's `state` messages. A row without a key is changed only by this client. */
   key?: string;
-  /** Another key that this one comes with: when that one comes alone, this one goes back to `empty`. */
+  /**
+   * The key of the main value that this value belongs to. When the box sends only the main value, this one becomes
+   * `empty`.
+   */
   with?: string;
   shape?: Validator<unknown>;
-  /** What holds until the box has said something, and again after each lost link. */
+  /** The value before the box has sent one, and again after each lost connection. */
   empty?: unknown;
-  /** The value outlives a lost link. */
+  /** The value stays when the connection is lost. */
   keeps?: boolean;
   /** Runs after the new value is stored. */
   changed?(socket: SocketService, before: unknown): void;
-  /** Runs in place of storing the value. Without `empty`, the row makes no member. */
+  /** Runs instead of storing the value. A row without `empty` adds no member to the room link. */
   take?(socket: SocketService, value: unknown): void;
 }
 
 export type Message = (socket: SocketService, record: unknown) => Result<unknown>;
 
-/** What a file in `subjects/` may export. */
+/** The exports that a file in `subjects/` may have. */
 export interface Subject {
   state?: Record<string, Row>;
   getters?: Record<string, (socket: SocketService) => unknown>;
   methods?: Record<string, (socket: SocketService, ...values: never[]) => unknown>;
   messages?: Record<string, Message>;
-  /** The link was lost or closed; the state is empty by now. */
+  /** Runs when the connection was lost or closed. The state has been reset by then. */
   linkLost?(socket: SocketService): void;
-  /** The user has left the room. */
+  /** Runs when the user has left the room. */
   roomLeft?(socket: SocketService): void;
 }
 
 /** A member that only this client changes: `field<string | null>(null)`. */
 export const field = <Value>(empty: Value) => ({ empty });
 
-/** A member that only this client changes, and that outlives a lost link. */
+/** A member that only this client changes, and that keeps its value when the connection is lost. */
 export const keptField = <Value>(empty: Value) => ({ empty, keeps: true });
 
-/** What the box sends besides `state`. A record of another shape is dropped. */
+/** Makes the handler of a message from the box. A record of the wrong shape is ignored. */
 export const message =
   <Value>(shape: Validator<Value>, take: (socket: SocketService, record: Value) => void): Message =>
   (socket, record) => {

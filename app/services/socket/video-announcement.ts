@@ -12,18 +12,18 @@ export interface Announcement {
   liveBroadcastId: string;
   groupId: string;
   sessionId: string;
-  /** What the media server can send. */
+  /** The formats that the media server can send. */
   rtpCapabilities: types.RtpCapabilities;
-  /** Prepares the streams for a box that can receive this. The box gets what it returns. */
+  /** Prepares the streams for a box with these capabilities. The result is sent to the box. */
   createConsumers: (boxCapabilities: unknown) => Promise<object>;
-  /** Lets the streams flow. */
+  /** Starts the streams that `createConsumers` has prepared. */
   connectConsumers: (dtlsParameters: unknown, transportId: unknown) => Promise<unknown>;
   onEnd: (reason: EndReason) => void;
 }
 
 interface Visit {
   socket: RelaySocket;
-  /** The signature of the box's challenge. Every order needs it. */
+  /** The signature of the box's challenge. Every order to the box must contain it. */
   challenge?: string;
   /** Ends a `connect` or `start` that still waits. */
   giveUp: (error: Error) => void;
@@ -31,7 +31,7 @@ interface Visit {
 
 type Answer = Record<string, unknown>;
 
-/** Has a box behind the relay play a live announcement. It is no link to its room: nobody enters. */
+/** Makes a box behind the relay play a live announcement. The user doesn't enter the box's room for this. */
 export default class VideoAnnouncement implements BoxAnnouncementHandle {
   #visit?: Visit;
 
@@ -49,7 +49,7 @@ export default class VideoAnnouncement implements BoxAnnouncementHandle {
     const visit: Visit = { giveUp: accepted.reject, socket };
     this.#visit = visit;
     const end = (reason: EndReason) => {
-      // A link that was closed here also says that it is closed.
+      // `stop` closes the socket, which raises "disconnect" too. Only an end that comes from the box is reported.
       if (this.#visit === visit) announcement.onEnd(reason);
     };
     socket.on('connect', () => socket.emit(MESSAGE, { identity: this.#identity }));
@@ -114,7 +114,7 @@ export default class VideoAnnouncement implements BoxAnnouncementHandle {
     if (!visit) return;
     this.#visit = undefined;
     visit.giveUp(new Error('the announcement was ended'));
-    // The link closes at once, which the box may notice before it has answered.
+    // The socket closes right after this order, so the box's answer may not arrive.
     this.#order(visit, 'stop', {}).catch(() => {});
     visit.socket.close();
   }
@@ -138,7 +138,10 @@ export default class VideoAnnouncement implements BoxAnnouncementHandle {
     await new Promise((resolve, reject) => socket.emit(MESSAGE, order, { reject, resolve }));
   }
 
-  /** Runs one step between the box and the media server. When it fails, `start` waits in vain and says so. */
+  /**
+   * Runs one step of the setup between the box and the media server. Its failure is only logged: `start` then ends with
+   * its timeout.
+   */
   #relay(visit: Visit, step: () => Promise<unknown>) {
     step().catch((error: unknown) => {
       if (this.#visit === visit) this.socket.logger.warn('a step of the announcement failed', { error });

@@ -4,18 +4,18 @@ import { tracked } from '@glimmer/tracking';
 import type Room from '../../models/room.ts';
 import type { RoomCodeAnswer } from './link.ts';
 
-/** One stay in a room, and what the user is asked in it. */
+/** The user's stay in one room, and the questions that the user is asked during it. */
 export default class Visit {
-  /** The form for the room's code is shown. */
+  /** Is true while the form for the room's code is shown. */
   @tracked needRoomCode = false;
   @tracked hasRoomCodeTokenSupport = false;
-  /** The user is leaving the room, and is asked whether their clocks may end. */
+  /** Is set while the user is leaving the room, and is asked whether their clocks may end. */
   @tracked confirmWidgetStopTransition: Transition | null = null;
-  /** The user has typed the code that was sent last; otherwise it was remembered. */
+  /** Is true when the user has typed the last code that was sent. Is false when the client had remembered it. */
   isRoomCodeTyped = false;
   roomCodeDeferred: RoomCodeAnswer | null = null;
   isKicked = false;
-  /** When a connection that was up drops, the user returns to the room's main screen. */
+  /** Is true when there has been a connection. When it drops, the user returns to the room's main screen. */
   wasConnected = false;
 
   constructor(readonly room: Room) {}

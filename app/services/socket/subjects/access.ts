@@ -13,7 +13,7 @@ export interface Events {
   signage_lock_changed: [];
 }
 
-/** Who may enter the room and use its displays. */
+/** The settings that say who may enter the room and use its displays. */
 export const state = {
   accessMode: {
     key: 'access_mode',
@@ -26,10 +26,10 @@ export const state = {
     },
   },
   accessModeDefault: { key: 'access_mode_default', with: 'access_mode', shape: accessModeP, empty: 'normal' },
-  /** Seconds until the box returns to the default. */
+  /** The number of seconds until the box returns to the default access mode. */
   accessModeTimeout: { key: 'access_mode_timeout', with: 'access_mode', shape: amountP, empty: null },
   accessModeReceivedAt: keptField(performance.now()),
-  /** `link.ts` has the field: the user types the code into it, and the handshake sends it. */
+  /** The member `roomCode` itself is in `link.ts`: the user types the code into it, and the handshake sends it. */
   roomCode: {
     key: 'room_code',
     shape: textP,
@@ -44,9 +44,9 @@ export const state = {
     empty: false,
     changed: (socket: SocketService) => socket.trigger('room_student_lock_changed'),
   },
-  /** Presenters may not stop what another presenter shows. */
+  /** While this is on, presenters may not stop what another presenter shows. */
   presenterLock: { key: 'presenter_lock', shape: booleanP, empty: false },
-  /** Nothing may be started, so that signage stays on the displays. */
+  /** While this is on, nobody may start anything, so that the signage stays on the displays. */
   signageLock: {
     key: 'signage_lock',
     shape: booleanP,
@@ -60,7 +60,7 @@ export const getters = {
 };
 
 export const methods = {
-  /** Time-outs go to the box in minutes and come back in seconds. */
+  /** The box takes `timeout` in minutes, but reports the remaining time in seconds. */
   setAccessMode: (socket: SocketService, access_mode: AccessMode, timeout: number) =>
     socket.request('set_access_mode', { access_mode, timeout }),
   resetAccessMode: (socket: SocketService) =>

@@ -5,7 +5,7 @@ import { logCopy } from '../log-copy.ts';
 import { fieldsP, listP, maybeP, textP, wordsP } from '../../../lib/validation/tolerant.ts';
 import { message } from '../subject.ts';
 
-/** Each opens something to the applet's page. Off when it is missing. */
+/** Each switch allows something to the applet's page. A missing switch counts as off. */
 const switches = {
   enable_client_can_leave_room: maybeP(booleanP),
   enable_client_captions: maybeP(booleanP),
@@ -48,7 +48,7 @@ type ActiveApplet = Validated<typeof activeAppletP>;
 const appletMessageP = objectP({ message: baseAppletMessageP });
 
 export interface Events {
-  /** With the configuration of the applet that ran before. */
+  /** The value is the configuration of the applet that ran before. */
   active_applet: [Applet | null];
   applet_message_to_client: [Validated<typeof appletMessageP>];
 }

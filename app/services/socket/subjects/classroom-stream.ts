@@ -9,9 +9,9 @@ export interface Events {
   stop_consumer: [];
 }
 
-/** A stream that students watch on their own devices. */
+/** The classroom stream, which students watch on their own devices. */
 export const state = {
-  /** How many watch this client's stream. */
+  /** The number of students who watch this client's stream. */
   classroomStreamViewerCount: field(0),
   livestreamConfig: field<{ allow_all: boolean } | null>(null),
   livestreamPermitted: field(false),

@@ -11,13 +11,13 @@ export type ServedFile = { displayId: string } & ({ type: 'local'; file: unknown
 
 /** Videos, pictures and documents on the displays. */
 export const state = {
-  /** By the item's id. */
+  /** The files that this client serves to the box, by the id of their item. */
   videoFiles: keptField<Record<string, ServedFile>>({}),
   /** Link previews that are still being fetched for a queue that is about to play. */
   pendingUrlUpdatePromises: keptField<Promise<unknown>[]>([]),
 };
 
-/** Forgets the pictures of displays that have gone. */
+/** Forgets the pictures that were served to displays which no longer exist. */
 export function dropVideoFiles(socket: SocketService, displays: DisplayRecord[]) {
   const entries = Object.entries(socket.videoFiles);
   const remaining = entries.filter(

@@ -3,8 +3,7 @@ import type SocketService from '../index.ts';
 import { amountP, fieldsP, listP, mapP, textP } from '../../../lib/validation/tolerant.ts';
 import { field, message } from '../subject.ts';
 
-/** In ms. */
-const SILENCE = 1500;
+const REVOKE_TIMEOUT_MS = 1500;
 
 export interface Events {
   control_id_changed: [string | null];
@@ -14,7 +13,7 @@ export interface Events {
   lost_control: [];
 }
 
-/** Who may put something on which displays. */
+/** Control: the right of a device to put something on certain screens. */
 export const state = {
   controlId: {
     key: 'control_id',
@@ -33,9 +32,9 @@ export const state = {
     empty: null,
     changed: (socket: SocketService) => socket.trigger('control_list_changed', socket.controlList),
   },
-  /** How many devices ask for control. */
+  /** The number of devices that ask for control. */
   controlRequests: { key: 'control_requests', shape: amountP, empty: 0 },
-  /** This client is one of them. */
+  /** Is true while this client asks for control. */
   requestingControl: field(false),
 };
 
@@ -57,7 +56,10 @@ export const getters = {
 const mayGiveControl = (socket: SocketService) => socket.currentUser.isPresenter && socket.hasControlFeature;
 const version = (socket: SocketService) => (socket.hasQuadrantsFeature ? 2 : 1);
 
-/** Requests that the user's role or the box rules out aren't sent, and count as done: nobody has to ask before. */
+/**
+ * These methods check the user's role and the box's features, so callers needn't. A request that isn't possible is not
+ * sent, and counts as done.
+ */
 export const methods = {
   requestControl: async (socket: SocketService) => {
     if (!socket.platform.hasPermissionsToShare) {
@@ -69,7 +71,7 @@ export const methods = {
     socket.requestingControl = true;
   },
 
-  /** A presenter turns a device's request down; a student withdraws theirs, or gives control up. */
+  /** A presenter refuses a device's request with this. A student withdraws a request, or gives up control. */
   cancelControl: async (socket: SocketService, id?: string) => {
     if (!socket.hasControlFeature) return;
     if (!socket.currentUser.isPresenter) await socket.stopMyDisplays();
@@ -85,11 +87,14 @@ export const methods = {
     await socket.grantControl(id, screens);
   },
 
-  /** Comes before everything that takes a display: its controller loses it. A silent box doesn't hold that up. */
+  /**
+   * Takes the control of these screens away from students. This comes before each request that shows something there,
+   * so it doesn't wait long for a box that stays silent.
+   */
   revokeControl: async (socket: SocketService, screens?: number[]) => {
     if (!mayGiveControl(socket)) return;
     const reply = socket.request('control_revoke', { screens, version: version(socket) });
-    await atMost(reply, SILENCE);
+    await atMost(reply, REVOKE_TIMEOUT_MS);
   },
 };
 

@@ -23,10 +23,10 @@ export interface Events {
   kicked: [Validated<typeof kickedP>];
 }
 
-/** Who else is in the room. */
+/** The other clients in the room. */
 export const methods = {
   getDevices: (socket: SocketService) => socket.request('get_list'),
-  /** Without an id every student has to leave. */
+  /** Removes the device with this id from the room. Without an id, all students have to leave. */
   kick: (socket: SocketService, id?: string) => socket.request('kick', { id }),
 };
 

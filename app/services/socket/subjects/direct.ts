@@ -5,7 +5,7 @@ import type { BoxAnnouncementHandle, DestinationBox } from '../../broadcast/boxe
 import type SocketService from '../index.ts';
 import type { Announcement } from '../video-announcement.ts';
 
-/** What boxes are asked without a link to their room. */
+/** Requests to boxes whose room the user hasn't entered. */
 
 const EMERGENCY_TIMEOUT = 5000;
 const REFLECTION_TIMEOUT = 3000;
@@ -14,7 +14,7 @@ export interface EmergencyBox {
   id: string;
   ip_address: string | null;
   wildcard_hostname: string | null;
-  /** "active" once its displays show the alert, or why they don't. */
+  /** Is "active" once the box's displays show the alert. Otherwise it says why they don't. */
   result?: string;
 }
 
@@ -25,16 +25,19 @@ interface Delivery {
 }
 
 export interface DeliveryOptions {
-  /** Ends the delivery: what it brings is no longer true. */
+  /** Stops the delivery when its message is out of date. */
   signal?: AbortSignal;
-  /** All boxes have been tried. So many have not confirmed what they were told. */
+  /** Called when all boxes were tried, with the number of boxes that haven't confirmed the message. */
   whenThrough?: (unconfirmed: number) => void;
 }
 
 const deliveryReply = objectP({ box_list: arrayP(objectP({ id: unknownP, result: unknownP })) });
 const reflectionReply = objectP({ connectivity: objectP({ client_ip: stringP }) });
 
-/** Boxes tell each other, so one that answers may speak for many. Nothing takes back that an alert is shown. */
+/**
+ * Stores what a box has answered. Boxes tell each other about an emergency, so one answer can speak for many boxes. A
+ * box that is "active" stays so, whatever other boxes say.
+ */
 function takeOver(boxes: EmergencyBox[], answer: { id: unknown; result: unknown }[]) {
   for (const box of boxes) {
     const result = answer.find(({ id }) => String(id) === String(box.id))?.result;
@@ -56,8 +59,8 @@ function summary(boxes: EmergencyBox[]) {
 }
 
 /**
- * Brings an emergency, or its end, to each box that doesn't show it yet, one after the other. Settles with the first
- * answer, and goes on with the other boxes. Rejects when none has answered.
+ * Tells the boxes of an emergency, or of its end, one after the other. Leaves out boxes that are already "active".
+ * Resolves with the first answer, and then goes on with the other boxes. Rejects when no box has answered.
  */
 function flood(
   socket: SocketService,
@@ -68,7 +71,8 @@ function flood(
   const { logger } = socket;
   const { promise, reject, resolve } = Promise.withResolvers<void>();
   const waiting = boxes.filter(({ result }) => result !== 'active');
-  // Apart from `result`, which says "unreachable" after a failed request even where another box has spoken for this one.
+  // `result` can't be used for this: after a failed request it is "unreachable", even if another box has spoken for
+  // this box.
   const confirmed = new Set(activeOnes(boxes));
 
   async function deliver(box: EmergencyBox) {
@@ -87,7 +91,7 @@ function flood(
       logger.info('emergency', { box_list });
       takeOver(boxes, box_list);
       for (const id of activeOnes(box_list)) confirmed.add(id);
-      // Whatever a box calls the end of an alert: by its answer it has heard of it.
+      // Any answer confirms the end of an emergency: it shows that the box has heard of it.
       if (delivery.is_cancelled) confirmed.add(String(box.id));
       resolve();
     } catch (error) {
@@ -119,7 +123,10 @@ async function reflect(address: string, logger: Logger) {
   return validate(reply, reflectionReply).connectivity.client_ip;
 }
 
-/** This device's address, as a box sees it. The first box mostly answers; the others are asked only without it. */
+/**
+ * Finds out the IP address of this device, as a box sees it. Asks the other boxes only when the first one doesn't
+ * answer.
+ */
 async function reflectClientIp({ logger }: SocketService, [first, ...others]: string[]) {
   try {
     if (!first) throw new Error('there is no box to ask');
@@ -129,7 +136,7 @@ async function reflectClientIp({ logger }: SocketService, [first, ...others]: st
   }
 }
 
-/** Has a box behind the relay play a live announcement. Nothing is sent before `connect`. */
+/** Makes a box behind the relay play a live announcement. Nothing is sent before `connect`. */
 function announcementsVideo(
   socket: SocketService,
   box: DestinationBox,
@@ -152,7 +159,7 @@ function announcementsVideo(
     stop: () =>
       void handle.then(
         (announcement) => announcement.stop(),
-        () => {}, // it was never loaded
+        () => {}, // the announcement was never loaded
       ),
   };
 }

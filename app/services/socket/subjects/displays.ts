@@ -29,7 +29,7 @@ const playedItemP = fieldsP({
 });
 export type PlayedItem = Validated<typeof playedItemP>;
 
-/** What only displays have that play content. */
+/** The fields that only displays with played content have. */
 const playedP = {
   buffering: maybeP(booleanP),
   can_go_next: maybeP(booleanP),
@@ -93,7 +93,7 @@ const displayP = fieldsP({
   ),
 });
 
-/** What one or more of the room's screens show. */
+/** A display: one or more screens of the room, and what they show. */
 export type DisplayRecord = Omit<Validated<typeof displayP>, 'data'> & {
   data: Partial<Validated<typeof displayP>['data']>;
 };
@@ -106,7 +106,7 @@ export interface Events {
 }
 
 export const state = {
-  /** The box is moving displays. Whatever is shown on one meanwhile gets lost. */
+  /** Is true while the box moves displays. Anything that is put on a display meanwhile gets lost. */
   displayTransferring: {
     key: 'transferring',
     shape: booleanP,
@@ -119,7 +119,7 @@ export const state = {
 };
 
 function takeDisplays(socket: SocketService, list: DisplayRecord[] | null) {
-  // Null would mean that the box has said nothing yet.
+  // `displayList` must not become null: this would mean that the box hasn't sent a list yet.
   const displays = list ?? [];
   const [first] = displays;
   if (first && socket.displayBelongsToMe(first) && isStream(first) && first.data.source !== 'camera') {
@@ -144,7 +144,7 @@ const isStream = ({ type }: DisplayRecord) => type === DisplayType.STREAM;
 const ofType = (type: DisplayType) => (socket: SocketService) =>
   socket.displays.filter((display) => display.type === type);
 
-/** A hidden stream is a presenter's preview of a student. */
+/** Only presenters see hidden streams: these are their previews of students' screens. */
 export const maySee = (socket: SocketService, display: DisplayRecord) =>
   !socket.displayHidden(display) || socket.currentUser.isPresenter;
 
@@ -161,19 +161,19 @@ export const getters = {
   receivedDisplays: (socket: SocketService) => socket.displayList !== null,
   notReceivedDisplays: (socket: SocketService) => !socket.receivedDisplays,
 
-  /** With those that hibernate while another one is shown. */
+  /** All streams of this client, including those that hibernate while another display is shown. */
   myDisplays: (socket: SocketService) => socket.getDeviceDisplays(socket.id),
   myDisplay: (socket: SocketService) => socket.getDeviceDisplay(socket.id),
   myWidgetDisplay: (socket: SocketService) => socket.getDeviceDisplayWidget(socket.id),
 
   hasStoppableDisplays: (socket: SocketService) => socket.displays.some((display) => socket.canStopDisplay(display)),
-  /** Others fill the room, and this user may not stop them. */
+  /** Is true when all screens are in use, and this user may stop none of the displays. */
   noStartableScreens: (socket: SocketService) => {
     const covered = socket.displays.flatMap(({ screens }) => screens).length;
     return !socket.noDisplays && !socket.hasStoppableDisplays && covered === socket.screenCount;
   },
   notStartable: (socket: SocketService) => socket.notInControl || socket.noStartableScreens || socket.signageLock,
-  /** Videos and widgets take the whole screen. */
+  /** Videos and widgets need the whole screen, so a student who controls only some quarters can't start them. */
   notVideoableOrWidgetable: (socket: SocketService) =>
     socket.notStartable || (socket.isQuadrants && !socket.inPresenterControl && socket.myControls.length < 4),
 
@@ -228,16 +228,16 @@ export const methods = {
   getDeviceDisplays: (socket: SocketService, id: MaybeId) =>
     socket.streamDisplays.filter((display) => socket.displayBelongsToDevice(id, display)),
 
-  // What this user may do with it
+  // What this user may do with a display
 
-  /** People stop what they started. Presenters stop the rest too, unless the lock protects a colleague. */
+  /** Users may stop what they have started. Presenters may stop the rest too, unless the lock protects a colleague. */
   canStopDisplay: (socket: SocketService, display: DisplayRecord) => {
     if (socket.displayStartedByUser(display) || socket.displayBelongsToMe(display)) return true;
     return socket.currentUser.isPresenter && (!socket.presenterLock || display.client.presenter === false);
   },
   canControlDisplay: (socket: SocketService, display: DisplayRecord) =>
     !socket.displayHibernating(display) && maySee(socket, display) && socket.canStopDisplay(display),
-  /** Nothing is shown there, or nothing that this user may not stop. */
+  /** Is true when the screen is free, or when this user may stop what it shows. */
   mayTakeScreen: (socket: SocketService, roomPosition: number) => {
     const display = socket.screenDisplay(roomPosition);
     return !display || socket.canStopDisplay(display);
@@ -245,7 +245,7 @@ export const methods = {
 
   // Clearing displays
 
-  /** Without screens the whole room goes dark. */
+  /** Clears these screens, or the whole room when no screens are given. */
   displayNone: async (socket: SocketService, screens?: Screens) => {
     if (!screens) socket.stream.end(socket.myDisplays);
     await socket.revokeControl(screens);
@@ -255,7 +255,7 @@ export const methods = {
     await socket.readyToDisplay();
     await socket.request('display_none', { screens, version: socket.hasQuadrantsFeature ? 2 : 1 });
   },
-  /** An own share ends on this device before the box is asked. */
+  /** The user's own share ends on this device first, before the box is asked. */
   stopDisplay: (socket: SocketService, display: DisplayRecord) =>
     isStream(display) && socket.displayBelongsToMe(display)
       ? socket.stream.takeOff([display])
@@ -265,6 +265,6 @@ export const methods = {
 };
 
 export const messages = {
-  /** Said by older boxes; `state` tells the same. */
+  /** Older boxes send this message. It is ignored, because `state` says the same. */
   display: message(unknownP, () => {}),
 };

@@ -5,7 +5,7 @@ const has =
   (socket) =>
     socket._hasFeature(endpoint, version);
 
-/** Which requests the box understands, and so what this client may offer. */
+/** Each getter says whether the box understands a request, so that the client offers only what works. */
 export const getters = {
   hasAppletStartV2Feature: has('applet_start', 2),
   hasBackfillThumbnailsFeature: has('video_backfill_queue', 2),
@@ -48,13 +48,13 @@ export const getters = {
   hasVolumeFeature: has('set_volume'),
   hasWebRTCFeature: has('webrtc_message', 1),
 
-  // Boxes took both with the release that brought version 2 of the widgets.
+  // Boxes don't list these two features. They came with the release that brought version 2 of `display_widget`.
   has1080pWebRTCFeature: has('display_widget', 2),
   hasIncreasedTimerRepeatsFeature: has('display_widget', 2),
 };
 
 export const methods = {
-  /** Boxes list versions as texts; a number in their list doesn't count. */
+  /** Boxes list versions as texts. A number in their list is ignored. */
   _hasFeature: (socket: SocketService, endpoint: string, version?: number): boolean =>
     socket.storage.fakeRoomConnection ||
     (socket.features ?? []).some(

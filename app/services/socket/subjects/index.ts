@@ -19,7 +19,7 @@ import * as usb from './usb.ts';
 import * as waits from './waits.ts';
 import * as widgets from './widgets.ts';
 
-/** Everything that a room's box is told and asked, by subject. */
+/** The room's state and the requests to its box, by subject. */
 export const subjects = {
   access,
   applets,

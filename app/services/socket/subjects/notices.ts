@@ -8,7 +8,7 @@ export interface Events {
   emergency: [Record<string, unknown> | null];
 }
 
-/** What the box wants the user to know. */
+/** Emergencies and other notices that the box has for the user. */
 export const state = {
   emergency: {
     key: 'emergency',

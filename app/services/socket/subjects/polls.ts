@@ -16,7 +16,7 @@ import { field, keptField } from '../subject.ts';
 
 type PollType = 'instant';
 
-/** No student can type more. */
+/** Longer answers are cut. Students can't type more than this. */
 const LONGEST_ANSWER = 10_000;
 
 const answerP = fieldsP({ emoji_id: maybeP(numberOrTextP), label: maybeP(wordsP()) });
@@ -32,7 +32,7 @@ export type Question = Validated<typeof questionP>;
 const pictureP = fieldsP({ secure_url: maybeP(stringP), url: maybeP(stringP) });
 export type Picture = Validated<typeof pictureP>;
 
-/** The answer's place in the question's list; free-form answers have a label. */
+/** `answer` is the index in the question's list of answers. A free-form answer has a `label` instead. */
 const responseP = fieldsP({
   answer: maybeP(numberOrTextP),
   label: maybeP(wordsP(LONGEST_ANSWER)),
@@ -81,14 +81,19 @@ export const state = {
     },
   },
   questionReceivedAt: field<number | null>(null),
-  /** What the student has typed. The question goes with a lost link and comes back, and so must a long text. */
+  /**
+   * The answer that the student has typed. It stays when the connection is lost, because the question comes back later.
+   */
   typedAnswer: keptField(''),
 
-  /** The whole of the running poll, when this user has started it. */
+  /** All data of the running poll, if this user has started it. */
   ownInstantPoll: { key: 'instant_poll', shape: instantPollP, empty: null, take: takeInstantPoll },
-  /** What the class answered last. It stays for the teacher when the poll has ended, or the link was lost. */
+  /**
+   * The last poll that this user has started, with its answers. It stays when the poll has ended or the connection is
+   * lost.
+   */
   lastPoll: keptField<InstantPoll | null>(null),
-  /** Who runs the poll. Everybody gets this. */
+  /** Says who runs the current poll. All clients in the room get this part. */
   instantPoll: field<Pick<InstantPoll, 'started_at' | 'template_id' | 'user_id' | 'user_type'> | null>(null),
   instantPollReceivedAt: field<number | null>(null),
 
@@ -130,7 +135,7 @@ function takeInstantPoll(socket: SocketService, poll: InstantPoll | null) {
   }
 }
 
-/** Fetches a picture ahead of its use. */
+/** Fetches a picture before it is needed, so that it appears at once. */
 function prefetch(
   { currentUser, logger, platform }: SocketService,
   type: 'poll_emoji' | 'poll_screenshot',
@@ -175,7 +180,7 @@ export const methods = {
   respondToFreeFormQuestion: (socket: SocketService, label: string) =>
     socket.request('poll_respond', { label, version: 2 }),
 
-  /** What a student may choose from; the index into this list is the answer. */
+  /** The answers that a student may choose from. The index in this list is sent to the box. */
   formatAnswers: (socket: SocketService, question?: Question | null): AnswerLabel[] => {
     const { platform, pollEmojis } = socket;
     const answers = question?.answers ?? [];

@@ -20,7 +20,7 @@ export const getters = {
   enableQuadrants: (socket: SocketService) => socket.enableQuadrantsBox ?? socket.currentUser.enableQuadrants,
   isQuadrants: (socket: SocketService) =>
     !socket.isMultiDisplay && (socket.quadrants || (socket.hasFlexibleQuadrantsFeature && socket.enableQuadrants)),
-  /** Whether the room's settings offer to split the screen; newer boxes split it by themselves. */
+  /** Whether the room's settings offer to split the screen. Newer boxes split the screen by themselves. */
   hasQuadrants: (socket: SocketService) =>
     !socket.isMultiDisplay &&
     socket.enableQuadrants &&
@@ -31,7 +31,7 @@ export const getters = {
     return socket.isQuadrants && [...socket.displays.map(({ screens }) => screens), ...controls].some(coversOne);
   },
 
-  /** In a room whose screen is split, its quarters. */
+  /** The screens of the room. If its screen is split, these are the four quarters. */
   screens: (socket: SocketService): Screen[] => {
     const screens = socket.room?.screens ?? [];
     if (!socket.isQuadrants) return screens;

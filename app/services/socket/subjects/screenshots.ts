@@ -2,16 +2,16 @@ import { protectionP } from '../../../lib/validation/tolerant.ts';
 import type SocketService from '../index.ts';
 import { maySee, type DisplayRecord } from './displays.ts';
 
-/** Whose picture may be taken. */
+/** The privacy modes, which decide whether somebody may take a screenshot of a display. */
 export const state = {
-  /** Newer boxes have a privacy mode for each display instead. */
+  /** The privacy mode of the whole room. Newer boxes have a privacy mode for each display instead. */
   privacyMode: { key: 'privacy_mode', shape: protectionP, empty: false },
 };
 
 export const getters = {
   hasRoomPrivacyMode: (socket: SocketService) =>
     !socket.hasDisplayPrivacyModeFeature && socket.currentUser.enablePrivacyMode,
-  /** Something is shown whose picture may not be taken. */
+  /** Is true when at least one display doesn't allow a screenshot. */
   hasPrivateScreens: (socket: SocketService) =>
     socket.displays.some((display) => !socket.displayScreenshotAvailable(display)),
 

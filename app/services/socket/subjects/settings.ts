@@ -3,7 +3,7 @@ import type SocketService from '../index.ts';
 import { amountP } from '../../../lib/validation/tolerant.ts';
 import { keptField } from '../subject.ts';
 
-/** Settings that the box returns to their default when their time, in seconds, is up. */
+/** Settings that are changed for a limited time. The box returns them to their default after `…Timeout` seconds. */
 export const state = {
   chainEcho: {
     key: 'chain_echo',

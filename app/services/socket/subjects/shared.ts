@@ -6,7 +6,7 @@ import { field, keptField, message } from '../subject.ts';
 const sharedLinkP = fieldsP({ id: maybeP(textP), link: maybeP(stringP), name: maybeP(wordsP()) });
 type SharedLink = Validated<typeof sharedLinkP>;
 
-/** Some pages of text: nobody writes more to a class. */
+/** Longer messages are cut. These are some pages of text, and nobody writes more to a class. */
 const MOST_LETTERS = 20_000;
 const MOST_LINES = 1000;
 const sharedMessageP = fieldsP({
@@ -16,7 +16,7 @@ const sharedMessageP = fieldsP({
 });
 type SharedMessage = Validated<typeof sharedMessageP>;
 
-/** Older boxes send the address alone, and an empty one for none. */
+/** Older boxes send only the link's address. An empty text means that there is no link. */
 const plainLinkP = changedP(stringP, (link) => (link ? { id: null, link, name: null } : null));
 
 type MaybeText = string | null | undefined;
@@ -25,7 +25,10 @@ export interface Events {
   content_shared: [kind: 'link' | 'message', name: MaybeText, id: MaybeText];
 }
 
-/** The link and the message that the class shares. The first of each was there before, so it isn't announced. */
+/**
+ * The link and the message that are shared with the class. The first of each isn't announced to the user, because it
+ * was there before the user came.
+ */
 export const state = {
   sharedLinkv1: { key: 'link', shape: plainLinkP, empty: null },
   sharedLinkv2: {
@@ -54,7 +57,7 @@ export const state = {
     },
   },
   isOriginalMessage: field(true),
-  /** What this user has typed for the class. A lost link closes the dialog, but the text must come back. */
+  /** The message that the user is writing. A lost connection closes the dialog, but the text must come back. */
   typedMessage: keptField(''),
 };
 
@@ -64,13 +67,13 @@ export const getters = {
   sharedLink: (socket: SocketService) => socket.sharedLinkv2 ?? socket.sharedLinkv1,
 };
 
-/** An empty text takes back what was shared. */
+/** An empty text removes the shared link or message. */
 export const methods = {
   sendLink: (socket: SocketService, link: string) => socket.request('set_link', { link }),
   sendMessage: (socket: SocketService, text: string) => socket.request('set_message', { message: text }),
 };
 
 export const messages = {
-  /** Said by older boxes; `state` tells the same. */
+  /** Older boxes send this message. It is ignored, because `state` says the same. */
   link: message(unknownP, () => {}),
 };

@@ -141,7 +141,7 @@ export const getters = {
     return socket.myDisplays.every((display) => socket.displayHibernating(display) || socket.displayFrozen(display));
   },
 
-  /** Where this client's stream goes. */
+  /** The room that this client's stream goes to. */
   streamRoom: (socket: SocketService) => {
     const { room, spoofedRoom } = socket;
     if (spoofedRoom) return { type: 'spoofedRoom', spoofedRoom } as const;
@@ -187,7 +187,7 @@ export const methods = {
     await socket.waitForStreamReady(id).catch(() => null);
   },
 
-  /** The box answers with the order to try its ports. */
+  /** Asks the box for a check of its ports. The box answers with a `start_stream` that lists the ports to try. */
   portCheck: async (socket: SocketService) => {
     const { id } = socket;
     if (id === null) return;
@@ -206,7 +206,7 @@ export const methods = {
     return socket.shareOtherScreenWithoutRevoking(deviceId, screens, source, hidden);
   },
 
-  /** The display on which the device appears; null when it never did. */
+  /** Resolves with the display that shows the device, or with null when it doesn't appear. */
   shareOtherScreenWithoutRevoking: async (
     socket: SocketService,
     deviceId: string,
@@ -291,7 +291,7 @@ export const methods = {
   setMute: (socket: SocketService, mute: boolean, display_id: string) =>
     socket.request('set_mute', { display_id, mute }),
 
-  // Below the picture
+  // Signalling and statistics
 
   sendWebRTCMessage: (socket: SocketService, display_id: string, data: object) =>
     socket.request('webrtc_message', { data, display_id }),

@@ -17,7 +17,7 @@ export interface Events {
   timer_update: [TimerUpdate | null];
 }
 
-/** The countdown beside what is shared. `TimerService` keeps its state. */
+/** The countdown that is shown beside a share. `TimerService` keeps its state. */
 export const state = {
   timer: {
     key: 'timer',
@@ -26,7 +26,9 @@ export const state = {
   },
 };
 
-/** Only this client forgets its timer. The room's goes on: the connection is closed, so no request gets through. */
+/**
+ * Resets the timer only in this client. The room's timer goes on: the connection is closed, so no request gets through.
+ */
 const forgetTimer = (socket: SocketService) => void socket.timer.fullReset().catch(() => {});
 
 export function linkLost(socket: SocketService) {

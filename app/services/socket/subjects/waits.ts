@@ -16,7 +16,7 @@ function waitForRecord(socket: SocketService, find: () => DisplayRecord | null, 
   });
 }
 
-/** Promises that wait until the display list shows how a request has turned out. A lost link does not end them. */
+/** These promises wait until the display list shows the outcome of a request. A lost connection does not end them. */
 export const methods = {
   waitForStreamDisplayProperty: (socket: SocketService, deviceId: string, test: Test, reason: string) =>
     waitForRecord(socket, () => socket.getDeviceDisplay(deviceId), test, reason),
@@ -32,7 +32,7 @@ export const methods = {
   waitForMyStream: (socket: SocketService) =>
     socket.id === null ? Promise.resolve(null) : socket.waitForStreamReady(socket.id),
 
-  /** Resolves when the box isn't moving displays. Whatever is shown on one meanwhile gets lost. */
+  /** Resolves when the box doesn't move displays. Anything that is put on a display during a move gets lost. */
   readyToDisplay: (socket: SocketService) => {
     const { linkCount } = socket;
     return new Promise<void>((resolve, reject) => {
@@ -40,7 +40,7 @@ export const methods = {
         if (socket.displayTransferring && !isLate) return;
         socket.off('transferring', check);
         cancel(timer);
-        // By now the user may be in another room, where this must not appear.
+        // By now the user may be in another room, where nothing of this must appear.
         if (linkCount !== socket.linkCount) return reject(new Error('the link has gone'));
         if (!socket.displayTransferring) return resolve();
         socket.logger.warn('timed out waiting for box to stop transferring');
@@ -52,7 +52,7 @@ export const methods = {
     });
   },
 
-  /** What comes before everything that takes a display. */
+  /** Prepares these screens. This comes before each request that shows something on a display. */
   readyFor: async (socket: SocketService, screens: number[] | undefined) => {
     await socket.revokeControl(screens);
     await socket.readyToDisplay();

@@ -3,7 +3,10 @@ import { keptField } from '../subject.ts';
 
 /** Clocks, stopwatches and timers on the displays. */
 export const state = {
-  /** The computer is kept awake: a clock ends when the client that started it goes to sleep. */
+  /**
+   * Is true while a display shows a clock of this client. The computer is kept awake then: if it slept, the clock would
+   * end.
+   */
   myWidgetsActive: keptField(false),
 };
 
