@@ -3,7 +3,7 @@ import { VideoAnnouncementBusyTypes, type VideoAnnouncementBusyType } from '../.
 /** A box as the announcement groups list it. */
 export interface DestinationBox {
   id: string;
-  /** It stands behind the backend's relay. Older boxes are reached at their address. */
+  /** Is true for a box behind the backend's relay. Older boxes are reached at their IP address. */
   containerised?: boolean;
   ip_address?: string | null;
   room_id?: string;
@@ -14,11 +14,11 @@ type IdleReason = (typeof IDLE_REASONS)[number];
 /** Why a box's part in the announcement has ended. Newer boxes may have reasons of their own. */
 export type EndReason = IdleReason | VideoAnnouncementBusyType | (string & {});
 
-/** What drives the player of one box. */
+/** Controls the player of one box. */
 export interface BoxAnnouncementHandle {
-  /** Resolves when the box takes the announcement. */
+  /** Resolves when the box has accepted the announcement. */
   connect: () => Promise<unknown>;
-  /** Resolves when its player is ready. */
+  /** Resolves when the box's player is ready. */
   start: () => Promise<unknown>;
   stop: () => void;
 }
@@ -27,10 +27,10 @@ export interface BoxBroadcastState {
   announcement: BoxAnnouncementHandle | null;
   box: DestinationBox;
   status: 'idle' | 'starting' | 'started' | 'fail';
-  /** Why it isn't playing, although nothing speaks against another try. */
+  /** Why the box isn't playing, if the client may try again. */
   idle_reason: IdleReason | null;
   idle_timestamp: number | null;
-  /** Why it refuses. It stays until the box plays. */
+  /** Why the box refuses the announcement. The reason stays until the box plays. */
   fail_reason: VideoAnnouncementBusyType | null;
   fail_timestamp: number | null;
 }
@@ -48,14 +48,16 @@ export const isDown = ({ status }: BoxBroadcastState) => status === 'idle' || st
 
 export const areMost = (some: BoxBroadcastState[], all: BoxBroadcastState[]) => some.length > all.length / 2;
 
-/** Returns true when half of the boxes play from now on. */
+/** Notes that a box plays. Returns true when this box is the one that makes it half of all boxes. */
 export function noteStart(state: BoxBroadcastState, all: BoxBroadcastState[]) {
   const countBefore = all.filter(({ status }) => status === 'started').length;
   Object.assign(state, { status: 'started', ...NO_REASONS });
   return countBefore < all.length / 2 && countBefore + 1 >= all.length / 2;
 }
 
-/** Returns false when a box that has refused gives a lesser reason now. */
+/**
+ * Notes why a box doesn't play any more. Returns false when it has refused before: the old reason says more, and stays.
+ */
 export function noteEnd(state: BoxBroadcastState, reason: EndReason) {
   const now = Date.now();
   const idle_reason = IDLE_REASONS.find((known) => known === reason);
@@ -71,7 +73,7 @@ export function noteEnd(state: BoxBroadcastState, reason: EndReason) {
   return true;
 }
 
-/** How many boxes show the announcement, or can't, and why. */
+/** Counts the boxes that are available for the announcement, and those that aren't, by their reason. */
 export function statusOf(states: BoxBroadcastState[]) {
   const count = (test: (state: BoxBroadcastState) => boolean) => states.filter(test).length;
   const numBoxes = states.length;

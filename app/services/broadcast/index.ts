@@ -7,16 +7,18 @@ import type SocketService from '../socket/index.ts';
 import { statusOf, type BoxBroadcastState, type BroadcastStatus, type DestinationBox } from './boxes.ts';
 import type Transmission from './transmission.ts';
 
-/** In ms. How long a box may take to answer, and then to get its player ready. */
+/** A box gets this long to answer, and then as long again to prepare its player. */
 export const BOX_CONNECTION_TIMEOUT_MS = 10_000;
 export const BOX_START_TIMEOUT_MS = 10_000;
 
 interface Events {
-  /** Half of the boxes play the announcement. */
+  /** Raised when half of the boxes play the announcement. */
   broadcastStatusReady: [];
-  /** More than half of them can't. Read `broadcastStatus` at once: it is gone a moment later. */
+  /**
+   * Raised when more than half of the boxes can't play it. Read `broadcastStatus` at once: a moment later it is null.
+   */
   broadcastStatusFailed: [];
-  /** Somebody has ended the announcement on more than half of them. */
+  /** Raised when somebody has ended the announcement on more than half of the boxes. */
   broadcastStatusStopped: [];
 }
 
@@ -29,7 +31,7 @@ export interface BroadcastOptions {
   /** The id of this run of the announcement. */
   liveBroadcastSessionId: string;
   targetFrameRate: number;
-  /** In bits per second. */
+  /** The highest bit rate of the picture, in bits per second. */
   targetQualityBitrate: number;
   userId: string;
   userName: string;
@@ -40,19 +42,19 @@ export default class BroadcastService extends createTypedEvented<Events>() {
   @service declare platform: PlatformService;
   @service declare socket: SocketService;
 
-  /** Null while no announcement runs. */
+  /** Is null while no announcement runs. */
   @tracked broadcastStatus: BroadcastStatus | null = null;
   boxesStates: BoxBroadcastState[] = [];
 
   #transmission?: Transmission;
-  /** Another one with each start and each stop, which can come while the start still loads its part. */
+  /** Replaced by each start and each stop, so that a start which is still loading its code notices a stop. */
   #order = {};
 
   get isRunning() {
     return this.#transmission !== undefined;
   }
 
-  /** Resolves when the way to the media server is being opened. From then on, the events tell how it goes. */
+  /** Resolves when the connection to the media server is being opened. After that, the events report what happens. */
   async startLiveBroadcast(options: BroadcastOptions) {
     this.logger.info('startLiveBroadcast', { boxes: options.destinationBoxes });
     if (this.isRunning) throw new Error('cannot start, announcement not cleaned up');

@@ -4,10 +4,9 @@ import type Logger from '../../lib/logger/index.ts';
 
 const ADDRESS = 'http://127.0.0.1:12819';
 
-/** In kbit/s. */
-const START_BITRATE = 1000;
+const START_BITRATE_KBPS = 1000;
 
-/** A transport as the server describes it. */
+/** A transport as the media server describes it. */
 type Transport = Required<Pick<types.TransportOptions, 'id' | 'iceParameters' | 'iceCandidates' | 'dtlsParameters'>>;
 
 interface Replies {
@@ -31,12 +30,12 @@ interface Replies {
 }
 
 export interface Limits {
-  /** In bits per second. */
+  /** The highest bit rate of the picture, in bits per second. */
   bitrate: number;
   frameRate: number;
 }
 
-/** The media server's names for the two things that it passes on. */
+/** The media server's ids for the picture and the sound. */
 export interface Producers {
   video: string;
   audio: string;
@@ -64,7 +63,7 @@ export default class MediaLink {
     return reply;
   }
 
-  /** Hands picture and sound over to the server. */
+  /** Sends picture and sound to the media server. Resolves with their ids. */
   async produce(video: MediaStreamTrack, audio: MediaStreamTrack, ips: string[], limits: Limits): Promise<Producers> {
     const { rtpCapabilities: routerRtpCapabilities } = await this.request('getRtpCapabilities');
     const device = await Device.factory();
@@ -87,10 +86,10 @@ export default class MediaLink {
     });
     transport.on('connectionstatechange', (state) => this.logger.info('transport state changed', { state }));
 
-    // The preview goes on with both tracks when the announcement ends.
+    // Don't stop the tracks when the announcement ends, because the preview still shows them.
     const stopTracks = false;
     const picture = await transport.produce({
-      codecOptions: { videoGoogleStartBitrate: START_BITRATE },
+      codecOptions: { videoGoogleStartBitrate: START_BITRATE_KBPS },
       encodings: [{ maxBitrate: limits.bitrate, maxFramerate: limits.frameRate }],
       stopTracks,
       track: video,

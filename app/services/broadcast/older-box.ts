@@ -7,7 +7,7 @@ import { BOX_CONNECTION_TIMEOUT_MS, BOX_START_TIMEOUT_MS, type BroadcastOptions 
 import type MediaLink from './media-link.ts';
 import type { Producers } from './media-link.ts';
 
-/** Where the player of an older box listens. */
+/** The port on which the player of an older box listens. */
 const LEGACY_BOX_PORT = 3001;
 
 const portsP = objectP({
@@ -26,7 +26,7 @@ const REFUSALS = new Map([
 
 type Emitter = BoxSocket & { emit(name: string, record?: object, acknowledge?: (reply: unknown) => void): unknown };
 
-/** One run of the box's player: its link, and the two streams that the media server sends to its ports. */
+/** One run of the box's player: its connection, and the two streams that the media server sends to its ports. */
 interface Visit {
   socket: Emitter;
   ports?: Validated<typeof portsP>;
@@ -36,7 +36,7 @@ interface Visit {
   giveUp: (error: Error) => void;
 }
 
-/** Drives the player of a box that takes plain packets and can be reached only at its address. */
+/** Controls the player of an older box, which takes plain packets and can be reached only at its IP address. */
 export default class OlderBox implements BoxAnnouncementHandle {
   #visit?: Visit;
 
@@ -56,7 +56,7 @@ export default class OlderBox implements BoxAnnouncementHandle {
     }) as Emitter;
     const accepted = Promise.withResolvers<void>();
     const ready = Promise.withResolvers<void>();
-    // Nobody may wait for it yet.
+    // Without this, the browser would report an error when `ready` is rejected before `start` waits for it.
     ready.promise.catch(() => {});
     const visit: Visit = {
       socket,
@@ -68,7 +68,7 @@ export default class OlderBox implements BoxAnnouncementHandle {
     };
     this.#visit = visit;
     const end = (reason: EndReason) => {
-      // A link that was closed here also says that it is closed.
+      // `stop` closes the socket, which raises "disconnect" too. Only an end that comes from the box is reported.
       if (this.#visit === visit) this.events.ended(reason);
     };
     socket.on('disconnect', () => end('disconnect'));
@@ -92,7 +92,7 @@ export default class OlderBox implements BoxAnnouncementHandle {
     await accepted.promise.finally(() => clearTimeout(patience));
   }
 
-  /** Resolves when the box has said that its player is ready, and gets picture and sound. */
+  /** Resolves when the box's player is ready, and gets picture and sound. */
   async start() {
     const visit = this.#visit;
     if (!visit?.ports) throw new Error('cannot start player, producers not ready');
@@ -116,7 +116,7 @@ export default class OlderBox implements BoxAnnouncementHandle {
         user_id: options.userId,
         user_name: options.userName,
       };
-      // Boxes confirm the order, but only "player_ready" says that it worked.
+      // The box confirms this order, but only "player_ready" says that the player has started.
       socket.emit('startPlayer', order, () => {});
       await ready.promise;
     } finally {
@@ -132,12 +132,12 @@ export default class OlderBox implements BoxAnnouncementHandle {
     if (visit.socket.connected) visit.socket.emit('stopPlayer');
     visit.socket.close();
     const { audio, video } = visit.consumers ?? {};
-    // The media server may be gone already, and with it what should be closed.
+    // This may fail, because the media server may have stopped already, and its streams with it.
     for (const consumerId of [audio, video])
       if (consumerId) this.link.request('close-consumer', { consumerId }).catch(() => {});
   }
 
-  /** Prepares one stream, which begins to flow with `#play`. */
+  /** Prepares one stream to the box. `#play` starts it. */
   async #send(producerId: string, target: { BOX_RTP_PORT: number; BOX_RTCP_PORT: number }) {
     const { codecs, consumer, transport } = await this.link.request('plain-create', { ...target, producerId });
     const description = {

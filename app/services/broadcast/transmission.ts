@@ -14,10 +14,10 @@ import type BroadcastService from './index.ts';
 import MediaLink, { type Producers } from './media-link.ts';
 import OlderBox from './older-box.ts';
 
-/** Between two looks after the boxes, in ms: a little longer than a box may take to answer. */
-const PERIOD = BOX_CONNECTION_TIMEOUT_MS + 100;
+/** The boxes are checked this often. It is a little longer than a box may take to answer. */
+const CHECK_EVERY_MS = BOX_CONNECTION_TIMEOUT_MS + 100;
 
-/** One announcement, from the link to the media server until its end. */
+/** Runs one announcement, from the connection to the media server until the end. */
 export default class Transmission {
   #link: MediaLink;
   #ended = false;
@@ -33,12 +33,13 @@ export default class Transmission {
     this.#link.on('connect', () => {
       this.#begin().catch((error: unknown) => {
         logger.warn('transport produce error', { error });
-        // After a lost link, the next one begins anew.
+        // If the link was lost, the next connection begins the announcement anew.
         if (!this.#ended && this.#link.isConnected) this.#giveUp('broadcastStatusFailed');
       });
     });
     this.#link.on('disconnect', () => {
-      // The boxes would wait for streams that are gone. Before there are boxes, the next link begins anew.
+      // Give up, because the boxes would wait for streams that are gone. Before there are boxes, the next connection
+      // begins the announcement anew.
       if (this.#ended || this.#states.length === 0) return;
       logger.warn('the media server is gone');
       this.#giveUp('broadcastStatusFailed');
@@ -82,7 +83,7 @@ export default class Transmission {
       return state;
     });
     this.service.updateBroadcastStatus();
-    while (await this.#lookAfterBoxes()) await sleep(PERIOD);
+    while (await this.#lookAfterBoxes()) await sleep(CHECK_EVERY_MS);
   }
 
   #olderBox(state: BoxBroadcastState, producers: Producers) {
@@ -135,7 +136,10 @@ export default class Transmission {
     );
   }
 
-  /** Starts the boxes that don't play. Returns false when the announcement has ended, here or by what it found. */
+  /**
+   * Starts the boxes that don't play. Returns false when the announcement has ended, or ends now because too few boxes
+   * play it.
+   */
   async #lookAfterBoxes() {
     if (this.#ended) return false;
     const stopped = this.#states.filter(({ idle_reason }) => idle_reason === 'stop');
@@ -154,7 +158,7 @@ export default class Transmission {
       await announcement?.start();
     } catch (error) {
       this.service.logger.warn('failed to connect/start box', { box: box.id, error });
-      // The box itself has given no reason, and would count as playing for ever.
+      // The box itself has reported no end. Note one, or the box would count as playing for ever.
       if (!isDown(state)) this.#noteEnd(state, 'timeout');
     }
   }
@@ -170,7 +174,7 @@ export default class Transmission {
     if (this.#ended) return;
     const { logger } = this.service;
     logger.info('a box has ended the announcement', { box: state.box.id, reason });
-    // Noted first: the stop lets a waiting start fail, and what follows from that counts the reasons.
+    // Note the reason before the stop: `stop` makes a waiting `#start` fail, which then reads the reasons.
     if (noteEnd(state, reason)) this.service.updateBroadcastStatus();
     else logger.info('idle reason ignored after already failing', { fail: state.fail_reason, reason });
     state.announcement?.stop();

@@ -17,14 +17,14 @@ import SystemNotice from './system-notice.ts';
 
 const ALERT_SCREEN = 'home.device-alert';
 const ROOM_LIST = 'home.rooms.index';
-/** A whole school hears of an alert in the same moment. Over so many seconds it spreads its questions for the list. */
-const SPREAD = 5;
+/** A whole school hears of an alert at the same moment, so the clients spread their requests over this time. */
+const SPREAD_S = 5;
 
 const now = () => new Date().toISOString();
 
 /**
- * Emergencies that the backend tells this device of. The newest one has the screen until its user acknowledges it.
- * What pushes and lists mean, in whatever order they come, stands in `seen.ts`.
+ * Shows the emergencies that the backend reports to this device. The newest one covers the screen until the user
+ * acknowledges it. `seen.ts` decides which of them still go on, in whatever order the news comes.
  */
 export default class DeviceAlertsService extends DuruService {
   @service declare cloud: CloudService;
@@ -36,19 +36,19 @@ export default class DeviceAlertsService extends DuruService {
   @service declare storage: StorageService;
   @service declare sync: SyncService;
 
-  /** False from a new alert on, until its user has closed the list of emergencies that opens with it. */
+  /** Is false from a new alert until the user has closed the list of emergencies that opens with it. */
   @tracked userViewedAcknowledge = true;
 
   #reports = new Set<string>();
   #refreshes = false;
   #notice = new SystemNotice(this.logger, () => this.emergency.activeUnacknowledgedDeviceAlert?.message);
 
-  /** Called at the start, before the sync link can open: the first alert must find somebody. */
+  /** Called at the start, before the sync link can open, so that the first alert isn't missed. */
   listen() {
     this.sync.on('sync_emergency', this.handlePush);
     this.storage.on('active_device_alert_id', this.showAlert);
     this.platform.alertWindow?.onAcknowledged(this.handleEmergencyAck);
-    // What has ended while the link was down isn't told again.
+    // The backend doesn't repeat which alerts have ended while the link was down. Ask for the list.
     this.network.on('network_change', (change) => {
       if (change !== 'offline') void this.refreshSoon();
     });
@@ -66,23 +66,26 @@ export default class DeviceAlertsService extends DuruService {
     return this.storage.deviceAlertsSeen;
   }
 
-  /** The tray's icon tells of an alert for as long as it goes on. */
+  /** The alert that the tray's icon shows. It is shown for as long as the alert goes on. */
   get activeTrayAlertId() {
     return this.emergency.activeDeviceAlertId;
   }
 
-  /** The page shows the alert above everything else, whatever its screens and dialogs are doing. */
+  /** Is true while the page shows an alert above all its screens and dialogs. */
   get takesPage() {
     const { alertWindow, supportsDeviceAlerts } = this.platform;
     const isUnacknowledged = this.emergency.activeUnacknowledgedDeviceAlert !== null;
     return !alertWindow && supportsDeviceAlerts && this.session.isAuthenticated && isUnacknowledged;
   }
 
-  /** An alert that has ended counts as a new one here: the diagnostics simulate the same one again and again. */
+  /**
+   * Shows an alert, or notes its end. An alert that has ended before counts as a new one, because the diagnostics
+   * simulate the same alert again and again.
+   */
   handleDeviceAlertSync = (payload: EmergencySyncPayload) => {
     const { id, is_cancelled } = payload;
     const isKnown = this.seen.has(id) && !comesTooLate(this.seen, payload);
-    // Before all else: whatever fails below, the alert is on the screen.
+    // Do this first: the alert must be on the screen, even if something below fails.
     this.keep(afterPush(this.seen, payload, now()));
     void this.refreshSoon();
     if (is_cancelled) return;
@@ -93,12 +96,14 @@ export default class DeviceAlertsService extends DuruService {
     if (this.platform.alertWindow) next(() => this.router.transitionTo(ROOM_LIST));
   };
 
-  /** After each list of the running emergencies; `whenAsked` is what was known when it was asked for. */
+  /**
+   * Called after each list of running emergencies. `whenAsked` has the alerts that were known when it was requested.
+   */
   handleList(running: Set<string>, whenAsked: SeenAlerts) {
     this.keep(afterList(this.seen, running, whenAsked));
   }
 
-  /** The user has confirmed the alert. */
+  /** Called when the user has acknowledged the alert. */
   handleEmergencyAck = () => {
     const id = this.emergency.activeDeviceAlertId;
     if (!id) return;
@@ -116,7 +121,7 @@ export default class DeviceAlertsService extends DuruService {
   }
 
   private handlePush = (payload: EmergencySyncPayload) => {
-    // The list tells whether it goes on after all.
+    // This alert was known to have ended. The list tells whether it goes on after all.
     if (comesTooLate(this.seen, payload)) void this.refreshSoon();
     else this.handleDeviceAlertSync(payload);
   };
@@ -127,7 +132,7 @@ export default class DeviceAlertsService extends DuruService {
     void this.storage.setMap('device_alerts', new Map(seen));
     if (active === before) return this.showAlert();
     this.userViewedAcknowledge = true;
-    // Its event shows the alert.
+    // This write raises an event that shows the alert.
     void this.storage.write('active_device_alert_id', active ?? undefined);
   }
 
@@ -141,8 +146,8 @@ export default class DeviceAlertsService extends DuruService {
   };
 
   /**
-   * No screen goes on beneath an alert, and none is left at the alert's address without one. The alert itself doesn't
-   * wait for this move, which questions on the old screen may stop.
+   * Opens the alert's route while the page shows an alert, and leaves it afterwards. The alert itself doesn't wait for
+   * this: a question on the old screen may stop the change of route.
    */
   private followAlert() {
     if (this.isDestroying) return;
@@ -152,8 +157,9 @@ export default class DeviceAlertsService extends DuruService {
   }
 
   /**
-   * Tells the backend how far the alert has come here. It pushes an alert again when it has missed that, maybe a
-   * thousand times. What the user's own press has begun may pause for minutes by then, so it counts apart.
+   * Tells the backend that this device has received an alert, or that the user has acknowledged it. The backend repeats
+   * an alert until it has our report, so only one is sent at a time. The report of the user's press has a key of its
+   * own, because the other report may be waiting for its next try.
    */
   private async report(id: string, cause: 'push' | 'user') {
     const alert = this.seen.get(id);
@@ -172,7 +178,7 @@ export default class DeviceAlertsService extends DuruService {
   private async refreshSoon() {
     if (this.#refreshes) return;
     this.#refreshes = true;
-    await this.cloud.jitter(SPREAD, () => {
+    await this.cloud.jitter(SPREAD_S, () => {
       this.#refreshes = false;
       return this.emergency.refreshEmergencies();
     });

@@ -3,23 +3,25 @@ import type { EmergencySyncPayload } from '../sync/messages.ts';
 
 /** An emergency that the backend has told this device of. */
 export interface SeenDeviceAlert {
-  /** When its user confirmed it, by this device's clock. */
+  /** When the user acknowledged the emergency, by this device's clock. */
   acknowledged_at: string | null;
-  /** What the backend said of it last. */
+  /** The backend's last message about the emergency. */
   message: EmergencySyncPayload;
   received_at: string;
-  /** The backend's list of running emergencies lacks it. */
+  /** Is true when the backend's list of running emergencies doesn't have this one. */
   unlisted?: boolean;
 }
 
-/** All of them, by the emergency's id. */
+/** All emergencies that the backend has told this device of, by their id. */
 export type SeenAlerts = ReadonlyMap<string, SeenDeviceAlert>;
 
 export const isLive = ({ message, unlisted }: SeenDeviceAlert) => !message.is_cancelled && !unlisted;
 
 const createdAt = ({ message }: SeenDeviceAlert) => Date.parse(message.created_at) || 0;
 
-/** The alert that holds the screen: the newest live one. Of two from the same moment, the one that has it keeps it. */
+/**
+ * The alert that covers the screen: the newest one that goes on. If two are equally new, the one that is shown stays.
+ */
 export function activeAlert(seen: SeenAlerts, activeId?: string | null): SeenDeviceAlert | null {
   const current = seen.get(activeId ?? '');
   const live = [...(current ? [current] : []), ...seen.values()].filter(isLive);
@@ -29,7 +31,7 @@ export function activeAlert(seen: SeenAlerts, activeId?: string | null): SeenDev
   );
 }
 
-/** The end of an alert can overtake the alert itself, and old news can come twice. */
+/** Whether a message reports an alert whose end is already known. Messages can come in the wrong order, or twice. */
 export function comesTooLate(seen: SeenAlerts, { id, is_cancelled }: EmergencySyncPayload) {
   const known = seen.get(id);
   return known !== undefined && !isLive(known) && !is_cancelled;
@@ -37,12 +39,14 @@ export function comesTooLate(seen: SeenAlerts, { id, is_cancelled }: EmergencySy
 
 export function afterPush(seen: SeenAlerts, payload: EmergencySyncPayload, now: string): SeenAlerts {
   const known = comesTooLate(seen, payload) ? undefined : seen.get(payload.id);
-  // Boxes obey whoever has the token. Nobody needs it here.
+  // Don't store the token: anybody who has it can command the boxes.
   const message = { ...payload, authentication_token: '', message: payload.message.slice(0, LONGEST_TEXT) };
   return new Map(seen).set(payload.id, { acknowledged_at: null, received_at: now, ...known, message });
 }
 
-/** A list of the running emergencies says nothing of alerts that were heard of after it was asked for. */
+/**
+ * Marks the alerts that a list of running emergencies lacks, except for alerts that are newer than the request for it.
+ */
 export function afterList(seen: SeenAlerts, running: Set<string>, whenAsked: SeenAlerts): SeenAlerts {
   const isNews = (id: string, { message }: SeenDeviceAlert) => whenAsked.get(id)?.message !== message;
   return new Map(

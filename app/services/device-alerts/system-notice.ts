@@ -5,14 +5,14 @@ const SHOWN = 2500;
 const GAP = 500;
 const ICON = `${import.meta.env.BASE_URL}images/duru_icon_notification.png`;
 
-/** Calls the user from another tab or program, again and again until the alert is seen. */
+/** Shows a notification again and again until the user has seen the alert, even from another tab or program. */
 export default class SystemNotice {
   #notice?: Notification;
   #timer?: number;
 
   constructor(
     private logger: Logger,
-    /** What the user has yet to acknowledge. */
+    /** Returns the alert that the user hasn't acknowledged yet. */
     private alert: () => EmergencySyncPayload | undefined,
   ) {}
 
@@ -42,14 +42,14 @@ export default class SystemNotice {
         renotify: true,
       } as NotificationOptions);
     } catch (error) {
-      // Phones show notifications of service workers only.
+      // Phones only show the notifications of service workers.
       return this.logger.warn('could not open a notification', { error });
     }
     this.#notice.onclick = () => window.focus();
     this.#timer = window.setTimeout(this.flash, SHOWN);
   };
 
-  /** A notice that stays is soon overlooked. */
+  /** Closes the notification and opens it again, because users soon overlook one that stays. */
   private flash = () => {
     this.dismiss();
     this.#timer = window.setTimeout(this.open, GAP);

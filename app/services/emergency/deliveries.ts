@@ -3,14 +3,19 @@ import type { RaisedEmergency } from '../cloud/operations/alerts.ts';
 import type { ListedToast } from '../notifications/toasts.ts';
 import type EmergencyService from './index.ts';
 
-/** In ms. */
-const LOOK_EVERY = 500;
+const LOOK_EVERY_MS = 500;
 
-/** Brings alerts, and their ends, to the displays. Whoever has raised or ended one hears how many have not confirmed it. */
+/**
+ * Tells the displays that an emergency has started or ended. Shows the user who has raised or ended it how many
+ * displays haven't confirmed this.
+ */
 export default class Deliveries {
-  /** The last one of each emergency. */
+  /** The last delivery of each emergency, by the emergency's id. */
   #running = new Map<string, AbortController>();
-  /** The emergencies raised here that go on, each with the notice on displays that haven't confirmed it, if any. */
+  /**
+   * The emergencies that were raised on this device and still go on. The value is the notice about displays that
+   * haven't confirmed the emergency, if there is one.
+   */
   #raised = new Map<string, ListedToast | undefined>();
 
   constructor(private service: EmergencyService) {}
@@ -23,11 +28,11 @@ export default class Deliveries {
     return [...this.#raised.keys()];
   }
 
-  /** The emergency has ended, and "has been triggered" would contradict that. */
+  /** Closes the notice of an emergency that has ended, because it still says that the emergency has been triggered. */
   forget(id: string) {
     const notice = this.#raised.get(id);
     this.#raised.delete(id);
-    // Notices with the same text are one.
+    // Two emergencies share a notice when its text is the same. Then it stays for the other emergency.
     const isShared = [...this.#raised.values()].includes(notice);
     if (notice && !isShared) this.service.notifications.toasts.close(notice);
   }
@@ -36,7 +41,7 @@ export default class Deliveries {
     const { currentUser, logger, socket } = this.service;
     const { partyKey } = currentUser;
     const delivery = new AbortController();
-    // A slow delivery of the alert would bring it back to displays that have heard of its end.
+    // Stop the earlier delivery: a slow one would bring the alert back to displays that have already heard of its end.
     this.#running.get(id)?.abort();
     this.#running.set(id, delivery);
     if (isCancelled) this.forget(id);
@@ -53,14 +58,17 @@ export default class Deliveries {
     }
   }
 
-  /** The alert covers the page of whoever has raised it. Nobody could read a notice beneath it. */
+  /**
+   * Tells the user how many displays haven't confirmed an emergency or its end. Waits until the user has acknowledged
+   * the alert, which covers the page and would hide the notice.
+   */
   private async tell(
     id: string,
     counts: { isCancelled: boolean; missing: number; total: number },
     partyKey: string | null,
   ) {
     const { service } = this;
-    await waitUntil(() => service.isDestroying || !service.activeUnacknowledgedDeviceAlert, LOOK_EVERY);
+    await waitUntil(() => service.isDestroying || !service.activeUnacknowledgedDeviceAlert, LOOK_EVERY_MS);
     if (service.isDestroying || partyKey !== service.currentUser.partyKey) return;
     if (!counts.isCancelled && !this.#raised.has(id)) return;
     const text = service.intl.t('service_emergency.displays_not_reached_icu', counts);

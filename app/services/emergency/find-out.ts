@@ -1,22 +1,24 @@
 import { inTime } from '../../lib/util/inTime.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 
-/** In ms. Whoever raises an emergency can't wait longer to hear what has become of it. */
-const PATIENCE = 5000;
+/** A user who raises an emergency can't wait longer to hear whether it has worked. */
+const TIMEOUT_MS = 5000;
 const PAUSE = 1000;
 
 interface Question {
-  /** Asks for the list of emergencies. False when it didn't come. */
+  /** Asks for the list of emergencies. Resolves with false when the list didn't come. */
   ask: () => Promise<boolean>;
-  /** Whether the list shows that it is done. */
+  /** Whether the list shows that the backend has carried out the request. */
   isDone: () => boolean;
-  /** The backend may still be working on it. */
+  /** Is true when the backend may still be working on the request. */
   mayComeLate: boolean;
 }
 
-/** The backend may have done what it was asked to, though its answer was lost. Only the list of emergencies tells. */
+/**
+ * Finds out whether the backend has carried out a request whose answer was lost. Only the list of emergencies can tell.
+ */
 export async function findOut({ ask, isDone, mayComeLate }: Question) {
-  const end = performance.now() + PATIENCE;
+  const end = performance.now() + TIMEOUT_MS;
   const left = () => Math.max(0, end - performance.now());
   let isKnown = false;
   while (left() > 0) {

@@ -26,14 +26,14 @@ import { concernsRoom } from './places.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 
-/** In ms: how long a list may take before another one is asked for. */
-const SILENCE = 3000;
-/** In ms. With the silence of a backend that hangs, a list is asked for every ten seconds at least. */
-const LONGEST_PAUSE = 6000;
-/** In s. The link breaks for a whole school in the same moment. */
-const SPREAD = 3;
+/** When a list takes longer than this, the client asks for it again. */
+const ANSWER_TIMEOUT_MS = 3000;
+/** The longest pause before a list is asked for again. A backend that hangs is so asked at least every ten seconds. */
+const LONGEST_PAUSE_MS = 6000;
+/** The link breaks for a whole school at the same moment, so the clients spread their requests over this time. */
+const SPREAD_S = 3;
 
-/** The organisation's emergencies: what goes on, and how one is raised and ended. */
+/** The organisation's emergencies. Lists those that go on, and raises and ends them. */
 export default class EmergencyService extends DuruService {
   @service declare applet: AppletService;
   @service declare cache: CacheService;
@@ -50,18 +50,18 @@ export default class EmergencyService extends DuruService {
   @service declare stream: StreamService;
   @service declare sync: SyncService;
 
-  /** The lists that were asked for, and the one of them that counts. */
+  /** `#questions` counts the requests for the list of emergencies. `#answered` is the latest one that was answered. */
   #questions = 0;
   #answered = 0;
 
   #deliveries = new Deliveries(this);
   #retries?: Retries;
-  /** Devices without a link: they ask less and less often, because nobody may end an emergency for days. */
+  /** Asks for the list on devices without a sync link, less and less often, because an emergency can last for days. */
   #questionsInRoom?: Retries;
 
   constructor(owner: Owner) {
     super(owner);
-    // The services on the other side may be asking for this one at this moment.
+    // Wait a moment, because one of these services may be creating this service right now.
     next(this, this.subscribe);
   }
 
@@ -75,8 +75,8 @@ export default class EmergencyService extends DuruService {
       'sync_emergency_types',
       oneAtATime(() => this.refreshEmergencyTypes()),
     );
-    this.sync.on('sync_lost', () => this.missesEnd && void this.cloud.jitter(SPREAD, this.reloadList));
-    // The list may be as old as the user's last look at the rooms.
+    this.sync.on('sync_lost', () => this.missesEnd && void this.cloud.jitter(SPREAD_S, this.reloadList));
+    // When the user enters a room, the list may be as old as the user's last look at the rooms.
     this.socket.on('status_changed', this.followRoom);
   }
 
@@ -87,10 +87,10 @@ export default class EmergencyService extends DuruService {
   }
 
   private get retries() {
-    return (this.#retries ??= new Retries(this.network, LONGEST_PAUSE));
+    return (this.#retries ??= new Retries(this.network, LONGEST_PAUSE_MS));
   }
 
-  // What goes on
+  // Emergencies that go on
 
   @cached
   get emergencies(): Emergency[] {
@@ -103,7 +103,7 @@ export default class EmergencyService extends DuruService {
     return readTypes(this.session.read('cache')?.emergencyTypes);
   }
 
-  /** Until then, an empty list doesn't mean that there is nothing to raise. */
+  /** Is false until the types have come. Before that, an empty list doesn't mean that there is nothing to raise. */
   get knowsTypes() {
     return this.session.read('cache')?.emergencyTypes !== undefined;
   }
@@ -116,14 +116,14 @@ export default class EmergencyService extends DuruService {
     return this.activeEmergencies.filter(({ is_device_alert }) => is_device_alert);
   }
 
-  /** The newest alert of the list. */
+  /** The newest alert in the backend's list. */
   get activeDeviceAlertBackend(): Emergency | null {
     if (!this.currentUser.enableDeviceAlerts) return null;
     const newestFirst = this.activeDeviceAlerts.sort((a, b) => Date.parse(b.created_at) - Date.parse(a.created_at));
     return newestFirst[0] ?? null;
   }
 
-  /** One of them is meant for everybody. */
+  /** Is true when an emergency concerns the whole organisation. */
   get wholeOrgEmergency() {
     return this.emergencies.some((emergency) => !emergency.room_group_id);
   }
@@ -132,12 +132,12 @@ export default class EmergencyService extends DuruService {
     return this.wholeOrgEmergency && this.socket.isConnected;
   }
 
-  /** What the room's displays show. */
+  /** The emergency that the room's displays show. */
   get boxEmergency(): Emergency | null {
     return this.socket.emergency && readEmergency(this.socket.emergency);
   }
 
-  /** People end only what they raised. */
+  /** Users may end only the emergencies that they have raised. */
   isMine = ({ user_id }: Pick<Emergency, 'user_id'>) =>
     user_id !== null && user_id === String(this.currentUser.user?.id);
 
@@ -146,7 +146,7 @@ export default class EmergencyService extends DuruService {
     return this.currentUser.isEmergencyAuthorised && this.currentUser.enableEmergencyTextAnnouncements;
   }
 
-  // What this device was told of
+  // The alert on this device
 
   get activeDeviceAlertId() {
     return this.storage.read('active_device_alert_id') ?? null;
@@ -168,21 +168,21 @@ export default class EmergencyService extends DuruService {
     return isConnected && concernsRoom(room?.room_group_id, situation);
   }
 
-  // News
+  // Loading the lists
 
-  /** Resolves to whether the list has come. One that fails or hangs is asked for again. */
+  /** Loads the list of emergencies. Resolves with true when it has come. After a failure, the client asks again. */
   async refreshEmergencies({ isRepeated = false } = {}) {
     if (!this.session.isAuthenticated) return false;
     const question = (this.#questions += 1);
     const { partyKey } = this.currentUser;
     const { seen } = this.deviceAlerts;
     const { raised } = this.#deliveries;
-    // Its answer still counts when it comes.
-    const silence = window.setTimeout(() => this.followList(false), SILENCE);
+    // Ask again after this time. The answer to this request still counts when it comes.
+    const silence = window.setTimeout(() => this.followList(false), ANSWER_TIMEOUT_MS);
     try {
       const { emergencies } = await this.cloud.getEmergencies();
       if (partyKey !== this.currentUser.partyKey) return false;
-      // Two lists can come in the wrong order.
+      // Ignore an older list: two lists can come in the wrong order.
       if (question < this.#answered) return true;
       this.#answered = question;
       const wasHere = this.activeDeviceAlertAtCurrentLocation;
@@ -190,7 +190,8 @@ export default class EmergencyService extends DuruService {
       const active = new Set(this.activeEmergencies.map(({ id }) => id));
       for (const id of raised) if (!active.has(id)) this.#deliveries.forget(id);
       this.deviceAlerts.handleList(active, seen);
-      // Some alerts leave the room in use for others. Every few seconds, a repeated question would end their shares.
+      // A repeated request must not clear the room again. Some alerts leave the room in use, and its shares would end
+      // every few seconds.
       if (this.activeDeviceAlertAtCurrentLocation && !(isRepeated && wasHere)) this.clearRoom();
       return true;
     } catch (error) {
@@ -206,7 +207,7 @@ export default class EmergencyService extends DuruService {
     const { partyKey, user } = this.currentUser;
     if (!user) return;
     let hasCome = false;
-    const silence = window.setTimeout(() => this.askAgain(this.reloadTypes, false), SILENCE);
+    const silence = window.setTimeout(() => this.askAgain(this.reloadTypes, false), ANSWER_TIMEOUT_MS);
     try {
       const { emergency_types } = await this.cloud.getEmergencyTypes();
       hasCome = true;
@@ -236,20 +237,23 @@ export default class EmergencyService extends DuruService {
     if (!this.isDestroying) this.retries.report(load, isDone || !this.session.isAuthenticated);
   }
 
-  /** Something goes on, and the link is down over which this device would hear of its end. */
+  /** Is true when an emergency goes on, and the sync link is down, over which this device would hear of its end. */
   private get missesEnd() {
     const goesOn = this.activeDeviceAlertId !== null || this.emergencies.length > 0;
     return goesOn && this.currentUser.canUseDeviceAlerts && !this.sync.connected;
   }
 
-  /** An alert covers the room or the page, and no link tells of its end: phones, guests and some users never have one. */
+  /**
+   * Is true when an alert covers the room or the page, and this device has no sync link to hear of its end. Phones,
+   * guests and some users never have this link.
+   */
   private get isKeptOut() {
     const { canUseDeviceAlerts, enableDeviceAlerts } = this.currentUser;
     const isCovered = enableDeviceAlerts && this.activeDeviceAlertAtCurrentLocation;
     return !canUseDeviceAlerts && (isCovered || this.deviceAlerts.takesPage);
   }
 
-  /** An emergency needs the whole room: nothing else is shown, and nobody keeps control. */
+  /** Clears the room's displays and takes back the control of them, because an emergency needs the whole room. */
   stopRoomStreams() {
     this.stream.stopSharing();
     const { displayList, isConnected } = this.socket;
@@ -271,8 +275,9 @@ export default class EmergencyService extends DuruService {
   // Raising and ending
 
   /**
-   * Ends what stands in the way first. Resolves as soon as it is known whether the emergency was raised, before the list
-   * has it. Nothing comes back when it wasn't, or when nobody can tell; the user knows by then.
+   * Ends the emergencies in `conflicts`, and then raises a new one. Resolves as soon as it is known whether it was
+   * raised, before the list has it. The result is null when it wasn't raised, or when nobody can tell. By then, the
+   * user has been told.
    */
   async trigger(type: EmergencyType, location: EmergencyLocation, conflicts: Pick<Emergency, 'id'>[]) {
     await Promise.all(conflicts.map((conflict) => this.cancel(conflict, false)));
@@ -281,7 +286,9 @@ export default class EmergencyService extends DuruService {
     return emergency;
   }
 
-  /** False when it goes on, or when nobody can tell; the user knows by then. */
+  /**
+   * Ends an emergency. Resolves with false when it goes on, or when nobody can tell. The user has been told by then.
+   */
   async cancel({ id }: Pick<Emergency, 'id'>, refresh = true) {
     const emergency = await end(this, id);
     if (refresh) void this.refreshEmergencies();
@@ -289,12 +296,12 @@ export default class EmergencyService extends DuruService {
     return emergency !== false;
   }
 
-  /** Displays are still being told. Some would never hear of it if the page went now. */
+  /** Is true while displays are still being told. If the page closed now, some would never hear of the emergency. */
   get isDelivering() {
     return this.#deliveries.isRunning;
   }
 
-  /** Takes the texts back that were sent to the displays of an emergency. */
+  /** Removes the texts that were sent to the displays of an emergency. */
   async cancelNotifications({ id }: Pick<Emergency, 'id'>) {
     try {
       await this.cloud.cancelEmergencyNotifications(id);
@@ -305,7 +312,7 @@ export default class EmergencyService extends DuruService {
     await this.refreshEmergencies();
   }
 
-  /** Brings the alert, or its end, to displays that no client is connected to. */
+  /** Tells the displays of an emergency or its end, even where no client is connected to them. */
   async floodEmergency(emergency: RaisedEmergency, isCancelled: boolean) {
     if (emergency.is_display_alert) await this.#deliveries.deliver(emergency, isCancelled);
   }

@@ -4,7 +4,7 @@ import type EmergencyService from './index.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 import { isNotFound, isRefusal, isSilence, refusalOf } from './refusal.ts';
 
-/** What has become of an order that failed. Without a network it hasn't even left the device. */
+/** The outcome of a request that failed. "offline" means that the request hasn't even left the device. */
 type Fate = 'offline' | Awaited<ReturnType<typeof findOut>>;
 
 async function fateOf(
@@ -17,14 +17,17 @@ async function fateOf(
   return findOut({ ask: () => service.refreshEmergencies(), isDone, mayComeLate: isSilence(error) });
 }
 
-/** What the backend would have answered, from its list. */
+/** Finds an emergency in the backend's list, and returns it as if the backend had answered the request. */
 function readListed({ emergencies, session }: EmergencyService, id?: string): RaisedEmergency | null {
   const listed = emergencies.find((one) => one.id === id);
   const result = raisedEmergencyP(session.read('cache')?.emergencies?.find((raw) => String(raw.id) === id));
   return listed && result.success ? { ...result.value, is_display_alert: listed.is_display_alert } : null;
 }
 
-/** The new emergency. Nothing when it wasn't raised, or when nobody can tell; the user knows by then. */
+/**
+ * Raises an emergency. Resolves with null when it wasn't raised, or when nobody can tell. The user has been told by
+ * then.
+ */
 export async function raise(service: EmergencyService, type: EmergencyType, location: EmergencyLocation) {
   const { cloud, currentUser, logger, network } = service;
   const room_group_id = location.type === 'location' ? location.id : undefined;
@@ -52,7 +55,7 @@ export async function raise(service: EmergencyService, type: EmergencyType, loca
   }
 }
 
-/** The ended emergency, as far as anything is known of it. False when it goes on, or when nobody can tell. */
+/** Ends an emergency. Resolves with what is known of it, or with false when it goes on or nobody can tell. */
 export async function end(service: EmergencyService, id: string) {
   const { cloud, currentUser, logger, network } = service;
   const { partyKey } = currentUser;
@@ -72,7 +75,7 @@ export async function end(service: EmergencyService, id: string) {
   }
 }
 
-/** What nobody can tell yet stays on the screen until it has been read. */
+/** Shows a warning. If nobody can tell the outcome yet, the warning stays on the screen until the user closes it. */
 const warn = ({ notifications }: EmergencyService, fate: Fate, text: string) =>
   notifications.showWarning(text, [], { stays: fate === 'unknown' });
 

@@ -8,8 +8,8 @@ interface Situation {
 }
 
 /**
- * Whether the lesson in a room has to make way. An alert may leave its rooms in use for the people there,
- * unless the displays show it too.
+ * Whether an emergency interrupts the lesson in a room. Some alerts leave their rooms in use, unless the displays show
+ * the alert too.
  */
 export function concernsRoom(room_group_id: string | null | undefined, { emergencies, seen, activeAlert }: Situation) {
   if (emergencies.some((emergency) => !emergency.room_group_id)) return true;
@@ -23,7 +23,9 @@ export function concernsRoom(room_group_id: string | null | undefined, { emergen
   return alert?.room_group_id === room_group_id && !alert.allow_location_access;
 }
 
-/** What has to end before an emergency can be raised at a place. What the room's displays show comes first. */
+/**
+ * The emergencies that must end before a new one can be raised at `place`. The one on the room's displays comes first.
+ */
 export function conflictsAt(place: EmergencyLocation, emergencies: Emergency[], onDisplays: Emergency | null) {
   const conflicts = emergencies.filter(({ room_group_id }) => {
     if (place.type === 'room') return !place.hasLocation;

@@ -1,7 +1,7 @@
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import type { SeenAlerts } from '../device-alerts/seen.ts';
 
-/** What kind of emergency somebody can raise. */
+/** A kind of emergency that users can raise. */
 export interface EmergencyType {
   id: string;
   name: string;
@@ -15,7 +15,7 @@ export interface EmergencyMessage {
   is_active: boolean;
   message: string;
   start_date: string;
-  /** In seconds since midnight. */
+  /** The time of day, in seconds since midnight. */
   start_time: number;
   user_name: string | null;
 }
@@ -33,27 +33,27 @@ export interface Emergency {
   is_display_alert: boolean;
   message: string;
   notifications: EmergencyMessage[];
-  /** Null for the whole organisation. */
+  /** The place that the emergency concerns. Is null for the whole organisation. */
   room_group_id: string | null;
   splash_url: string | null;
-  /** Who raised it, and may end it. */
+  /** The user who has raised the emergency, and may end it. */
   user_id: string | null;
 }
 
-/** Where an emergency is raised. */
+/** The place where an emergency is raised. */
 export type EmergencyLocation =
   | { type: 'organisation' }
   | { type: 'location'; id: string; name: string }
   | { type: 'room'; id: string; hasLocation: boolean };
 
-/** A text that fills a page says no more, and freezes it. */
+/** Longer texts are cut: they would freeze the page. */
 export const LONGEST_TEXT = 1000;
 
 const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
 const textOrNull = (value: unknown) => text(value) || null;
 const words = (value: unknown) => text(value).slice(0, LONGEST_TEXT);
 const records = (list: unknown) => (Array.isArray(list) ? list.filter(isPlainRecord) : []);
-/** An empty record would look like an emergency of the whole organisation, which nobody can end. */
+/** Skips records without an id. They would look like emergencies of the whole organisation that nobody can end. */
 const withId = (list: unknown) => records(list).filter(({ id }) => text(id));
 
 const readMessage = (raw: Record<string, unknown>): EmergencyMessage => ({
@@ -64,7 +64,7 @@ const readMessage = (raw: Record<string, unknown>): EmergencyMessage => ({
   user_name: textOrNull(raw.user_name),
 });
 
-/** Reads leniently: one odd field must not keep an emergency from anybody. */
+/** Accepts odd fields, because they must not keep an emergency from anybody. */
 export const readEmergency = (raw: Record<string, unknown>): Emergency => ({
   id: text(raw.id),
   acknowledged_at: textOrNull(raw.acknowledged_at),
@@ -91,7 +91,10 @@ export const readTypes = (list: unknown): EmergencyType[] =>
     splash_url: textOrNull(raw.splash_url),
   }));
 
-/** The backend's list. An emergency goes where its type says, and is acknowledged when this device has done so. */
+/**
+ * Reads the backend's list. An emergency's type says whether it goes to devices and displays. Whether the user has
+ * acknowledged it is known only on this device.
+ */
 export function readEmergencies(list: unknown, types: EmergencyType[], seen: SeenAlerts): Emergency[] {
   return withId(list).map((raw) => {
     const emergency = readEmergency(raw);

@@ -83,7 +83,7 @@ function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
 
 /** Signs the box's challenge. This proves that the client has the private key which belongs to its identity. */
 export async function sign({ crypto, currentUser, session }: Link, challenge: unknown, isWanted: () => boolean) {
-  // The box checks the signature against the client's identity. Fetch the identity now if the last request for it
+  // The box checks the signature against the client's identity. Fetch the identity now if an earlier request has
   // failed.
   await currentUser.identityCheck.provide(isWanted);
   if (!session.read('identity')) throw new Error('no identity yet');
@@ -91,10 +91,7 @@ export async function sign({ crypto, currentUser, session }: Link, challenge: un
   return btoa(String.fromCharCode(...new Uint8Array(signature)));
 }
 
-/**
- * Tells the box who the user is. When the box asks for a signature or the room's code, sends the handshake again with
- * it.
- */
+/** Tells the box who the user is. Sends the handshake again when the box asks for a signature or the room's code. */
 export async function sendHandshake(link: Link): Promise<void> {
   const { linkCount, signedChallenge } = link;
   const isSameLink = () => linkCount === link.linkCount;

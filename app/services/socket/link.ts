@@ -41,7 +41,7 @@ interface LinkEvents {
 type Address = { ip_address: string | null; wildcard_hostname: string | null };
 
 /**
- * Opens the connection to a room's box, restores it after a drop, and closes it. The box's messages are in `subjects/`.
+ * Opens the connection to a room's box, restores it after a drop, and closes it. `subjects/` has the box's messages.
  */
 export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>() {
   @service declare crypto: CryptoService;
@@ -71,8 +71,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   /** The backend no longer accepts the user's session, and neither does the box or its relay. */
   @tracked sessionExpired = false;
   /**
-   * Goes up with every new or lost connection. Compare it after an `await` to see whether the connection is still the
-   * same.
+   * Goes up with every new or lost connection. Compare it after an `await` to see whether the connection has changed.
    */
   linkCount = 0;
   /** Is true when there has been a connection during this stay in the room. */
@@ -180,9 +179,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.socket = null;
   }
 
-  /**
-   * Resolves with the box's reply, and rejects with it when the box refuses. Quiet requests are logged at debug level.
-   */
+  /** Resolves with the box's reply. Rejects with it when the box refuses. Quiet requests are logged at debug level. */
   framedSend({ eventName, requestData }: { eventName: string; requestData?: object }, quiet = false): Promise<Reply> {
     // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- as every refusal, a reply
     if (!this.socket?.connected) return Promise.reject({});
@@ -212,7 +209,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   }
 
   /**
-   * Some networks block the host names of boxes. HTTP with the IP address still works there, except from an HTTPS page.
+   * Some networks block the boxes' host names. HTTP with the IP address still works there, but not from an HTTPS page.
    */
   shouldUseHttps() {
     if (this.platform.isHttpsContext) return true;
@@ -236,9 +233,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     if (this.room === room && !this.isConnected) this.sessionExpired = isRefused;
   }
 
-  /**
-   * Opens a new connection after a pause. Called when the handshake has failed, or the box has ended the connection.
-   */
+  /** Opens a new connection after a pause, when the handshake has failed or the box has ended the connection. */
   connectAgain() {
     this.retry('scheduling generic connection retry', () => this.connect());
   }
@@ -292,9 +287,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.retry('scheduling connection retry', () => void this.createConnection());
   }
 
-  /**
-   * Loads the room again when its box may have a new address, as after a restart. The relay finds its boxes by itself.
-   */
+  /** Loads the room again when its box may have a new address. Boxes behind the relay need no address. */
   private async reloadRoom() {
     const { room } = this;
     if (!room || room.containerised || !(this.roomNeedsReload || (this.isGraceful && !room.ip_address))) return;

@@ -4,7 +4,7 @@ import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 /** The names of fields that hold a code or a password. The log must not contain their values. */
 const SECRET = /^(room_)?code$|password|token/;
 /**
- * The copy ends at this depth. No box nests its messages so deeply, but a record that contains itself would never end.
+ * The copy ends at this depth. Boxes don't nest messages so deeply, but a record that contains itself would never end.
  */
 const DEEPEST = 20;
 

@@ -2,10 +2,7 @@ import { sideBySide } from '../../lib/util/sideBySide.ts';
 import type SocketService from './index.ts';
 import type { ServedFile } from './subjects/content.ts';
 
-/**
- * Pictures are sent in parts of this size. The first part goes with the request, the others when the display has
- * started.
- */
+/** Pictures are sent in parts of this size: one with the request, and the others when the display has started. */
 const CHUNK_BYTES = 524_288;
 
 export interface QueueItem {

@@ -42,8 +42,7 @@ export default class RelaySocket implements BoxSocket {
       ...commonClientOptions,
       path: '/relay/v1',
       query: { features: JSON.stringify(supportedFeatures) },
-      // The relay recognises the requests of one client by a cookie. Where the browser blocks it, only a WebSocket
-      // works.
+      // The relay recognises a client's requests by a cookie. Where the browser blocks it, only a WebSocket works.
       transports: [platform.blocksThirdPartyCookies ? 'websocket' : 'polling'],
     });
     this.#client.on('connect', this.#identify);

@@ -6,8 +6,7 @@ export interface Row {
   /** The value's name in the box's `state` messages. A row without a key is changed only by this client. */
   key?: string;
   /**
-   * The key of the main value that this value belongs to. When the box sends only the main value, this one becomes
-   * `empty`.
+   * The key of the main value that this value belongs to. When the main value comes alone, this one becomes `empty`.
    */
   with?: string;
   shape?: Validator<unknown>;

@@ -4,22 +4,23 @@ import { inTime } from '../../lib/util/inTime.ts';
 import type { DisplayRecord, Reply } from '../socket/index.ts';
 import type StreamService from './index.ts';
 
-/** In ms. How long the box gets for an answer. */
-const ANSWER = 1500;
-/** In ms. What the box still lists after this time is told to it again. */
-const AGAIN = 1500;
+const ANSWER_TIMEOUT_MS = 1500;
+/** The box is told again when it still lists an ended share after this time. */
+const REPEAT_AFTER_MS = 1500;
 
-/** What a box refuses has a reason; a lost link has none. */
+/** A refusal of the box has a `reason`. An error from a lost connection has none. */
 const isRefusal = (error: unknown) => Boolean((error as Reply | undefined)?.reason);
 
 /**
- * The shares that have ended here. The box is told of them until it no longer lists them, however often the link drops.
- * What it orders for them meanwhile isn't captured.
+ * The shares that this client has ended. The box is told of them until it no longer lists them, even when the
+ * connection drops several times. If the box orders such a share meanwhile, nothing is captured for it.
  */
 export default class EndedShares {
-  /** By the id of their display, with the number of the link on which the box was told. Null when it wasn't yet. */
+  /**
+   * The ended shares by the id of their display, with the `linkCount` at which the box was told. Is null before that.
+   */
   #ids = new Map<string, number | null>();
-  /** Something ended while there was no list. Whatever the next list has of this client has ended. */
+  /** Is true when a share has ended while there was no display list. Its display is then taken off the next list. */
   #endedUnlisted = false;
   #listedLink = 0;
   #telling?: Promise<void>;
@@ -38,7 +39,9 @@ export default class EndedShares {
     return display !== null && this.#ids.has(display.id);
   }
 
-  /** Tells the box once, and then for as long as it is needed. Resolves after the first time, with or without an answer. */
+  /**
+   * Tells the box now, and again as long as it lists the shares. Resolves after the first time, even without an answer.
+   */
   tell() {
     this.#telling ??= this.#tellOnce().finally(() => {
       this.#telling = undefined;
@@ -47,7 +50,10 @@ export default class EndedShares {
     return this.#telling;
   }
 
-  /** The box takes the ended share off when a new one begins. If it refuses the new one, the ended one still has to go. */
+  /**
+   * Asks for a new share with `ask`. The box then takes the ended share off by itself. If it refuses the new share, the
+   * ended share must still be taken off.
+   */
   async replace(ask: () => Promise<unknown>) {
     const replaced = new Map(this.#ids);
     this.#ids.clear();
@@ -62,8 +68,8 @@ export default class EndedShares {
   }
 
   /**
-   * On a new link the box may list a share of which nothing is left here: its user has gone without a link, and another one
-   * must not inherit it.
+   * Reads a new display list. After a new connection, it may have a share that is no longer captured here, because its
+   * user left while the connection was lost. Such a share is taken off, so that the next user doesn't inherit it.
    */
   readList = () => {
     const { socket, streamer } = this.stream;
@@ -90,7 +96,8 @@ export default class EndedShares {
 
   #tellLater() {
     cancel(this.#again);
-    if (this.#listed.length > 0 && !this.stream.isDestroying) this.#again = later(() => void this.tell(), AGAIN);
+    if (this.#listed.length > 0 && !this.stream.isDestroying)
+      this.#again = later(() => void this.tell(), REPEAT_AFTER_MS);
   }
 
   async #tellOnce() {
@@ -105,12 +112,15 @@ export default class EndedShares {
     }
   }
 
-  /** Each step looks at the list anew: the display may have moved, or the user may be sharing again. */
+  /**
+   * Takes a display off. Each step reads the list again: the display may have moved, or the user may be sharing again.
+   */
   async #clear(id: string) {
     const { socket } = this.stream;
     const find = () => (this.#ids.has(id) ? socket.getStreamDisplay(id) : null);
     const wasTold = this.#ids.get(id) === socket.linkCount;
-    // A box that hangs does later what it was told. Told twice, it would also take off what a colleague has begun by then.
+    // A box that hangs carries out its requests later. A second request could then take off what a colleague has
+    // started meanwhile, so it is sent only when the box answers.
     if (wasTold && !(await this.#isAwake(id))) return;
     const screens = find()?.screens;
     if (!screens) return;
@@ -118,14 +128,14 @@ export default class EndedShares {
     const display = find();
     if (!display) return;
     this.#ids.set(id, socket.linkCount);
-    await inTime(socket.displayNoneWithoutRevoking(display.screens), ANSWER);
+    await inTime(socket.displayNoneWithoutRevoking(display.screens), ANSWER_TIMEOUT_MS);
   }
 
   async #isAwake(displayId: string) {
     const { socket } = this.stream;
     if (!socket.hasStreamNetworkStatsFeature) return true;
     const answer = socket.sendStreamNetworkStats(displayId, {}).catch(() => null);
-    return inTime(answer, ANSWER).then(
+    return inTime(answer, ANSWER_TIMEOUT_MS).then(
       () => true,
       () => false,
     );

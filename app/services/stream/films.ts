@@ -13,7 +13,7 @@ const LOGS: Record<Wrapper, typeof SOCKETS> = {
   chrome: SOCKETS,
 };
 
-/** Sends a film from this computer's disk to the box, in the way that the display names. */
+/** Sends a film from this computer's disk to the box, over the kind of connection that the display's record names. */
 export async function serveFilm(stream: StreamService, { data, id: displayId }: DisplayRecord) {
   const { logger, platform, socket } = stream;
   logger.info(`serving video for ${platform.wrapper}`);

@@ -12,12 +12,12 @@ import Share, { type ShellSharing, type StreamStats } from './share.ts';
 import StreamTargets from './targets.ts';
 
 export const NETWORK_STATS_INTERVAL = 1000;
-/** Boxes send the order to start a share right after they have listed its display. */
+/** The box gets this long to order a share's start. Boxes do this right after they have listed the share's display. */
 const ORDER_TIMEOUT = 2000;
 
 const ROOM = 'home.rooms.room';
 
-/** What shells add to sharing, by the shell's name. A plain browser loads none of these files. */
+/** The code that shells add to sharing, by the shell's name. A plain browser loads none of these files. */
 const SHELLS: Partial<Record<Wrapper, () => Promise<{ default: (stream: StreamService) => ShellSharing }>>> = {
   capacitor: () => import('./shells/phone.ts'),
   chrome: () => import('./shells/packaged.ts'),
@@ -25,12 +25,14 @@ const SHELLS: Partial<Record<Wrapper, () => Promise<{ default: (stream: StreamSe
 };
 
 /**
- * After a change between screen and camera: the new picture runs, the old one still runs, or none does. "replaced" means
- * that another change has begun, or that the share has ended.
+ * The outcome of a change between screen and camera: the new picture runs ("switched"), the old picture still runs
+ * ("unchanged"), or no picture runs ("ended"). "replaced" means that another change has begun, or the share has ended.
  */
 export type SwitchOutcome = 'switched' | 'unchanged' | 'ended' | 'replaced';
 
-/** Starts and ends this client's share, and the films that it sends. The component `webrtc-bridge` captures and sends the picture. */
+/**
+ * Starts and ends this client's share, and sends films. The component `webrtc-bridge` captures and sends the picture.
+ */
 export default class StreamService extends StreamTargets {
   networkTimer?: number;
   ended = new EndedShares(this);
@@ -41,7 +43,7 @@ export default class StreamService extends StreamTargets {
   /** The `linkCount` of the last display list. */
   #listedLink = 0;
   #shell?: Promise<ShellSharing>;
-  /** Stands for the user's latest choice of a source, as long as its share has yet to start. */
+  /** Is set from the user's latest choice of a source until the share of this source runs. */
   #choice: object | null = null;
 
   constructor(owner: Owner) {
@@ -65,8 +67,8 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * Sets what the user's next share shows: a window, or the whole screen. An earlier share may end before that one starts,
-   * and would forget the window. Call the returned function when the next share runs, or has failed to start.
+   * Sets what the user's next share shows: a window, or the whole screen. If an earlier share ends meanwhile, the
+   * choice stays. Call the returned function when the next share runs, or has failed to start.
    */
   chooseSource(sourceId: string | null) {
     const choice = {};
@@ -81,7 +83,7 @@ export default class StreamService extends StreamTargets {
 
   /** Resolves with false when this device may not share. The caller must then take the display off. */
   async startSharing(): Promise<boolean> {
-    // The end of a share forgets its window. But the box may only start the same share anew.
+    // `stopSharing` forgets the chosen window. Keep the window, because the box may only be restarting the same share.
     const { sourceId: wanted } = this;
     this.stopSharing();
     this.sourceId = wanted;
@@ -104,19 +106,19 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * For everything that ends a share, except the box. The capture ends here at once, and the box is told as soon as it can
-   * be. Resolves when it has answered, or was silent for too long.
+   * Ends a share, whenever the box itself hasn't ended it. The capture ends at once, and the box is told as soon as
+   * possible. Resolves when the box has answered, or was silent for too long.
    */
   async takeOff(displays: DisplayRecord[] = this.socket.myDisplay ? [this.socket.myDisplay] : []) {
     this.end(displays);
     await this.ended.tell();
   }
 
-  /** As `takeOff`, for a caller who tells the box by another request. */
+  /** Ends a share like `takeOff`, for callers that tell the box by another request. */
   end(displays: DisplayRecord[]) {
     const { myDisplay } = this.socket;
     this.ended.add(displays);
-    // The last picture of an earlier share may go while another one runs.
+    // The display of an earlier share may be taken off while a new share runs. The new share must go on then.
     if (!myDisplay || displays.some(({ id }) => id === myDisplay.id)) this.stopSharing();
   }
 
@@ -135,7 +137,7 @@ export default class StreamService extends StreamTargets {
   async switchStreamSource(navigate: boolean, source: Source) {
     const { socket, streamer } = this;
     if (!socket.hasSetStreamSourceFeature || !this.platform.canSwitchStreamSource) return false;
-    // What is captured, and not what the box calls it: an earlier change may still be waiting for its camera.
+    // Ask what is really captured, not what the box says: an earlier change may still be waiting for its camera.
     const before: Source = this.mediaDevices.preferredCameraStream ? 'camera' : 'screen';
     const isShared = source === 'camera' ? socket.isSharingCamera : socket.isSharingScreen;
     if (!isShared) await socket.setStreamSource(source);
@@ -155,7 +157,7 @@ export default class StreamService extends StreamTargets {
     return new Promise<SwitchOutcome>((resolve) => this.trigger('resetWebRTCSource', camera, resolve));
   }
 
-  /** Runs an action that the browser allows only in a click. When the share ends first, it never runs. */
+  /** Runs an action in the user's next click, where the browser allows it. If the share ends first, it never runs. */
   afterClick<Value>(action: () => Promise<Value>) {
     return new Promise<Value>((resolve, reject) => {
       this.awaitedClick = () => {
@@ -168,13 +170,15 @@ export default class StreamService extends StreamTargets {
   getWebRTCStreamNetworkStats = () =>
     new Promise<StreamStats | undefined>((resolve) => this.trigger('getWebRTCStats', resolve));
 
-  /** The box plays a film of this computer on this display, and waits for it. */
+  /** Sends a film from this computer to the box, which waits for it to play it on this display. */
   async serveVideo(display: DisplayRecord) {
     this.endShare();
     await serveFilm(this, display);
   }
 
-  /** Shows the box which of its ports this client reaches. A browser page can't open any. */
+  /**
+   * Connects to the box's ports, so that the box learns which ports this client reaches. A browser page can't do this.
+   */
   startPortCheck(tcpPorts?: number[] | null, udpPorts?: number[] | null) {
     this.stopSharing();
     this.logger.info(`starting port check ${this.platform.wrapper}`);
@@ -191,18 +195,18 @@ export default class StreamService extends StreamTargets {
     await shell?.showSound?.();
   }
 
-  /** The user shares in the system's own menu, of which the client sees nothing. */
+  /** Is true when the user shares from the system's own menu. The client can't see whether such a share runs. */
   get isSharedBySystem() {
     return this.hasShell && this.streamingMethod === StreamingMethod.AIRPLAY;
   }
 
-  /** The client's window lies on a display that only the room sees. */
+  /** Whether the client's window lies on a display that only the room sees. */
   async appIsOnVirtualDisplay() {
     const shell = this.streamer && (await this.#shell);
     return (await shell?.coversWindow?.()) ?? false;
   }
 
-  /** The display for which the running share was started. Null when the box has replaced it, as by a presenter's preview. */
+  /** The display that the running share was started for. Is null when the box shows a presenter's preview instead. */
   get sharedDisplay() {
     const { myDisplay } = this.socket;
     return myDisplay?.id === this.streamer?.displayId ? myDisplay : null;
@@ -220,7 +224,7 @@ export default class StreamService extends StreamTargets {
     return this.#shell;
   }
 
-  /** The system's own streamer sends the screen, and the page only tells it how. */
+  /** Starts the shell's own streamer, which sends the screen without the page. */
   private async startNative() {
     const share = new Share(this.platform.streamType);
     this.streamer = share;
@@ -234,7 +238,7 @@ export default class StreamService extends StreamTargets {
     }
   }
 
-  /** Nobody would see why the display stays dark, so it is taken off. */
+  /** Tells the user that a native share has failed. Takes its display off, which would otherwise stay dark. */
   async failNative(share: Share, error: unknown) {
     if (share.isStopped) return;
     this.drop(share);
@@ -274,7 +278,7 @@ export default class StreamService extends StreamTargets {
     this.trigger('startWebRTC', { camera });
   }
 
-  /** A share goes on without what the shell adds to it. */
+  /** Lets the shell prepare the share. If this fails, the share still starts, but without what the shell adds to it. */
   private async prepare(share: Share, camera?: MediaDeviceInfo) {
     try {
       const shell = await this.loadShell();
@@ -284,7 +288,7 @@ export default class StreamService extends StreamTargets {
     }
   }
 
-  /** Until the share ends. A film or a widget may need the device for longer. */
+  /** Keeps the device awake until the share ends. Films and widgets have wake locks of their own. */
   keepAwake(share: Share) {
     const wakeLock = this.platform.keepAwake();
     // The browser may grant the lock only after the share has ended. Release it then, too.
@@ -292,8 +296,8 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * The box and the screen have changed to the new source already. When the capture then fails, both are taken back, so
-   * that nobody reads "camera" below a shared screen.
+   * Changes the capture to the new source. The box and the client already show this source. When the capture fails,
+   * both go back to the old source, so that nobody reads "camera" below a shared screen.
    */
   private async finishSwitch(source: Source, before: Source, screen: string | null) {
     const camera = source === 'camera' ? (this.mediaDevices.preferredCamera ?? undefined) : undefined;
@@ -328,7 +332,7 @@ export default class StreamService extends StreamTargets {
       const stats = await streamer.getNetworkStats?.();
       const values = Object.values(stats ?? {});
       const { myDisplay } = this.socket;
-      // At first the streamer knows nothing, or not all.
+      // Right after its start, the streamer doesn't know all values yet.
       if (!stats || !myDisplay || values.length === 0 || values.includes(null)) return;
       await this.socket.sendStreamNetworkStats(myDisplay.id, stats);
     } catch (error) {
@@ -338,7 +342,9 @@ export default class StreamService extends StreamTargets {
 
   private stopMonitoring = () => clearInterval(this.networkTimer);
 
-  /** After a restart the box no longer knows the share. The capture must end then, as nobody sees it. */
+  /**
+   * Ends the capture when the box no longer lists the share, as after the box's restart. Nobody sees the picture then.
+   */
   private stopWhenUnseen = () => {
     const { displayTransferring, myDisplay, notReceivedDisplays } = this.socket;
     if (this.streamer && !myDisplay && !displayTransferring && !notReceivedDisplays) this.stopSharing();
@@ -349,8 +355,8 @@ export default class StreamService extends StreamTargets {
   };
 
   /**
-   * When the link drops right after a share was asked for, the box's order to start it is lost. The display would stay
-   * empty, and the user would read that they are sharing.
+   * Takes off a share that the box never orders to start. The order gets lost when the connection drops right after the
+   * request. The display would stay empty, and the user would read that they are sharing.
    */
   private endForgottenShare = () => {
     const { linkCount, myDisplay } = this.socket;
@@ -366,7 +372,7 @@ export default class StreamService extends StreamTargets {
     }, ORDER_TIMEOUT);
   };
 
-  /** For an end that the box doesn't know of. The display would stay, without a new picture. */
+  /** Ends the share and tells the box. Without this, the display would stay and never get a new picture. */
   private endShare = () => {
     if (this.streamer) void this.takeOff();
   };

@@ -1,6 +1,6 @@
 import type StreamService from './index.ts';
 
-/** Connects once to each port that streams need. The box counts what arrives; here it is only logged. */
+/** Connects once to each port that shares need. The box counts the connections. The client only logs them. */
 export async function checkPorts(stream: StreamService, tcpPorts?: number[] | null, udpPorts?: number[] | null) {
   const { logger, platform, socket, streamRoomHost: host = '' } = stream;
   const { ports } = platform;
@@ -18,7 +18,7 @@ export async function checkPorts(stream: StreamService, tcpPorts?: number[] | nu
       () => null,
       (error: Error) => error,
     );
-  // Support searches the logs for these words. Those of the desktop application differ.
+  // Support searches the logs for these words. The desktop application has words of its own.
   const { isDesktopShell } = platform;
   await Promise.all([
     ...tcp.map(async (port) => {

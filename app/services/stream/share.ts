@@ -1,6 +1,6 @@
 import type { StreamType } from '../../lib/enums/index.ts';
 
-/** What a share measures of the network. Null is unknown. */
+/** The network's quality, measured during a share. Unknown values are null. */
 export interface StreamStats {
   count_lost: number | null;
   count_sent: number | null;
@@ -9,9 +9,11 @@ export interface StreamStats {
   actual_bitrate?: number;
 }
 
-/** What a shell adds to sharing. */
+/** The functions that a shell, such as the desktop application, adds to sharing. */
 export interface ShellSharing {
-  /** Sends the screen without the page. Resolves with false when nothing was started, and rejects when that failed. */
+  /**
+   * Makes the shell send the screen, without the page. Resolves with false if nothing was started. Rejects on failure.
+   */
   start: (share: Share) => Promise<boolean>;
   /** Makes the device ready for a share that the page captures. */
   prepare: (share: Share, camera?: MediaDeviceInfo) => Promise<void>;
@@ -24,11 +26,11 @@ export interface ShellSharing {
 /** The share that runs. Its start has several steps, and a stop can come between any two of them. */
 export default class Share {
   isStopped = false;
-  /** The display that the box has ordered this share for. Set where the page sends the picture. */
+  /** The display that the box has ordered this share for. Is set only when the page sends the picture. */
   displayId?: string;
-  /** A native streamer has a record of its own, which the box gets as it is. */
+  /** Returns the network's quality for the box. A native streamer may return other fields, which are sent unchanged. */
   getNetworkStats?: () => Promise<StreamStats | undefined>;
-  /** The display that is captured, where a shell knows it. */
+  /** The computer's display that is captured, if the shell knows it. */
   getStreamingDisplayId?: () => Promise<number>;
   setConsumerCount?: (count: number) => void;
 
@@ -36,13 +38,13 @@ export default class Share {
 
   constructor(readonly streamType: StreamType) {}
 
-  /** Says how a step is undone. That happens at once if the share has been stopped meanwhile. */
+  /** Registers how a step is undone when the share stops. If the share has already stopped, `undo` runs at once. */
   onStop(undo: () => void) {
     if (this.isStopped) undo();
     else this.#undo.unshift(undo);
   }
 
-  /** Undoes the latest step first. */
+  /** Stops the share, and undoes its steps, the latest one first. */
   stop() {
     this.isStopped = true;
     for (const undo of this.#undo.splice(0)) undo();

@@ -43,12 +43,12 @@ import type { StreamStats } from './share.ts';
 export interface LocalVideo {
   displayId: string;
   file: OpaqueFile;
-  /** The item of the display's queue. */
+  /** The id of the film's item in the display's queue. */
   id: string;
 }
 
 export interface StreamEvents {
-  /** In the packaged application: capture the screen for its encoder. */
+  /** Only in the packaged application: the screen must be captured for its encoder. */
   startSharing: [Share];
   stopSharing: [];
   startWebRTC: [{ camera?: MediaDeviceInfo; video?: LocalVideo }];
@@ -60,7 +60,7 @@ export interface StreamEvents {
 const UPRIGHT = 9 / 16;
 const WIDE = 16 / 9;
 
-/** Size, quality and pace of a share. The box has the first word, then the user, then the organisation. */
+/** The size, quality and frame rate of a share. The box decides first, then the user, then the organisation. */
 export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @service declare currentUser: CurrentUserService;
   @service declare mediaDevices: MediaDevicesService;
@@ -71,11 +71,11 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @service declare storage: StorageService;
 
   @tracked streamer: Share | null = null;
-  /** Set while the browser wants a click before it captures. Call it from the click. */
+  /** Is set while the browser needs a click before it captures. Call this function in the handler of the click. */
   @tracked awaitedClick: (() => void) | null = null;
-  /** Where the streaming toolbar leads back to. */
+  /** The route to which the user returns from the streaming toolbar. */
   @tracked toolbarSourceRoute: string | null = null;
-  /** The window to share in place of the whole screen. Only the desktop shell can tell windows apart. */
+  /** The window to share, or null for the whole screen. Only the desktop application can tell windows apart. */
   sourceId: string | null = null;
 
   get streamingMethod(): StreamingMethod {
@@ -135,7 +135,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
     return this.quality && QualityComplexities[this.quality];
   }
 
-  /** In kbit/s. The browser's encoder begins here and adapts to the network. */
+  /** The bit rate, in kbit/s, with which the browser's encoder starts. Later the encoder adapts to the network. */
   getTargetQualityStartingAdaptiveBitrate(resolution: Resolution | undefined) {
     return (
       this.quality && resolution && QualityStartingAdaptiveBitrates[this.quality] / ResolutionBitrateFactors[resolution]
@@ -216,7 +216,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
     return this.storage.toolbarAfterSharing;
   }
 
-  /** A browser page can't tell its own window from others. */
+  /** The client's own window. Is null in a browser, where a page can't tell its own window from others. */
   get ownWindowSourceId() {
     return this.platform.capture?.ownWindowId ?? null;
   }

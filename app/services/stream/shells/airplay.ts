@@ -1,7 +1,10 @@
 import type Share from '../share.ts';
 import type StreamService from '../index.ts';
 
-/** The user shares in the system's own menu, which lists the box as a receiver. Those elsewhere are announced here. */
+/**
+ * Adds a spoofed room's box to the system's own menu, where the user starts the share. The menu finds other boxes
+ * itself.
+ */
 export async function announce({ logger, platform, socket, targetAirplayPort }: StreamService, share: Share) {
   const { streamRoom } = socket;
   if (streamRoom?.type !== 'spoofedRoom') {

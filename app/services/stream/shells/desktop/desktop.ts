@@ -5,7 +5,7 @@ import ExtendedDesktop from './extended.ts';
 import Injection from './injection.ts';
 import Sound from './sound.ts';
 
-/** What a share needs of the computer, whatever its system. */
+/** The parts of a share that are the same on Linux, macOS and Windows. */
 export default class Desktop {
   extended = new ExtendedDesktop(this);
   injection = new Injection(this);
@@ -17,13 +17,13 @@ export default class Desktop {
     readonly displays: Displays,
   ) {}
 
-  /** For what a share can do without: a failure is only logged, and gives `otherwise`. */
+  /** Waits for a part that the share can do without. A failure is only logged, and then the result is `otherwise`. */
   attempt = <Value, Otherwise>(wanted: Promise<Value>, otherwise: Otherwise) =>
     wanted.catch((error: unknown) => {
       this.stream.logger.warn('a part of the share failed', { error });
       return otherwise;
     });
 
-  /** For calls whose end nobody waits for. */
+  /** Runs a part of the share in the background. A failure is only logged. */
   wish = (wanted: Promise<unknown>) => void this.attempt(wanted, null);
 }

@@ -4,8 +4,8 @@ import type Desktop from './desktop.ts';
 
 const MENU_BAR_ICON = 'images/templates/macExtendedDisplayTemplate.png';
 const ROOM_ICON = 'images/duru_icon_mac_extended_display.png';
-/** In ms. The menu itself must be gone from the picture. */
-const FREEZE_DELAY = 500;
+/** The picture is paused only after this delay, because the menu must have disappeared from it. */
+const FREEZE_DELAY_MS = 500;
 
 interface Item {
   type?: 'radio' | 'separator';
@@ -116,6 +116,6 @@ export default class ExtendedMenu {
   private pause = () => {
     const { socket } = this.desktop.stream;
     const { frozen, myDisplay } = socket;
-    if (myDisplay) this.desktop.wish(socket.freezeStream(!frozen, frozen ? 0 : FREEZE_DELAY, myDisplay.id));
+    if (myDisplay) this.desktop.wish(socket.freezeStream(!frozen, frozen ? 0 : FREEZE_DELAY_MS, myDisplay.id));
   };
 }

@@ -9,15 +9,19 @@ import ExtendedMenu from './extended-menu.ts';
 const SHORT_SIDE = 1080;
 const LONG_SIDE = 1920;
 const TOOLBAR = 'home.rooms.room.stream-toolbar';
-/** In ms. The window grows back after the toolbar, and must not do so on a display that is going. */
-const GROWING = 1000;
+/**
+ * When the toolbar closes, its window needs this time to grow back. The second display must not disappear before that.
+ */
+const GROWING_MS = 1000;
 
-/** A second display that exists only in the room: the user drags windows there. */
+/** A second display for the computer, which only the room sees. The user can drag windows there. */
 export default class ExtendedDesktop {
-  /** The display to capture on a Mac: the second one, or -1 for the user's own. */
+  /** The id of the display to capture on a Mac. Is -1 for the user's own display. */
   captured = -1;
   #module: Module<'extend'> | null = null;
-  /** Set while the display of an earlier share waits for the toolbar to close. Keeps that display. */
+  /**
+   * Is set while the second display of an earlier share waits for the toolbar to close. Call it to keep this display.
+   */
   #keep?: () => void;
 
   constructor(private desktop: Desktop) {}
@@ -26,7 +30,7 @@ export default class ExtendedDesktop {
     return (await this.#module?.getExtend().catch(() => false)) ?? false;
   }
 
-  /** Whether the client's window lies where the room sees it. */
+  /** Whether the client's window lies on the display that the room sees. */
   async coversWindow() {
     const { platform, streamer } = this.desktop.stream;
     if (!['mac', 'windows'].includes(platform.platform)) return false;
@@ -39,8 +43,8 @@ export default class ExtendedDesktop {
   }
 
   /**
-   * Resolves with whether there is a second display now. Otherwise the room sees the user's own. `changed` hears of each
-   * display that comes or goes.
+   * Resolves with true when there is a second display now. Otherwise the room sees the user's own display. `changed` is
+   * called whenever a display is added or removed.
    */
   async startOnWindows(share: Share, changed?: () => void) {
     try {
@@ -67,7 +71,7 @@ export default class ExtendedDesktop {
     return true;
   }
 
-  /** `show` gets the display to capture whenever the user chooses another one in the menu. */
+  /** `show` is called with the display to capture when the user chooses another display in the menu. */
   async startOnMac(share: Share, show: (displayId: number) => void) {
     const isLeft = this.#keep !== undefined;
     this.#keep?.();
@@ -97,7 +101,7 @@ export default class ExtendedDesktop {
     if (this.#module) this.desktop.wish(this.#module.stop());
   };
 
-  /** In pixels. */
+  /** The size of the second display, in pixels. */
   private get size(): [width: number, height: number] {
     const { platform, socket, storage } = this.desktop.stream;
     const { outputResolution, portraitMode, room } = socket;
@@ -115,7 +119,7 @@ export default class ExtendedDesktop {
     return !(await util?.hasMultipleMonitors());
   }
 
-  /** `isLeft`: the display of an earlier share is still there. */
+  /** `isLeft` means that the second display of an earlier share is still there. */
   private async mayStartOnMac(isLeft: boolean) {
     const { logger, platform, streamingMethod } = this.desktop.stream;
     if (platform.extendModuleUnsupported) {
@@ -145,7 +149,7 @@ export default class ExtendedDesktop {
       this.#keep = undefined;
       this.stop();
     };
-    const wait = () => (timer = later(end, GROWING));
+    const wait = () => (timer = later(end, GROWING_MS));
     router.one('routeDidChange', wait);
     this.#keep = () => {
       this.#keep = undefined;

@@ -12,17 +12,17 @@ import type { Geometry, Module } from '../../../platform/modules.ts';
 import type Share from '../../share.ts';
 import type Desktop from './desktop.ts';
 
-/** In ms. A held pen or finger is told again and again, or the system takes it for lifted. */
-const EVERY = 1000 / 30;
-/** Windows takes the mouse's place as a part of the whole screen. */
+/** A pen or finger that stays on the display is reported this often. Otherwise the system thinks that it was lifted. */
+const REPEAT_MS = 1000 / 30;
+/** On Windows, the mouse's position is a part of the whole screen: it goes from 0 to this number. */
 const WHOLE = 65_535;
 
-/** Leaves places as they come. */
+/** Is used while the screen's size isn't known. It leaves positions as they are. */
 const UNKNOWN: Geometry = { height: 1, scale: 1, width: 1, x: 0, y: 0 };
 
 const ROOM = 'home.rooms.room';
 
-/** Which kinds of input each module knows, the best first. */
+/** The modules that inject input, the best first, and the kinds of input that each module knows. */
 const INJECTORS = [
   { name: 'robot_pen', kinds: ['mouse', 'touch', 'pen'] },
   { name: 'robot_touch', kinds: ['mouse', 'touch'] },
@@ -49,7 +49,10 @@ type Held = { slot: number; x: number; y: number; tap: boolean; down: boolean } 
 
 const clamp = (value: number) => Math.min(1, Math.max(0, value));
 
-/** The display shows the whole screen, with bars where their shapes differ. Both places are parts of the whole. */
+/**
+ * Turns a position on the room's display into a position on the computer's screen. The display shows bars where the two
+ * aspect ratios differ. Positions go from 0 to 1.
+ */
 export function withoutBars(x: number, y: number, screen: number, display: number) {
   const stretch = (place: number, by: number) => clamp(place * by - (by - 1) / 2);
   if (screen > display) return { x, y: stretch(y, screen / display) };
@@ -83,7 +86,7 @@ class HeldContacts {
       this.forgetTaps();
       this.tell();
       this.repeat();
-    }, EVERY);
+    }, REPEAT_MS);
   };
 
   private forgetTaps() {
@@ -95,7 +98,7 @@ class HeldContacts {
   }
 }
 
-/** What people do with a pen, a finger or a mouse on the room's display happens on this computer. */
+/** Repeats on this computer what people do with a pen, a finger or a mouse on the room's display. */
 export default class Injection {
   screenSize: Geometry | null = null;
   #robot: Module<'robot'> | null = null;
@@ -105,7 +108,7 @@ export default class Injection {
 
   constructor(private desktop: Desktop) {}
 
-  /** Until the share ends. */
+  /** Injects the input from the room's display until the share ends. */
   async follow(share: Share) {
     const { displays, stream, wish } = this.desktop;
     await this.load();
@@ -203,7 +206,7 @@ export default class Injection {
     else this.desktop.stream.logger.info('unknown event name:', { name });
   }
 
-  /** The next simpler kind where the module can't inject this one. */
+  /** The kind of input to inject. If the module doesn't know the wanted kind, this is the best kind that it knows. */
   private kindOf(type = '') {
     const wanted = ['mouse', 'pen'].includes(type) ? type : 'touch';
     return this.#kinds.includes(wanted) ? wanted : (this.#kinds.at(-1) ?? 'mouse');
@@ -217,7 +220,7 @@ export default class Injection {
     const shape = this.screenSize ? width / height : targetAspectRatio;
     const { x, y } = withoutBars(shownX, shownY, shape, targetAspectRatio);
     if (isWindows && kind === 'mouse') return { x: x * WHOLE, y: y * WHOLE };
-    // On Windows, pages know displays in scaled pixels, and the streamer knows them in real ones.
+    // On Windows, pages measure displays in scaled pixels, and the streamer measures them in real pixels.
     const factor = streamer && this.isRtcOnWindows(streamer) ? scale : isWindows && kind === 'touch' ? 1 / scale : 1;
     return { x: x * width * factor + left, y: y * height * factor + top };
   }

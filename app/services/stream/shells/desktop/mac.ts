@@ -6,15 +6,15 @@ import { announce } from '../airplay.ts';
 import type Desktop from './desktop.ts';
 import { loadStreamer, type System } from './system.ts';
 
-const LOOK_EVERY = 50;
-/** A virtual display beside two real ones is more than the streamer can do. */
+const LOOK_EVERY_MS = 50;
+/** The streamer can't handle this many displays: a virtual display beside two real ones. */
 const TOO_MANY = 3;
 
-/** Gives up after so many looks, and then tells how many displays there are. */
+/** Waits until there are `wanted` displays, but looks only `looks` times. Resolves with the number of displays. */
 async function waitForDisplays({ displays }: Desktop, wanted: number, looks = 100) {
   let { length } = await displays.list();
   for (let look = 1; look < looks && length < wanted; look++) {
-    await sleep(LOOK_EVERY);
+    await sleep(LOOK_EVERY_MS);
     ({ length } = await displays.list());
   }
   return length;
@@ -30,7 +30,7 @@ async function streamingDisplay(desktop: Desktop, app: number) {
   return app;
 }
 
-/** Ends the share when somebody plugs in one display too many. */
+/** Ends the share when the user connects one display too many. */
 function guardDisplays(desktop: Desktop, share: Share) {
   const { displays, extended, stream, wish } = desktop;
   const { logger, platform, router, socket } = stream;

@@ -2,8 +2,8 @@ import type Share from '../../share.ts';
 import type Desktop from './desktop.ts';
 
 /**
- * While the computer's sound comes from the display, its own loudspeakers are silent. A share can end while the module
- * answers, and nobody would give the sound back after that.
+ * Moves the computer's sound to the room's display, and back when the share ends. A share can end while the audio
+ * module still answers. Each method checks this, because the computer would stay silent otherwise.
  */
 export default class Sound {
   constructor(private desktop: Desktop) {}
@@ -24,7 +24,7 @@ export default class Sound {
     }
   }
 
-  /** Resolves with what the streamer needs to find the sound. */
+  /** Resolves with a value by which the streamer finds the sound. */
   async prepareOnMac(share: Share): Promise<unknown> {
     const audio = await this.load();
     if (!audio || share.isStopped) return -1;
@@ -33,7 +33,7 @@ export default class Sound {
     return audio.setToDuruAudio(!socket.hidden && storage.switchAudioOutput);
   }
 
-  /** A hidden share can be seen now. */
+  /** Moves the sound to the display when a hidden share becomes visible. */
   async show() {
     const { automute, platform, storage, streamer } = this.desktop.stream;
     const audio = await this.load();

@@ -3,7 +3,7 @@ import type Share from '../../share.ts';
 import type { StreamStats } from '../../share.ts';
 import type Desktop from './desktop.ts';
 
-/** How one operating system shares. */
+/** The functions that share from one operating system. */
 export interface System {
   /** Starts the system's own streamer. Resolves with false when none runs, and rejects when it fails. */
   start: (desktop: Desktop, share: Share) => Promise<boolean>;
@@ -11,7 +11,7 @@ export interface System {
   prepare: (desktop: Desktop, share: Share, picture: 'camera' | 'screen' | 'window') => Promise<void>;
 }
 
-/** The streamer of this share. It ends with the share, and the share with it. */
+/** Loads the system's streamer for a share. When the share ends, the streamer ends too, and the other way round. */
 export async function loadStreamer({ modules, stream, wish }: Desktop, share: Share, heard: Heard) {
   const streamer = await modules.load('streamer', (event, ...data) => {
     if (event === 'ended' && !share.isStopped) void stream.failNative(share, new Error('the streamer has ended'));

@@ -12,10 +12,9 @@ const LEVELS = new Map([
   ['warning', 'warn'],
 ] as const);
 
-/** In ms. */
-const LOOK_EVERY = 500;
+const LOOK_EVERY_MS = 500;
 
-/** A value of the streamer's own, which it expects at this place. */
+/** The streamer expects this fixed number among its arguments. */
 const FIXED = 4;
 
 function readGeometry(text: string): Geometry | null {
@@ -25,7 +24,7 @@ function readGeometry(text: string): Geometry | null {
   return { height, scale, width, x, y };
 }
 
-/** What the streamer says in its log has effects. */
+/** Copies the streamer's messages to the log, and acts on some of them. */
 function follow(
   { extended, injection, stream, wish }: Desktop,
   { isStopped }: Share,
@@ -33,7 +32,8 @@ function follow(
 ) {
   const { logger, platform, socket } = stream;
   logger[LEVELS.get(level as 'general') ?? 'error'](`[${category}] ${text}`);
-  // While it ends, the streamer sees its second display go. By now, the box may list this client's next share.
+  // While the streamer ends, it reports that its second display has gone. Ignore this: by now, the box may list this
+  // client's next share, which must not be stopped.
   if (isStopped) return;
   if (category === 'DDVideoCapturer') {
     const geometry = readGeometry(text ?? '');
@@ -48,12 +48,15 @@ function follow(
   }
 }
 
-/** With an extended desktop, the display beside the one where the client's window is. It may take a while to appear. */
+/**
+ * The display that is captured. With an extended desktop, this is the display without the client's window, which may
+ * take a while to appear.
+ */
 async function streamingDisplay({ displays, extended }: Desktop, share: Share, app: number): Promise<number> {
   if (!(await extended.isOn())) return app;
   let list = await displays.list();
   while (list.length < 2 && !share.isStopped) {
-    await sleep(LOOK_EVERY);
+    await sleep(LOOK_EVERY_MS);
     list = await displays.list();
   }
   const other = list.find(({ id }) => Number(id) !== app) ?? list[0];
