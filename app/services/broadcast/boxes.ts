@@ -48,7 +48,7 @@ export const isDown = ({ status }: BoxBroadcastState) => status === 'idle' || st
 
 export const areMost = (some: BoxBroadcastState[], all: BoxBroadcastState[]) => some.length > all.length / 2;
 
-/** Notes that a box plays. Returns true when this box is the one that makes it half of all boxes. */
+/** Notes that a box plays. Returns true when, with this box, half of all boxes play. */
 export function noteStart(state: BoxBroadcastState, all: BoxBroadcastState[]) {
   const countBefore = all.filter(({ status }) => status === 'started').length;
   Object.assign(state, { status: 'started', ...NO_REASONS });

@@ -28,7 +28,7 @@ import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 
 /** When a list takes longer than this, the client asks for it again. */
 const ANSWER_TIMEOUT_MS = 3000;
-/** The longest pause before a list is asked for again. A backend that hangs is so asked at least every ten seconds. */
+/** The longest pause before the next request for a list. A backend that hangs is asked at least every ten seconds. */
 const LONGEST_PAUSE_MS = 6000;
 /** The link breaks for a whole school at the same moment, so the clients spread their requests over this time. */
 const SPREAD_S = 3;

@@ -25,8 +25,8 @@ function readListed({ emergencies, session }: EmergencyService, id?: string): Ra
 }
 
 /**
- * Raises an emergency. Resolves with null when it wasn't raised, or when nobody can tell. The user has been told by
- * then.
+ * Raises an emergency. Resolves with null when it wasn't raised, or when nobody can tell. By then, the user has read
+ * why.
  */
 export async function raise(service: EmergencyService, type: EmergencyType, location: EmergencyLocation) {
   const { cloud, currentUser, logger, network } = service;

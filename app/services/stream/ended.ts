@@ -6,7 +6,7 @@ import type StreamService from './index.ts';
 
 const ANSWER_TIMEOUT_MS = 1500;
 /** The box is told again when it still lists an ended share after this time. */
-const REPEAT_AFTER_MS = 1500;
+const REPEAT_MS = 1500;
 
 /** A refusal of the box has a `reason`. An error from a lost connection has none. */
 const isRefusal = (error: unknown) => Boolean((error as Reply | undefined)?.reason);
@@ -20,7 +20,7 @@ export default class EndedShares {
    * The ended shares by the id of their display, with the `linkCount` at which the box was told. Is null before that.
    */
   #ids = new Map<string, number | null>();
-  /** Is true when a share has ended while there was no display list. Its display is then taken off the next list. */
+  /** Is true when a share has ended while there was no display list. The next list may still have its display. */
   #endedUnlisted = false;
   #listedLink = 0;
   #telling?: Promise<void>;
@@ -96,8 +96,7 @@ export default class EndedShares {
 
   #tellLater() {
     cancel(this.#again);
-    if (this.#listed.length > 0 && !this.stream.isDestroying)
-      this.#again = later(() => void this.tell(), REPEAT_AFTER_MS);
+    if (this.#listed.length > 0 && !this.stream.isDestroying) this.#again = later(() => void this.tell(), REPEAT_MS);
   }
 
   async #tellOnce() {

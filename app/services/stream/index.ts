@@ -206,7 +206,7 @@ export default class StreamService extends StreamTargets {
     return (await shell?.coversWindow?.()) ?? false;
   }
 
-  /** The display that the running share was started for. Is null when the box shows a presenter's preview instead. */
+  /** The display that the running share was started for. Is null when the box has replaced it by another display. */
   get sharedDisplay() {
     const { myDisplay } = this.socket;
     return myDisplay?.id === this.streamer?.displayId ? myDisplay : null;

@@ -2,8 +2,7 @@ import type Share from '../share.ts';
 import type StreamService from '../index.ts';
 
 /**
- * Adds a spoofed room's box to the system's own menu, where the user starts the share. The menu finds other boxes
- * itself.
+ * Adds a spoofed room's box to the system's own menu, where the user starts the share. Other boxes appear there anyway.
  */
 export async function announce({ logger, platform, socket, targetAirplayPort }: StreamService, share: Share) {
   const { streamRoom } = socket;
