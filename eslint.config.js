@@ -19,8 +19,8 @@ export default defineConfig([
       parserOptions: { projectService: true, extraFileExtensions: ['.gts'], tsconfigRootDir: import.meta.dirname },
     },
     rules: {
-      '@typescript-eslint/unbound-method': 'off', // `@action` binds them
-      'ember/no-runloop': 'off', // services tell of changes on its next turn, never in the middle of a render
+      '@typescript-eslint/unbound-method': 'off', // `@action` binds the methods
+      'ember/no-runloop': 'off', // services announce changes in its next turn, never in the middle of a render
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
     },
   },
@@ -28,16 +28,17 @@ export default defineConfig([
     files: ['**/*.gts'],
     extends: [templates],
     rules: {
-      // A drag or a drawing begins with the press, and often beside all controls.
+      // A drag or a drawing begins when the pointer goes down, often on an element that is no control.
       'ember/template-no-invalid-interactive': 'off',
       'ember/template-no-pointer-down-event-binding': 'off',
-      // These take `aria-description` for unknown, a toolbar for a button, and a label around a named field for a mistake.
+      // These three rules are wrong here. They don't know `aria-description`, take a toolbar for a button, and refuse a
+      // label around a field that has a name.
       'ember/template-no-nested-interactive': 'off',
       'ember/template-no-unsupported-role-attributes': 'off',
       'ember/template-require-input-label': 'off',
-      'ember/template-no-builtin-form-components': 'off', // the kit's fields are made of them
+      'ember/template-no-builtin-form-components': 'off', // the kit's fields are made of these components
       'ember/template-no-invalid-role': 'off', // each dialog has a fieldset that only disables its buttons
-      'ember/template-require-media-caption': 'off', // all pictures are live
+      'ember/template-require-media-caption': 'off', // all videos are live, so they have no captions
       'ember/template-require-presentational-children': [
         'error',
         { additionalNonSemanticTags: ['b', 'i', 'DuruIconSvg'] },
@@ -49,7 +50,8 @@ export default defineConfig([
     rules: { 'ember/template-no-inline-styles': 'off' },
   },
   {
-    // Node programs. They read requests and replies as they come; a field that isn't there fails the request or test.
+    // The Node programs use requests and replies without checking their types. A missing field fails the request or the
+    // test.
     files: ['peers/**/*.ts', 'scripts/**/*.ts', 'shells/**/*.ts', 'tests/flows/**/*.ts'],
     rules: {
       '@typescript-eslint/no-explicit-any': 'off',
@@ -63,11 +65,12 @@ export default defineConfig([
         { allowForKnownSafeCalls: [{ from: 'package', package: 'node:test', name: ['test', 'before', 'after'] }] },
       ],
       'ember/avoid-leaking-state-in-ember-objects': 'off',
-      'no-empty-pattern': 'off', // the test runner reads which fixtures a test wants from its pattern
+      'no-empty-pattern': 'off', // the test runner reads from this pattern which fixtures a test wants
     },
   },
   {
-    // Across the bridge to the page, every answer is a promise.
+    // The page gets a promise from every function of the host, so all of them are `async`, even if they wait for
+    // nothing.
     files: ['shells/desktop/**/*.ts'],
     rules: { '@typescript-eslint/require-await': 'off' },
   },
@@ -116,6 +119,6 @@ export default defineConfig([
         top: 'readonly',
       },
     },
-    rules: { 'no-unused-vars': ['error', { varsIgnorePattern: 'giveHost' }] }, // the host calls it
+    rules: { 'no-unused-vars': ['error', { varsIgnorePattern: 'giveHost' }] }, // the host calls `giveHost`
   },
 ]);

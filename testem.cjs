@@ -1,5 +1,5 @@
-// CHROMIUM names the browser's program where it isn't on the PATH, DURU_DIST the folder of the test build, and
-// DURU_TESTS a part of the tests' names.
+// Three variables can be set: CHROMIUM is the browser's program (if it isn't on the PATH), DURU_DIST is the folder of
+// the test build, and DURU_TESTS is a part of the tests' names.
 module.exports = {
   test_page: `tests/index.html?hidepassed&filter=${encodeURIComponent(process.env.DURU_TESTS || '')}`,
   cwd: process.env.DURU_DIST || 'dist',
@@ -12,7 +12,7 @@ module.exports = {
   browser_args: {
     Chromium: {
       ci: [
-        process.getuid?.() === 0 ? '--no-sandbox' : null, // root can't start it otherwise
+        process.getuid?.() === 0 ? '--no-sandbox' : null, // root can't start the browser otherwise
         '--headless',
         '--disable-gpu',
         '--disable-dev-shm-usage',

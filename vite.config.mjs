@@ -10,7 +10,7 @@ const START = resolve('app/main.ts');
 const ROOMS = resolve('app/templates/home/rooms/index.gts');
 const found = new Map();
 
-/** Whether this file imports that module, or something that imports it, and so on. */
+/** Whether a file imports the module `id`, directly or through other modules. */
 function needs(file, id, graph) {
   if (!found.has(file)) {
     const modules = new Set([file]);
@@ -21,7 +21,7 @@ function needs(file, id, graph) {
   return found.get(file).has(id) && id !== START;
 }
 
-/** Files that import each other run in an order that chance decides, and one finds the other still empty. */
+/** Stops the build if its files import each other. One of them would run while the other is still empty. */
 const noCircles = {
   name: 'no-circles',
   generateBundle(_options, bundle) {
@@ -39,9 +39,9 @@ const noCircles = {
 
 export default defineConfig(({ command, mode }) => ({
   resolve: {
-    // One for all libraries, so that one setting switches their output on.
+    // All libraries share one copy of `debug`, so that one setting switches on the output of all.
     dedupe: ['debug'],
-    // The development server can't prepare the JSON files of this library. Its bundle has them inside.
+    // The development server can't prepare the JSON files of this library. Its bundle already contains them.
     alias:
       command === 'serve' ? { '@cantoo/pdf-lib': resolve('node_modules/@cantoo/pdf-lib/dist/pdf-lib.esm.js') } : {},
   },
@@ -62,11 +62,12 @@ export default defineConfig(({ command, mode }) => ({
   build: {
     modulePreload,
     minify: mode === 'production' ? 'oxc' : false,
-    // The test page is built beside the client in every mode but production.
+    // In every mode but production, the test page and the gallery are built beside the client.
     rolldownOptions: {
-      checks: { pluginTimings: false }, // compiling the templates is most of the work, as it should be
+      checks: { pluginTimings: false }, // it warns that compiling the templates is most of the work, which is normal
       output: {
-        // Browsers compile files side by side, and keep those that a new version leaves as they were.
+        // Several files are better than one: browsers compile them in parallel, and keep those that a new version
+        // doesn't change.
         codeSplitting: {
           groups: [
             { name: 'framework', test: /node_modules\/(ember-source|@glimmer|@ember|@embroider)\//, priority: 2 },
@@ -75,13 +76,15 @@ export default defineConfig(({ command, mode }) => ({
               name: (id, graph) => (id.includes('/node_modules/') && needs(START, id, graph) ? 'libraries' : null),
               priority: 1,
             },
-            // One file for what the first screen needs and one for the rooms, which most users open the client for.
+            // The first screen gets one file, and the rooms get another, because most users open the client for the
+            // rooms.
             { name: (id, graph) => (needs(START, id, graph) ? 'client' : null) },
             { name: (id, graph) => (needs(ROOMS, id, graph) ? 'rooms' : null) },
           ],
         },
       },
-      // Only the record store's development checks use it. The bundler would keep it in the production build, too.
+      // Only the record store's development checks use this package. Without this line, the production build would
+      // contain it.
       treeshake: { moduleSideEffects: [{ test: /node_modules\/json-to-ast/, sideEffects: false }] },
       input:
         mode === 'production'

@@ -1,4 +1,4 @@
-/** Gives every class its own name as a value, since the bundler's minifier renames classes. */
+/** Gives every class a static `name` with its original name, because the minifier renames classes. */
 export default ({ types: t }) => ({
   visitor: {
     ClassDeclaration(path) {

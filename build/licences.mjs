@@ -4,7 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 const PACKAGE = /^.*\/node_modules\/(@[^/]+\/)?[^/]+/;
 const LICENCE_FILE = /^(?:licen[cs]e|copying|ofl)(?:[.-][a-z]+)?(?:_(\w+))?$/i;
 
-/** For texts whose package doesn't name its licence. */
+/** Finds the name of a licence by its text, for packages that don't tell it. */
 const KNOWN = [
   [/SIL OPEN FONT LICENSE/i, 'OFL-1.1'],
   [/Apache License/i, 'Apache-2.0'],
@@ -16,14 +16,16 @@ const guess = (text) => KNOWN.find(([pattern]) => pattern.test(text))?.[1] ?? ''
 
 const read = (...path) => readFileSync(join(...path), 'utf8').replaceAll('\r\n', '\n');
 
-/** The licences in a folder. The name of a file can tell for what it is, as `LICENSE_LIBERATION`. */
+/**
+ * Returns the texts of the licences in a folder. A file's name can say which part is meant, as in `LICENSE_LIBERATION`.
+ */
 const textsIn = (folder) =>
   readdirSync(folder).flatMap((file) => {
     const match = LICENCE_FILE.exec(file);
     return match ? [{ part: match[1], text: read(folder, file).trim() }] : [];
   });
 
-/** Small packages have theirs at the end of their description. */
+/** Returns the licence at the end of a package's readme, where small packages have it. */
 function textInReadme(folder) {
   const file = readdirSync(folder).find((name) => /^readme/i.test(name));
   return file
@@ -40,7 +42,7 @@ function describePackage(folder) {
   return { name, version, licences: license?.type ?? license ?? guess(licenceText), licenceText };
 }
 
-/** Fonts and the like come from others than the package that brings them, and have licences beside them. */
+/** Lists the fonts and other parts that a package has taken from others. Their licences lie beside them. */
 function describeParts(folder, { name, version }) {
   const place = `${name}/${basename(folder)}`;
   return textsIn(folder).map(({ part, text }) => ({
@@ -69,7 +71,7 @@ const filesIn = (part) =>
     ? Object.keys(part.modules).filter((id) => part.modules[id].renderedLength > 0)
     : part.originalFileNames.map((file) => resolve(file));
 
-/** Writes the licences of all that the build has taken from others, each version of a package by itself. */
+/** Writes the licences of all packages in the build to a file, with an entry for each version of a package. */
 export const licences = {
   name: 'licences',
   apply: (_config, { command, mode }) => command === 'build' && mode === 'production',

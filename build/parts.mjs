@@ -3,7 +3,7 @@ import { dirname, join, relative } from 'node:path';
 
 const COMPONENTS = join(import.meta.dirname, '../app/components');
 
-/** A component brings the styles that lie beside it, so that they come when it does. */
+/** Lets each component import the styles that lie beside it, so that they are loaded with it. */
 export const componentStyles = {
   name: 'component-styles',
   enforce: 'pre',
@@ -16,12 +16,13 @@ export const componentStyles = {
       "import { addStyleMap } from '/app/lib/bases/style-maps.ts';",
       `addStyleMap(${JSON.stringify(relative(COMPONENTS, folder).replace(/^[^/]+\//, ''))}, styleMapOfFolder);`,
     ];
-    // At the end, so that a component's styles follow those of the components that it uses, and lines keep their numbers.
+    // Add the import at the end. A component's styles must follow those of the components that it uses, and its lines
+    // keep their numbers.
     return { code: `${code}\n${lines.join('\n')}\n`, map: null };
   },
 };
 
-/** A build runs from any folder. The page knows from which, by its `base` element. */
+/** Lets a build run in any folder of a server. The page's `base` element says in which. */
 export const anyFolder = {
   name: 'any-folder',
   enforce: 'pre',
@@ -35,7 +36,9 @@ export const anyFolder = {
 
 const PRELOAD = '\0vite/preload-helper.js';
 
-/** `bringPart` replaces what Vite calls for each `import()`: browsers never ask again for a script that failed once. */
+/**
+ * Replaces the function that Vite calls for each `import()`. Ours repeats a failed download, which browsers never do.
+ */
 export const fetchParts = {
   name: 'fetch-parts',
   enforce: 'pre',
@@ -52,8 +55,8 @@ export const modulePreload = {
 const ROOMS = join(import.meta.dirname, '../app/templates/home/rooms/index.gts');
 
 /**
- * The page asks at once for what shows the rooms, though only a script of the client knows that it needs this. Styles
- * stay with that script, since their order counts.
+ * Lets the page load the scripts of the rooms at once, before the client's own scripts ask for them. Styles are not
+ * loaded early, because their order matters.
  */
 export const earlyParts = {
   name: 'early-parts',

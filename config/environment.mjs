@@ -1,6 +1,6 @@
 /**
- * The build configuration. It stands in a meta element of the page.
- * `DURU_CONFIG` (JSON) replaces single values, so that one build can be pointed at another backend.
+ * The build configuration, which the page holds in a `meta` element. `DURU_CONFIG` (JSON) replaces single values, so
+ * that one build can be pointed at another backend.
  */
 const developmentBackend = process.env.DURU_BACKEND ?? 'http://127.0.0.1:3000';
 
@@ -47,8 +47,8 @@ export default function environment(mode) {
 }
 
 /**
- * For the applications that can set up new boxes: those come with this password. The page of a web server doesn't get it,
- * because any visitor can read it there.
+ * The build configuration for applications that can set up new boxes. It holds the password of new boxes. The page of a
+ * web server doesn't get it, because any visitor could read it there.
  */
 export const withBoxPassword = (mode) => ({ defaultWebconsolePassword: 'p!x!opr!t', ...environment(mode) });
 
@@ -57,7 +57,7 @@ export function encode(record) {
   return encodeURIComponent(JSON.stringify(record));
 }
 
-/** A built page with this record in place of the one that it was built with. */
+/** Returns a built page with this build configuration in place of its own. */
 export function configure(page, record) {
   return page.replace(/(<meta name="duru\/config\/environment" content=")[^"]*/, `$1${encode(record)}`);
 }

@@ -1,7 +1,7 @@
 /*
- * Runs first in each page of an applet that stands in a guest view of the packaged browser app. Such a page can't reach
- * the client's window through `parent`, so whatever it posts there goes through a port that the client hands in.
- * `clientOrigin` is declared before this script.
+ * The packaged browser application shows applets in frames whose pages can't reach the client's window by `parent`.
+ * This script runs first in each such page. It sends the page's messages to `parent` through a port that the client
+ * provides. `clientOrigin` is declared before this script.
  */
 function bridge(clientOrigin) {
   const waiting = [];
@@ -22,10 +22,11 @@ function bridge(clientOrigin) {
   try {
     replace('top');
   } catch {
-    // Browsers allow no other one.
+    // Browsers don't allow this.
   }
 
-  // Frames inside the page could hand in a port of their own, and hear all that it says.
+  // Accept a port only from the client. Otherwise a frame inside the page could send its own port, and read all
+  // messages.
   addEventListener('message', ({ data, origin, ports, source }) => {
     if (source === window || origin !== clientOrigin || data?.__duru_bridge !== 'init') return;
     port = ports[0];
@@ -33,7 +34,8 @@ function bridge(clientOrigin) {
   });
 }
 
-// This script shares the document with the page, but not its global names. A script element belongs to the page.
+// This script shares the document with the page, but not its global names. So run `bridge` by a script element, which
+// belongs to the page.
 const script = document.createElement('script');
 script.textContent = `(${bridge})(${JSON.stringify(clientOrigin)})`;
 (document.head ?? document.documentElement ?? document).append(script);

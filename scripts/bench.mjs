@@ -1,4 +1,6 @@
-/** `npm run bench`: how fast the production build is, each figure beside its baseline of the same run. */
+/**
+ * `npm run bench` measures how fast the production build is, and compares each figure with a baseline of the same run.
+ */
 import { checkNode, installPackages, needChromium, run } from './setup.mjs';
 
 checkNode();

@@ -1,4 +1,4 @@
-/** `npm run build`: the client for a web server, in `dist/`. */
+/** `npm run build` builds the client for a web server, in `dist/`. */
 import { checkNode, installPackages, run } from './setup.mjs';
 
 checkNode();

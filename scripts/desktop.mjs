@@ -1,4 +1,4 @@
-/** `npm run desktop [-- duru:/LINK]`: the client as a desktop application, in a window of its own. */
+/** `npm run desktop [-- duru:/LINK]` opens the client as a desktop application, in its own window. */
 import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { checkNode, installPackages, needDesktop, run } from './setup.mjs';

@@ -7,7 +7,7 @@ import { startSchool } from './school.ts';
 
 const { DURU_BACKEND, DURU_CONFIG, DURU_DIST } = process.env;
 
-/** The one of `npm start`, if it runs. */
+/** Uses the school that `npm start` has started, or starts one. */
 async function findSchool() {
   if (DURU_BACKEND || DURU_CONFIG) return;
   const runs = await fetch('http://127.0.0.1:3000/control/log').then(
@@ -24,7 +24,7 @@ Duru opens in its own window. Pick Harbourview School and sign in:
 Closing the window hides it. Ctrl+C ends it.`);
 }
 
-/** Their native halves aren't part of Duru. Hosts play them. */
+/** The applications whose native part isn't in this project. A host plays it. */
 const scripted = new Map([
   ['--phone', { name: 'phone', start: startPhone }],
   ['--packaged', { name: 'packaged', start: startPackagedApp }],

@@ -4,7 +4,7 @@ import { startBox, type BoxOptions } from '../peers/box/index.ts';
 
 const BACKEND_PORT = 3000;
 
-/** Takes any other port when this one is in use, and tells the client. */
+/** Starts the backend, on any free port if the usual one is in use. `DURU_BACKEND` tells the client its address. */
 async function startAnyBackend() {
   const backend = await startBackend({ port: BACKEND_PORT }).catch(() => startBackend());
   process.env.DURU_BACKEND = backend.url;
@@ -13,14 +13,17 @@ async function startAnyBackend() {
 
 type Backend = Awaited<ReturnType<typeof startBackend>>;
 
-/** Every box listens on the same port, so each needs an address of its own. Another Duru may have taken the first. */
+/**
+ * The beginnings of the boxes' addresses. All boxes listen on the same port, so each needs its own address. Another
+ * running Duru may already use the first network.
+ */
 const NETWORKS = Array.from({ length: 9 }, (_, number) => `127.0.${number}`);
 
 const DIFFERENCES: Record<string, BoxOptions> = {
   'Chemistry Lab': { applets: ['test-applet', 'Live Captions'] },
-  // Its whiteboard is an applet, which takes the place of the client's own.
+  // This room's whiteboard is an applet, which takes the place of the client's own.
   'Room 21': { applets: ['test-applet', 'Live Captions', 'Whiteboard'] },
-  // A box that hasn't been updated for a while: it splits its screen only when it is told to.
+  // This room has an old box, which splits its screen only when it is told to.
   'Room 12': { versions: { set_quadrants: [1, 1] } },
 };
 
@@ -32,7 +35,7 @@ async function startBoxIn({ alertOf, personOf: people }: Backend, room: Room, ne
   return box;
 }
 
-/** One in each room. Some systems have a single loopback address, which is enough for the first room. */
+/** Starts a box in each room. Some systems have only one loopback address, which is enough for the first room. */
 async function startBoxes(backend: Backend) {
   const [first, ...others] = backend.state.data.rooms.filter((room) => room.is_online);
   for (const network of first ? NETWORKS : []) {
@@ -45,7 +48,7 @@ async function startBoxes(backend: Backend) {
   process.exit(1);
 }
 
-/** A school to sign in to, with rooms whose displays show what is shared. */
+/** Starts a school to sign in to, with rooms whose displays show what is shared. */
 export async function startSchool() {
   const backend = await startAnyBackend();
   return { backend, boxes: await startBoxes(backend) };

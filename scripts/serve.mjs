@@ -21,7 +21,7 @@ const KEPT = 'public, max-age=31536000, immutable';
 
 const isFile = async (path) => (await stat(path).catch(() => null))?.isFile() ?? false;
 
-/** The address without its escapes. A broken one stays as it is. */
+/** Returns the path of an address, without escapes. If they are broken, they stay. */
 function readAddress(url) {
   const { pathname } = new URL(url, 'http://client');
   try {
@@ -32,8 +32,9 @@ function readAddress(url) {
 }
 
 /**
- * `versions` are further versions, each in a folder of its name: the same build under another number. Other builds can lie
- * in folders of `dist`. A server `refuses` what isn't there with 404, or sends the `nearest` page, or always the `main` one.
+ * Serves the build in `dist`, which can hold other builds in folders. `versions` names further versions: each is the same
+ * build under another number, in a folder of that name. If a file is missing, the server `refuses` with 404, sends the
+ * `nearest` page, or always sends the `main` page.
  * @param {{
  *   dist: string, host?: string, port?: number, config?: object, versions?: string[],
  *   missing?: 'refuses' | 'nearest' | 'main'
@@ -55,7 +56,7 @@ export async function serveClient({
     const path = appVersion ? address.slice(appVersion.length + 1) : address;
     const file = join(dist, path);
     const found = path !== '/' && (await isFile(file));
-    // Browsers may keep them, since their names change with their content.
+    // Browsers may keep assets, because the names of assets change with their content.
     const isAsset = path.includes('/assets/');
     if (found && extname(file) !== '.html') {
       response.setHeader('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
@@ -72,7 +73,7 @@ export async function serveClient({
       response.writeHead(404).end('Not Found');
       return;
     }
-    // Many servers say so of all that they send from there.
+    // Many servers send this header for everything below `assets/`, even for a page in place of a missing file.
     if (isAsset) response.setHeader('Cache-Control', KEPT);
     const page = await readFile(found ? file : index, 'utf8');
     response.setHeader('Content-Type', TYPES['.html']);

@@ -1,6 +1,4 @@
-/**
- * Installs what the project needs on a fresh machine. Every command starts with it, so it uses nothing but Node.
- */
+/** Installs what the project needs on a fresh machine. Every command starts with this script, so it uses only Node. */
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
@@ -29,7 +27,7 @@ export function checkNode() {
     stop(`Duru needs Node 20.19 or later; this is ${process.versions.node}.`);
 }
 
-/** The packages of the lock file, installed again only when that file has changed. */
+/** Installs the packages, but only if the lock file has changed since the last time. */
 export function installPackages() {
   const stamp = 'node_modules/.duru-lock';
   const wanted = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex');
@@ -58,7 +56,7 @@ export function findChromium() {
   return process.env.CHROMIUM || BROWSERS.map(onPath).find(Boolean);
 }
 
-/** Installs packages of the system where that is possible without asking anybody. */
+/** Installs system packages, if that is possible without asking the user. */
 function installForSystem(...packages) {
   if (process.getuid?.() !== 0 || !onPath('apt-get')) return;
   console.log(`Installing ${packages.join(', ')} …`);
@@ -70,7 +68,7 @@ function installForSystem(...packages) {
   run('apt-get', ['install', '-yq', ...packages], quiet);
 }
 
-/** The tests run in a real browser: the system's own, or one from its packages. */
+/** Finds or installs the browser in which the tests run, and returns its program. */
 export function needChromium() {
   if (!findChromium()) installForSystem('chromium');
   const chromium = findChromium();
@@ -79,7 +77,10 @@ export function needChromium() {
   return chromium;
 }
 
-/** With their packages. They hide the window, keep it in front, take its frame away, and keep secrets. */
+/**
+ * The small programs that the desktop application needs on Linux, with their packages. They hide the window, keep it in
+ * front, take its frame away, and keep secrets.
+ */
 const DESKTOP_HELPERS = {
   xdotool: 'xdotool',
   wmctrl: 'wmctrl',
@@ -87,7 +88,7 @@ const DESKTOP_HELPERS = {
   'secret-tool': 'libsecret-tools',
 };
 
-/** With their packages. By these the flows open windows that nobody sees, and look at them. */
+/** The programs with which the flows open windows on an invisible display and look at them, with their packages. */
 const UNSEEN_DISPLAY = {
   ...DESKTOP_HELPERS,
   Xvfb: 'xvfb',
@@ -100,7 +101,7 @@ const UNSEEN_DISPLAY = {
 const missingOf = (programs) => Object.keys(programs).filter((program) => !onPath(program));
 const packagesFor = (programs) => [...new Set(missingOf(programs).map((program) => programs[program]))];
 
-/** The desktop application runs in the browser of this computer, and on Linux needs small helpers. */
+/** Installs what the desktop application needs: a browser, and on Linux some small programs. */
 export function needDesktop() {
   if (process.platform !== 'linux') return;
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
@@ -110,10 +111,10 @@ export function needDesktop() {
   if (packages.length > 0) installForSystem(...packages);
 }
 
-/** False on a machine where no window can be opened unseen. */
+/** Whether this machine can open windows on an invisible display. */
 export const hasUnseenDisplay = () => missingOf(UNSEEN_DISPLAY).length === 0;
 
-/** The flows through the shells open real windows. Gives what is still missing for them. */
+/** Installs what the flows through the shells need to open windows. Returns the programs that are still missing. */
 export function needUnseenDisplay() {
   const packages = packagesFor(UNSEEN_DISPLAY);
   if (packages.length > 0) installForSystem(...packages);

@@ -1,11 +1,12 @@
-/** `npm start`: everything that a newcomer needs to see the client at work. */
+/** `npm start` starts everything that a newcomer needs to see the client at work. */
 import { setInterval } from 'node:timers';
 import { checkNode, installPackages } from './setup.mjs';
 
 checkNode();
 installPackages();
 
-// When npm is ended by a signal, it doesn't end this process, and the ports would stay in use. So watch the shell.
+// A signal that ends npm doesn't end this process, and the ports would stay in use. So end when the parent process has
+// ended.
 const shell = process.ppid;
 setInterval(() => process.ppid !== shell && process.exit(), 1000).unref();
 

@@ -1,6 +1,7 @@
 /**
- * `npm test`: types, lint, unit and rendering tests, then the flows through the production build.
- * `npm run check` leaves the flows out. `npm test unit NAME` and `npm test flow NAME` run only what has this name.
+ * `npm test` checks types and lint, runs the unit and rendering tests, and then the flows through the production build.
+ * `npm run check` leaves the flows out. `npm test unit NAME` and `npm test flow NAME` run only the tests with this
+ * name.
  */
 import { spawn, spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
@@ -12,8 +13,8 @@ installPackages();
 needChromium();
 
 /**
- * Runs a program, and prints its output when it has ended, so that steps side by side don't mix their lines. A step that
- * runs `alone` prints each line as it comes.
+ * Runs a program, and prints its output only when it has ended, because several steps run at the same time. A step that
+ * runs `alone` prints each line at once.
  */
 function step(name, [program, ...args], { alone = false, quiet = true, env = {} } = {}) {
   return new Promise((resolve) => {
@@ -56,7 +57,7 @@ const nodeTests = ['peers', 'shells'].flatMap((folder) =>
     .map((file) => join(folder, file)),
 );
 
-// A development build, because only there the framework checks how it is used.
+// The tests need a development build, because only there the framework checks how it is used.
 const testBuild = () => step('test build', build('test', 'dist-test'), { env: { NODE_ENV: 'development' } });
 const productionBuild = () => step('production build', build('production', 'dist'));
 
@@ -73,11 +74,14 @@ const checks = () => [
   step('lint', ['eslint', '.']),
   step('format', ['prettier', '--check', '--log-level', 'warn', '.']),
   step('types of the client', ['ember-tsc', '--noEmit']),
-  // The flows' project holds the peers and the scripts, too.
+  // The flows' project also checks the peers and the scripts.
   step('types of the Node programs', ['tsc', '--noEmit', '--project', 'tests/flows']),
 ];
 
-/** The gallery runs in the test build, all other flows in the production build. */
+/**
+ * Whether the flows with this name include the gallery, which runs in the test build. All others run in the production
+ * build.
+ */
 function needGallery(name) {
   const list = ['test', '--config', 'tests/flows', '--grep', name, '--list'];
   const { stdout } = spawnSync(join('node_modules', '.bin', 'playwright'), list, { encoding: 'utf8' });
@@ -90,13 +94,13 @@ else if (part === 'unit') await sideBySide(browserTests(name));
 else {
   const missing = needUnseenDisplay();
   if (missing.length > 0) {
-    // The last line, also of a run that fails: further up, nobody would see it.
+    // Print this as the last line, even if the run fails: further up, nobody would see it.
     process.on('exit', () =>
       console.log(`\nNOT TESTED: desktop application, phone and Chromebook. Their flows need ${missing.join(', ')}.`),
     );
   }
   const before = part !== 'flow' ? checks() : needGallery(name ?? '') ? [testBuild()] : [];
   await sideBySide(...before, productionBuild());
-  // Flows watch the pace of pictures, so nothing else runs beside them.
+  // Some flows measure how fast pictures arrive, so nothing else may run at the same time.
   await sideBySide(flows(name));
 }

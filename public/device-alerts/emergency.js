@@ -1,11 +1,11 @@
 /*
- * An alert in a window of its own, outside the client. The desktop shell and the packaged browser app tell it what to
- * show, and hear when the user has acknowledged it. They also close the window.
+ * Shows an alert in its own window, outside of the client. The desktop application and the packaged browser application
+ * tell this page what to show. They close the window when the user has acknowledged the alert.
  */
 const FALLBACK = './default-emergency.png';
-const PATIENCE = 1200;
-/** Whoever was pressing something else as the alert came has not seen it yet. */
-const SURPRISE = 500;
+const PATIENCE_MS = 1200;
+/** The button is disabled at first, because the user may be pressing something else when the alert appears. */
+const SURPRISE_MS = 500;
 
 const button = document.getElementById('acknowledge');
 const picture = document.getElementById('picture');
@@ -13,9 +13,9 @@ const text = document.getElementById('text');
 const desktop = globalThis.duruHost?.emergency;
 
 let wanted;
-const fallbackTimer = setTimeout(showFallback, PATIENCE);
+const fallbackTimer = setTimeout(showFallback, PATIENCE_MS);
 
-/** A picture takes the place of the last one when it has loaded, unless another one is wanted by then. */
+/** Replaces the picture as soon as the new one has loaded, unless another one is wanted by then. */
 async function load(href, isFetched) {
   wanted = href;
   const loaded = new Image();
@@ -24,7 +24,7 @@ async function load(href, isFetched) {
   if (wanted === href) picture.src = loaded.src;
 }
 
-/** Never in the place of an alert's own picture. */
+/** Shows the default picture, but never in place of an alert's own picture. */
 function showFallback() {
   if (!picture.src) picture.src = FALLBACK;
 }
@@ -52,7 +52,7 @@ button.disabled = true;
 setTimeout(() => {
   button.disabled = false;
   if (packagedStorage) button.focus();
-}, SURPRISE);
+}, SURPRISE_MS);
 
 button.addEventListener('click', () => {
   if (desktop) void desktop.acknowledge();

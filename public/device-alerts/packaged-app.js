@@ -1,4 +1,7 @@
-/* The packaged browser app: it hands alerts over in its storage, and can't keep the user's hands off by itself. */
+/*
+ * What an alert's page needs in the packaged browser application. The alert comes through the application's storage,
+ * and the page itself must block all other input.
+ */
 const packagedStorage = globalThis.duruHost?.texts;
 
 function followPackagedPayload(show) {
@@ -13,7 +16,7 @@ function acknowledgeInPackagedApp() {
     .catch((error) => console.error('the acknowledgement was not written', error));
 }
 
-/** Its content rules forbid remote pictures in the page, but not to fetch them. */
+/** Fetches a picture. The application's content rules forbid to show a remote picture directly, but not to fetch it. */
 async function fetchPackagedPicture(address) {
   const response = await fetch(address);
   if (!response.ok) throw new Error(`the picture came with the status ${response.status}`);
@@ -22,7 +25,7 @@ async function fetchPackagedPicture(address) {
   return URL.createObjectURL(picture);
 }
 
-/** Only the button answers. */
+/** Blocks all input, except for the button. */
 function lockInput(button) {
   const block = (event) => {
     event.preventDefault();

@@ -11,7 +11,7 @@ const asked = new Map(
     .split('&')
     .map((pair) => {
       const [key] = pair.split('=', 1);
-      return [key, pair.slice(key.length + 1)]; // a password can hold more of "="
+      return [key, pair.slice(key.length + 1)]; // the value can hold more of "="
     }),
 );
 const read = (key) => asked.get(key) ?? '';
@@ -28,5 +28,5 @@ document.forms[0].addEventListener('submit', (event) => {
 });
 
 addEventListener('keyup', ({ altKey, ctrlKey, keyCode }) => {
-  if (ctrlKey && altKey && keyCode === 220) void host?.openDevTools(); // the backslash
+  if (ctrlKey && altKey && keyCode === 220) void host?.openDevTools(); // the key with the backslash
 });

@@ -22,13 +22,16 @@ const LEAST_TIME = 5000;
 
 const SHORT_FILM = fileURLToPath(new URL('../../peers/backend/subjects/media/eruption.webm', import.meta.url));
 
-/** The short film again and again. Players look ahead by seconds, so padding would make them read the file whole. */
+/**
+ * Writes a long film that repeats the short one. Padding would not do: players read ahead by some seconds, and would
+ * read the whole file.
+ */
 function repeatFilm(path: string) {
   const times = Math.ceil(SIZE / statSync(SHORT_FILM).size);
   execFileSync('ffmpeg', ['-v', 'error', '-stream_loop', String(times), '-i', SHORT_FILM, '-c', 'copy', path]);
 }
 
-/** What the pages of the browser take with their workers, in MB. */
+/** Returns the memory that the browser's pages and their workers take, in MB. */
 async function memory(session: CDPSession) {
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');
   const pages = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id);
@@ -36,7 +39,9 @@ async function memory(session: CDPSession) {
   return sizes.reduce((sum, size) => sum + Number(size) / 1024, 0);
 }
 
-/** Chooses the film and plays it. The box fetches all of it, and goes on for some seconds if that was quick. */
+/**
+ * Chooses the film and plays it. The box fetches the whole film, and repeats that if it took less than `LEAST_TIME`.
+ */
 async function play(page: Page, box: Box, path: string) {
   await addFiles(page, path);
   await button(page, 'Play Queue From Start').click();
@@ -51,7 +56,7 @@ async function play(page: Page, box: Box, path: string) {
   } while (performance.now() - begin < LEAST_TIME);
 }
 
-/** The memory and the longest pause of the page while it does this. */
+/** Returns the memory of the page, and its longest pause, during `act`. */
 async function cost(browser: Browser, page: Page, act: () => Promise<void>) {
   const session = await browser.newBrowserCDPSession();
   await page.evaluate(() => {
@@ -72,7 +77,7 @@ async function cost(browser: Browser, page: Page, act: () => Promise<void>) {
   return { longest: Math.max(0, ...pauses), memory: median(sizes) };
 }
 
-/** A film of 1 GB from the user's disk, played by a box that fetches it through the tunnel. */
+/** Measures the page while a box plays a film of 1 GB, which it fetches from the user's disk through the page. */
 export async function measureFilm(browser: Browser): Promise<Result[]> {
   const folder = await mkdtemp(join(tmpdir(), 'film-'));
   const film = join(folder, 'eruption.webm');

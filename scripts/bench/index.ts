@@ -20,7 +20,7 @@ const MEASUREMENTS: Record<string, (browser: Browser) => Promise<Result[]>> = {
   whiteboard: measureWhiteboard,
 };
 
-// `npm run bench search share` measures only these.
+// For example, `npm run bench search share` runs only these two measurements.
 const wanted = process.argv.slice(2);
 const names = wanted.length > 0 ? wanted : Object.keys(MEASUREMENTS);
 

@@ -33,7 +33,7 @@ const watchChanges = (page: Page) =>
     Object.assign(window, { changes });
   });
 
-/** From the address to the end of the frame that shows the first groups of rooms. */
+/** Opens the client. Returns the time until the screen shows the first groups of rooms. */
 async function openList(page: Page) {
   await page.goto('/', { waitUntil: 'commit' });
   return page.evaluate(
@@ -49,7 +49,7 @@ async function openList(page: Page) {
   );
 }
 
-/** The stored lists go, the sign-in stays. */
+/** Deletes the lists that are stored on the device. The user stays signed in. */
 const dropLists = (page: Page) =>
   page.evaluate(
     () =>
@@ -63,7 +63,7 @@ const dropLists = (page: Page) =>
       }),
   );
 
-/** From the first key going down to the end of the frame that shows what it finds. */
+/** Presses the first key in the search. Returns the time until the screen shows the results. */
 async function pressFirstKey(page: Page) {
   await page.getByLabel('Room Filter').focus();
   await page.evaluate((results) => {
@@ -80,7 +80,7 @@ async function pressFirstKey(page: Page) {
   return page.evaluate(() => (window as unknown as { seen: Promise<number> }).seen);
 }
 
-/** Somebody comes back to an organisation with 5,000 rooms, whose list is stored on the device. */
+/** Measures a returning user of an organisation with 5,000 rooms, whose list is stored on the device. */
 export async function measureLists(browser: Browser): Promise<Result[]> {
   const client = await startClient({ groups: 500, rooms: ROOMS });
   const page = await newPage(browser, client.url);

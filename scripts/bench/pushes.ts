@@ -8,7 +8,7 @@ const EVERY = 10;
 const DURATION = 5000;
 const LONGEST = 50;
 
-/** The longest time between two frames while this lasts. */
+/** Returns the longest time between two frames during `DURATION`. */
 async function longestFrame(page: Page) {
   return page.evaluate(
     (duration) =>
@@ -27,7 +27,7 @@ async function longestFrame(page: Page) {
   );
 }
 
-/** A large room where something changes all the time. */
+/** Measures the client in a large room where something changes all the time. */
 export async function measurePushes(browser: Browser): Promise<Result[]> {
   const screens = Array.from({ length: DISPLAYS }, (_, index) => ({
     room_position: index + 1,

@@ -9,7 +9,7 @@ const QUERIES = ['lab 12', 'hall 70', 'workshop', 'room 999', 'studio 3'];
 const FRAME = 1000 / 60;
 const SHOWN = 20;
 
-/** The same search over the same rooms, on a page where nothing else happens. */
+/** Prepares the baseline: the same search over the same rooms, on a page where nothing else happens. */
 async function openBareSearch(page: Page, { state: { data } }: Backend) {
   await page.goto('/');
   await page.evaluate(
@@ -32,7 +32,7 @@ async function openBareSearch(page: Page, { state: { data } }: Backend) {
     );
 }
 
-/** From the key going down to the end of the frame that shows these rooms. */
+/** Presses a key. Returns the time until the screen shows the expected rooms. */
 async function pressAndSee(page: Page, key: string, expected: string[]) {
   await page.evaluate((wanted) => {
     const shown = () =>
@@ -51,7 +51,7 @@ async function pressAndSee(page: Page, key: string, expected: string[]) {
   return page.evaluate(() => (window as unknown as { seen: Promise<number> }).seen);
 }
 
-/** Somebody types a room's name in an organisation with 10,000 of them. */
+/** Measures the search while a user types a room's name, in an organisation with 10,000 rooms. */
 export async function measureSearch(browser: Browser): Promise<Result[]> {
   const [baseline, client] = [await serveBaseline(), await startClient({ groups: 1000, rooms: 10_000 })];
   const find = await openBareSearch(await newPage(browser, baseline.url), client.backend);

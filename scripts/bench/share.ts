@@ -6,7 +6,7 @@ import { calmest, inMs, newPage, serveBaseline, startClient, type Result } from 
 
 const ROUNDS = 9;
 
-/** When the pointer was let go over the button, by the clock that the box reads too. */
+/** Notes when the user has clicked, by the clock that the box reads, too. */
 const watchClicks = (page: Page) =>
   page.evaluate(() => {
     const keep = ({ timeStamp }: Event) => Object.assign(window, { clickedAt: performance.timeOrigin + timeStamp });
@@ -15,13 +15,13 @@ const watchClicks = (page: Page) =>
 
 const clickedAt = (page: Page) => page.evaluate(() => (window as unknown as { clickedAt: number }).clickedAt);
 
-/** Waits for the first frame at the box's end, and gives the time since the click. */
+/** Waits until the box has got the first frame. Returns the time since the click. */
 async function timeToFrame(page: Page, receiver: () => Receiver | undefined) {
   while (!receiver()?.firstFrameAt) await new Promise((resolve) => setTimeout(resolve, 20));
   return (receiver()?.firstFrameAt ?? NaN) - (await clickedAt(page));
 }
 
-/** The same capture and the same kind of connection, and nothing else. */
+/** Opens the baseline: a page with the same capture and the same kind of connection, and nothing else. */
 async function openBarePage(browser: Browser, url: string) {
   const page = await newPage(browser, url);
   let receiver: Receiver | undefined;
@@ -95,7 +95,7 @@ async function openRoom(browser: Browser, url: string, box: Box) {
   };
 }
 
-/** From the press of Share to the first picture at the box. The browser's picker answers by itself. */
+/** Measures the time from the press of Share to the first picture at the box. The browser chooses the screen itself. */
 export async function measureShare(browser: Browser): Promise<Result[]> {
   const [baseline, client, box] = [await serveBaseline(), await startClient(), await startBox({ host: '127.0.0.99' })];
   const room = client.backend.state.data.rooms.find(({ id }) => id === ROOM.id);

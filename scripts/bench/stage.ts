@@ -9,7 +9,7 @@ const BASELINE = 'dist-bench/baseline';
 
 export interface Result {
   what: string;
-  /** Of the same run; nothing where the aim is a fixed one. */
+  /** The figure of the baseline, from the same run. Is missing if the aim is a fixed figure. */
   baseline?: string;
   duru: string;
   aim: string;
@@ -32,11 +32,11 @@ export async function buildPages() {
 export const launch = () =>
   chromium.launch({
     executablePath: process.env.CHROMIUM,
-    // A moving test picture stands for the screen, and nobody has to pick it.
+    // A moving test picture takes the place of the screen, and the browser shares it without asking.
     args: ['--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream=display-media-type=monitor'],
   });
 
-/** As on somebody's first day. */
+/** Opens a page without any stored data, as for a new user. */
 export async function newPage(browser: Browser, baseURL: string): Promise<Page> {
   const context = await browser.newContext({
     baseURL,
@@ -44,9 +44,9 @@ export async function newPage(browser: Browser, baseURL: string): Promise<Page> 
     locale: 'en-US',
     viewport: { width: 1280, height: 800 },
   });
-  // The loader of these scripts names functions with a helper that pages don't have.
+  // The loader of these scripts adds calls of `__name`, which pages don't have.
   await context.addInitScript('globalThis.__name = (value) => value');
-  // Whoever steers a browser gets a copy of each line of its console. Users don't pay for that.
+  // The browser sends each line of the console to this script, which takes time. Users don't have that cost.
   await context.addInitScript(() => {
     for (const level of ['debug', 'error', 'info', 'log', 'warn'] as const) console[level] = () => {};
   });
@@ -55,7 +55,7 @@ export async function newPage(browser: Browser, baseURL: string): Promise<Page> 
 
 export const serveBaseline = () => serveClient({ dist: BASELINE });
 
-/** The client beside a backend of its own. */
+/** Starts the client with its own backend. */
 export async function startClient(options?: BackendOptions) {
   const backend = await startBackend(options);
   const { url } = backend;
@@ -75,7 +75,7 @@ function rank(times: number[], share: number) {
 
 export const median = (times: number[]) => rank(times, 0.5);
 
-/** What else the machine does only ever adds to a long time, so the calmest quarter of the rounds tells. */
+/** Returns the time of a calm round. Other work of the machine can only make a round slower, never quicker. */
 export const calmest = (times: number[]) => rank(times, 0.25);
 
 export const inMs = (value: number) => `${value.toFixed(value < 10 ? 1 : 0)} ms`;

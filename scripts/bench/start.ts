@@ -5,7 +5,7 @@ import { calmest, CLIENT, inMs, newPage, serveBaseline, startClient, type Result
 
 const ROUNDS = 15;
 
-/** How long the first screen takes, compared with an empty page. */
+/** Measures how long the first screen takes, compared with an empty page. */
 export async function measureStart(browser: Browser): Promise<Result[]> {
   const [baseline, client] = [await serveBaseline(), await startClient()];
   const times = { empty: [] as number[], first: [] as number[], emptyAgain: [] as number[], rooms: [] as number[] };

@@ -6,10 +6,13 @@ import { inMs, newPage, startClient, type Result } from './stage.ts';
 const ROOMS = 2000;
 const MESSAGES = 1000;
 const LINES = 1000;
-/** The styles take up to twice as long as the scripts. With a rule that restyles a whole list, it was six times. */
+/**
+ * How many times longer the styles may take than the scripts. Normally it is up to twice as long. A rule that restyles
+ * a whole list made it six times.
+ */
 const MOST = 3;
 
-/** What a page has done, in ms: the time that its styles took, and that of its scripts. */
+/** How long the scripts and the styles of a page have taken, in ms. */
 interface Work {
   what: string;
   scripts: number;
@@ -30,7 +33,7 @@ async function follow(page: Page, what: string, act: () => Promise<unknown>): Pr
   return { what, scripts: after.scripts - before.scripts, styles: after.styles - before.styles };
 }
 
-/** The list grows while somebody scrolls through a large group. */
+/** Scrolls through a large group of rooms, whose list grows meanwhile. */
 async function scrollThroughRooms(browser: Browser) {
   const client = await startClient({ groups: 1, rooms: ROOMS });
   const page = await newPage(browser, client.url);
@@ -72,8 +75,8 @@ async function openTexts(browser: Browser) {
 }
 
 /**
- * The longest screens. A rule that the browser tries on every element would take many times longer there than the
- * scripts that draw them.
+ * Measures the styles of the longest screens. If the browser tries a rule on every element, it takes many times longer
+ * there than the scripts that draw the screen.
  */
 export async function measureStyles(browser: Browser): Promise<Result[]> {
   const works = [await scrollThroughRooms(browser), ...(await openTexts(browser))];

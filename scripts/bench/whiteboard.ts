@@ -14,7 +14,7 @@ interface Figures {
   lift: number;
 }
 
-/** On a page of its own: a canvas that draws the same lines, and nothing else. */
+/** Opens the baseline: a page with a canvas that draws the same lines, and nothing else. */
 async function openBareCanvas(page: Page) {
   await page.goto('/');
   await page.evaluate(() => {
@@ -40,7 +40,7 @@ async function openBareCanvas(page: Page) {
   });
 }
 
-/** Fills the board, then draws one long curve over it. What counts is how long each frame keeps the page busy. */
+/** Fills the board, then draws one long curve over it. Returns how long single frames keep the page busy. */
 function draw(page: Page) {
   return page.evaluate(
     async ({ frames, points, strokes }) => {
@@ -59,7 +59,7 @@ function draw(page: Page) {
           requestAnimationFrame(() => {
             const begin = performance.now();
             work();
-            // Comes after the frame has been drawn.
+            // This message arrives after the frame has been drawn.
             const { port1, port2 } = new MessageChannel();
             port1.onmessage = () => resolve(performance.now() - begin);
             port2.postMessage(null);
@@ -89,7 +89,7 @@ function draw(page: Page) {
   );
 }
 
-/** The calmest of a few rounds: what else the machine does only ever adds. */
+/** Returns the shortest times of three rounds. Other work of the machine can only make a round slower. */
 async function calmestOf(page: Page) {
   const rounds: Figures[] = [];
   for (let round = 0; round < 3; round += 1) rounds.push(await draw(page));
@@ -99,7 +99,7 @@ async function calmestOf(page: Page) {
   };
 }
 
-/** Somebody draws a long curve over a full board, and lifts the pen. */
+/** Measures how a user draws a long curve over a full board, and lifts the pen. */
 export async function measureWhiteboard(browser: Browser): Promise<Result[]> {
   const baseline = await serveBaseline();
   const barePage = await newPage(browser, baseline.url);

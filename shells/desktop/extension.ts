@@ -76,8 +76,7 @@ export function createExtension(tell: Tell) {
     return true;
   }
 
-  // A reloaded page opens the server again, maybe before the last page's call has ended. So the calls wait for each
-  // other.
+  // A reloaded page opens the server again, maybe while the last page's call still runs. So the calls run one by one.
   let opening: Promise<unknown> = Promise.resolve();
 
   const extension: HostApi['extension'] = {

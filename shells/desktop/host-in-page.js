@@ -63,8 +63,7 @@ function giveHost({ channel, origin, info, shell, wishes }) {
     leaving = true;
     setTimeout(() => (leaving = false), 1000);
   });
-  // The browser's own reload would look like the close button, because no `navigate` event comes before it. So the page
-  // reloads itself instead.
+  // The browser's own reload looks like the close button, because no `navigate` event announces it. Do it here instead.
   addEventListener('keydown', (event) => {
     if (event.defaultPrevented) return; // the client prevents a reload while something runs that it would end
     if (event.key !== 'F5' && !(event.key.toLowerCase() === 'r' && (event.ctrlKey || event.metaKey))) return;

@@ -183,8 +183,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     isHidden = true;
     await window.hide();
     if (handle()) return;
-    // Without a window handle, the window is only minimised. The user can restore it without the host, so look for
-    // that.
+    // Without a window handle, the window is only minimised, and the user can restore it without the host.
     do await wait(LOOK_EVERY_MS, undefined, { ref: false });
     while ((await window.state()).state === 'minimized');
     isHidden = false;

@@ -1,4 +1,4 @@
-/** The window of an emergency. The client's page decides when it opens, and its own page reads what it shows. */
+/** The window of an emergency. The client opens it, and the page in it reads from the storage what it has to show. */
 import { Bridge } from '../desktop/bridge.ts';
 import { coverScreen } from '../desktop/cover.ts';
 import type { Device } from '../scripted/host.ts';
@@ -36,7 +36,7 @@ export function createAlertWindow(
   };
   return {
     alert,
-    /** The alert's page hears of changes, too. */
+    /** Tells the alert's page that a stored text has changed. */
     stored: (change: PackagedAppEvents['stored']) => void view?.bridge.raise('stored', change),
   };
 }

@@ -1,17 +1,21 @@
 import type { Bounds, HostApi, WindowState } from '../desktop/api.ts';
 
-/** What the client sees of the packaged browser application. Each call crosses the bridge as JSON. */
+/**
+ * The host object that the packaged browser application gives the client's page. Each call reaches the host as JSON.
+ */
 export interface PackagedAppApi extends PackagedAppWishes {
   shell: 'chrome';
-  /** Where a file lies that the user has chosen. Its path opens it again after a restart. */
+  /**
+   * Returns the path of a file that the user has chosen. With it, the client can open the file again after a restart.
+   */
   pathOf(file: File): Promise<string>;
-  /** Returns what ends the listening. */
+  /** Returns a function that removes the handler. */
   on<Name extends keyof PackagedAppEvents>(name: Name, handler: (data: PackagedAppEvents[Name]) => void): () => void;
 }
 
 export interface PackagedAppWishes {
   background: {
-    /** From now on, and again after each reload, the event `launch` brings what has started the application. */
+    /** Tells the application that the page is ready for the event `launch`. Each page must call this. */
     connect(): Promise<void>;
   };
   system: {
@@ -24,76 +28,83 @@ export interface PackagedAppWishes {
   /** The application's own frameless window. Sizes are those of the page in it. */
   window: Pick<HostApi['window'], 'show' | 'hide' | 'minimise' | 'restore' | 'fullscreen' | 'state' | 'place'> & {
     maximise(): Promise<void>;
-    /** Null lifts a limit. A window beyond the new ones takes the nearest size. */
+    /** Sets limits for the size of the window, and resizes the window if it breaks them. Null removes a limit. */
     limit(limits: Limits): Promise<void>;
     keepOnTop(on: boolean): Promise<void>;
     close(): Promise<void>;
   };
   capture: {
     /**
-     * Lets the user choose what to share. The next `getDisplayMedia` takes it, without a click. Null when the user
-     * cancels.
+     * Lets the user choose what to share. The next `getDisplayMedia` then shares it without a click of the user.
+     * Resolves with null if the user cancels.
      */
     choose(sources: ('screen' | 'audio')[]): Promise<{ hasSound: boolean } | null>;
   };
-  /** An emergency in a window of its own. What it shows and what its user answers are texts of the storage. */
+  /** The window of an emergency. It reads from `texts` what it has to show, and writes the user's answer there. */
   alert: {
-    /** Resolves when the window is there. */
+    /** Resolves when the window is open. */
     open(): Promise<void>;
-    /** Brings it to the front, over the whole screen. */
+    /** Brings the window to the front, so that it covers the whole screen. */
     cover(): Promise<void>;
     close(): Promise<void>;
   };
   /**
-   * Pages of others in frames of the client's page, known by the names of the frames. The events that begin with `view.`
-   * tell what they do.
+   * The pages of other sites that the client shows in frames. The name of the frame says which view is meant. Events
+   * that begin with `view.` tell what happens there.
    */
   views: {
     /**
-     * Runs one of the client's own files first in each page of the view, apart from the page's own scripts. It finds the
-     * client's origin in `clientOrigin`.
+     * Runs one of the client's files in each page of the view, before the page's own scripts and isolated from them.
+     * The file can read the client's origin from `clientOrigin`.
      */
     addScript(view: string, file: string): Promise<void>;
-    /** Signs out whoever has signed in there. */
+    /** Signs the user out of all these sites. */
     forgetUsers(): Promise<void>;
   };
-  /** Only for files that the user has chosen at some time. Bytes never cross the bridge. */
+  /** The page can use only files that the user has once chosen. It reads and writes their content at an address. */
   files: Pick<HostApi['files'], 'address' | 'stat' | 'hash'> & {
-    /** Lets the user choose a place for a new file. The page puts its bytes to the address. Null when the user cancels. */
+    /**
+     * Lets the user choose where to save a new file. The page sends the content to the returned address, by PUT.
+     * Resolves with null if the user cancels.
+     */
     save(name: string): Promise<string | null>;
   };
   ports: HostApi['ports'];
   films: HostApi['films'];
-  /** Texts that outlive the page. The event `stored` tells of each change. */
+  /** Texts that are stored on the device. The event `stored` tells of each change. */
   texts: {
     read(key: string): Promise<string | null>;
     write(key: string, text: string): Promise<void>;
     remove(key: string): Promise<void>;
   };
-  /** Earlier editions kept their texts here, where the browser shares them among its user's devices. */
+  /**
+   * Earlier versions of the application stored their texts here. The browser copies these to all devices of its user.
+   */
   sharedTexts: Pick<PackagedAppWishes['texts'], 'read' | 'remove'>;
 }
 
 export interface PackagedAppEvents {
-  /** The path of the film. */
+  /** The path of the film that has ended. */
   'film.ended': string;
   launch: Launch;
   /** The window has another state, such as full screen. */
   'window.changed': WindowState['state'];
   'alert.changed': null;
   'alert.closed': null;
-  /** Whether somebody uses the device: "active", "idle" or "locked". */
+  /** Whether the user is at the device: "active", "idle" or "locked". */
   idle: string;
   'view.begins': { view: string; address: string };
   'view.loaded': { view: string };
   'view.failed': { view: string; reason: string };
   /** A line in the console of the page. */
   'view.logged': { view: string; level: 'info' | 'warn' | 'error'; text: string };
-  /** The key of the text. Null as its value when it was removed. */
+  /** The text with this key has changed. It is null if it was removed. */
   stored: { key: string; text: string | null };
 }
 
-/** Somebody has followed a link, or has started the application once more without one. */
+/**
+ * The user has followed a link (`launchArgs`), or has started the application again without a link (`foregrounded`).
+ */
 export type Launch = { message: 'launchArgs'; url: string } | { message: 'foregrounded' };
 
 type Size = Pick<Bounds, 'width' | 'height'>;

@@ -5,7 +5,7 @@ interface Window {
   post: (launch: Launch) => void;
 }
 
-/** Outlives the page, owns its window, and hands links to it. */
+/** The part of the application that outlives the page. It shows the page's window, and passes links to the page. */
 export class Background {
   #isConnected = false;
   /** The latest link that has not reached the page. */
@@ -17,22 +17,22 @@ export class Background {
     this.#link = link;
   }
 
-  /** The page listens. */
+  /** Is called when the page is ready for links. */
   connect() {
     this.#isConnected = true;
     this.#deliver();
   }
 
-  /** The page is gone, or loads anew. */
+  /** Is called when the page is gone, or is being loaded again. */
   disconnect() {
     this.#isConnected = false;
   }
 
-  /** The user has started the application again. */
+  /** Is called when the user starts the application again, maybe by a link. */
   async launch(link?: string) {
     this.#link = link ?? this.#link;
     await this.#window.show();
-    // A link has a destination of its own.
+    // With a link, `#deliver` sends another message.
     if (this.#isConnected && !link) this.#window.post({ message: 'foregrounded' });
     this.#deliver();
   }

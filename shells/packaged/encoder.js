@@ -1,6 +1,7 @@
 /**
- * Plays the program that encodes the screen, since no browser of today runs it: takes its place in the page, answers its
- * messages, and keeps them in `received`. Plain JavaScript, because it is sent to the browser as it stands here.
+ * Plays the program that encodes the screen, because today's browsers can't run it. This script answers the messages
+ * that the page sends to the program, and keeps them in `received`.
+ * This is plain JavaScript, because the file is sent to the browser as it is.
  */
 function play(module) {
   const say = (data) => module.dispatchEvent(new MessageEvent('message', { data }));

@@ -1,4 +1,4 @@
-/** Plays a Chromebook around the client, with the application that it runs in. */
+/** Plays a Chromebook on which the client runs in the packaged browser application. */
 import { readFileSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { homedir, networkInterfaces } from 'node:os';
@@ -15,10 +15,10 @@ import type { PackagedAppEvents, PackagedAppWishes } from './api.ts';
 import { createViews, ONE_PROCESS } from './views.ts';
 import { createWindow, SIZE } from './window.ts';
 
-/** The application is for ChromeOS. Elsewhere it sends its users to another one. */
+/** The devices that can be played. On Windows, the application asks its user to install the one for Windows. */
 const DEVICES = {
   chromebook: { system: 'X11; CrOS x86_64 16033.51.0', engine: 138 },
-  /** The last engine that runs the application's own encoder. */
+  /** The last version of the browser that can run the application's own encoder. */
   'old-chromebook': { system: 'X11; CrOS x86_64 15753.55.0', engine: 122 },
   windows: { system: 'Windows NT 10.0; Win64; x64', engine: 138 },
 } as const;
@@ -71,7 +71,7 @@ export function startPackagedApp(start: Start) {
       window,
       capture: {
         async choose() {
-          // The page may open the browser's own list only after a press of its user, so the host counts as one.
+          // The page may open the browser's dialog only after a press of the user, so the host pretends one.
           await pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session);
           return { hasSound: true };
         },
@@ -81,7 +81,7 @@ export function startPackagedApp(start: Start) {
         address: files.address,
         stat: files.stat,
         hash: files.hash,
-        // Nobody is asked here. A script says what the user would do.
+        // The user isn't asked here. A script can say what the user would do.
         async save(name) {
           await mkdir(DOWNLOADS, { recursive: true });
           return site.writable(join(DOWNLOADS, basename(name)));

@@ -1,20 +1,20 @@
-/** The frames in which the client's page shows pages of others. The page itself can neither follow nor steer them. */
+/** Follows the frames in which the client shows pages of other sites. The client's own page can't look into them. */
 import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { Device } from '../scripted/host.ts';
 import type { PackagedAppEvents, PackagedAppWishes } from './api.ts';
 
 const LEVELS: Record<string, 'warn' | 'error'> = { assert: 'error', error: 'error', warning: 'warn' };
-/** A page may say what it likes, as long as it likes. */
+/** Longer lines in the console of such a page are cut. */
 const LONGEST_LINE = 1000;
 
 export function createViews(
   { origin, pipe, raise, session }: Device<PackagedAppEvents>,
   dist: string,
 ): PackagedAppWishes['views'] {
-  /** By their frames. */
+  /** The names of the frames, by the frames' ids. */
   const names = new Map<string, string>();
-  /** The frames of running scripts, by what the browser calls their contexts. */
+  /** The ids of the frames, by the ids of the contexts in which their scripts run. */
   const frames = new Map<number, string>();
 
   pipe.listen(({ method, params, sessionId }) => {
@@ -27,7 +27,7 @@ export function createViews(
       else void raise('view.begins', { view, address: url });
     }
     const view = names.get(params?.frameId ?? frames.get(params?.executionContextId));
-    // No frame ever arrives at a mail.
+    // A frame never loads a `mailto:` address, so report it when the frame asks for it.
     if (method === 'Page.frameRequestedNavigation' && view && params.url.startsWith('mailto:'))
       void raise('view.begins', { view, address: params.url });
     if (method === 'Page.frameStoppedLoading' && view) void raise('view.loaded', { view });
@@ -49,12 +49,14 @@ export function createViews(
       }`;
       await pipe.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: 'views' }, session);
     },
-    // Nothing else in this browser has cookies.
+    // Only the pages in the frames have cookies in this browser.
     forgetUsers: () => pipe.send('Network.clearBrowserCookies', {}, session),
   };
 }
 
-/** Frames have processes of their own otherwise, and the browser tells nothing of them in the page's session. */
+/**
+ * Keeps the frames in the page's own process. Otherwise the browser would tell nothing of them in the page's session.
+ */
 export const ONE_PROCESS = [
   '--disable-site-isolation-trials',
   '--disable-features=HttpsUpgrades,IsolateOrigins,site-per-process',

@@ -1,4 +1,4 @@
-/** The application's window: no frame of the system, and a size between limits that the page sets. */
+/** The application's window. It has no title bar, and its size stays within limits that the page sets. */
 import { windowOf } from '../desktop/window.ts';
 import type { Device } from '../scripted/host.ts';
 import type { Limits, PackagedAppEvents, PackagedAppWishes } from './api.ts';
@@ -13,7 +13,9 @@ export function createWindow({ pipe, pid, raise, session, target }: Device<Packa
   const within = (side: 'width' | 'height', size: number) =>
     Math.max(Math.min(size, limits.largest?.[side] ?? Infinity), limits.smallest?.[side] ?? 0);
 
-  /** The browser tells only that the size of the page has changed. */
+  /**
+   * Tells the page if the window's state has changed. The browser itself tells only that the page's size has changed.
+   */
   async function report() {
     const { state } = await own.state();
     if (state === shown) return;
@@ -21,7 +23,7 @@ export function createWindow({ pipe, pid, raise, session, target }: Device<Packa
     await raise('window.changed', state);
   }
 
-  /** The page before this one may have left a toolbar. */
+  /** Gives a new page a window of normal size, because the page before it may have made a toolbar of the window. */
   async function begin() {
     Object.assign(limits, { smallest: SIZE, largest: null });
     await regain(SIZE);
@@ -60,7 +62,7 @@ export function createWindow({ pipe, pid, raise, session, target }: Device<Packa
     async keepOnTop(on) {
       await own.keepOnTop(on);
     },
-    // The page that asks for it is gone before an answer could reach it.
+    // The page gets its answer now, because it is gone when the browser has closed.
     close: () => Promise.resolve(pipe.tell('Browser.close')),
   };
   return window;

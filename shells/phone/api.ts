@@ -1,10 +1,10 @@
 import type { HostApi, Transfer } from '../desktop/api.ts';
 
-/** What the client sees of the application on phones and tablets. Each call crosses the bridge as JSON. */
+/** The host object that phones and tablets give the client's page. Each call reaches the host as JSON. */
 export interface PhoneApi extends PhoneWishes {
   shell: 'capacitor';
   info: PhoneInfo;
-  /** Returns what ends the listening. */
+  /** Returns a function that removes the handler. */
   on<Name extends keyof PhoneEvents>(name: Name, handler: (data: PhoneEvents[Name]) => void): () => void;
 }
 
@@ -25,10 +25,10 @@ export interface PhoneFile {
 
 export interface PhoneWishes {
   app: {
-    /** The link that this start was given, if any. Later ones arrive as the event `link`. */
+    /** The link that has started the application, if any. Later links arrive as the event `link`. */
     launch(): Promise<string | null>;
     hideSplash(): Promise<void>;
-    /** The menu of the application's icon. The event `shortcut` tells which was chosen. */
+    /** Sets the menu of the application's icon. The event `shortcut` tells which item the user has chosen. */
     setShortcuts(shortcuts: { id: string | null; title: string; description: string }[]): Promise<void>;
     /** Ends the whole application and starts it again. */
     restart(): Promise<void>;
@@ -36,40 +36,40 @@ export interface PhoneWishes {
   screen: {
     lock(orientation: string): Promise<void>;
     unlock(): Promise<void>;
-    /** For the bar with the time and the battery. */
+    /** Darkens the bar that shows the time and the battery. */
     darkenStatusBar(): Promise<void>;
     keepAwake(on: boolean): Promise<void>;
   };
-  /** Texts that outlive the page. */
+  /** Texts that are stored on the device. */
   texts: {
     read(key: string): Promise<string | null>;
     write(key: string, text: string): Promise<void>;
     remove(key: string): Promise<void>;
   };
-  /** As on the desktop. The event `transfer` tells how far a download or upload is. */
+  /** The same functions as on the desktop, and `pick`. The event `transfer` tells how far a download or upload is. */
   files: HostApi['files'] & {
-    /** Null when the user cancels. */
+    /** Lets the user choose files. Resolves with null if the user cancels. */
     pick(kind: string, multiple: boolean): Promise<PhoneFile[] | null>;
   };
   photos: {
     albums(): Promise<{ id: string; name: string }[]>;
     createAlbum(name: string): Promise<void>;
-    /** Without an album, among the device's photos. `picture` is a data URL. */
+    /** Saves a picture, which is a data URL. If `album` is missing, it goes among the device's photos. */
     save(photo: { album?: string; name: string; picture: string }): Promise<void>;
   };
   sharing: {
     copyText(text: string): Promise<void>;
     /** `picture` is a data URL. */
     copyImage(picture: string): Promise<void>;
-    /** The system's own sheet, with one file. Ends when it is closed. */
+    /** Opens the system's own sheet for sharing a file. Resolves when the sheet is closed. */
     openSheet(file: string): Promise<void>;
     /** Opens an address outside the application. */
     openOutside(address: string): Promise<void>;
   };
-  /** A page of others in a window over the client's. It gets nothing of the host. */
+  /** Shows another site in a window above the client. The site gets no host object. */
   browser: {
     open(address: string, options: string): Promise<void>;
-    /** The value of the last statement of a script that runs in the page. */
+    /** Runs a script in that site's page. Resolves with the value of its last statement. */
     run(script: string): Promise<unknown>;
     close(): Promise<void>;
   };
@@ -77,11 +77,11 @@ export interface PhoneWishes {
   wifi: {
     /** This device's address in the network, if it has one. */
     address(): Promise<string | null>;
-    /** Asks the user for a right of the system. False when refused. */
+    /** Asks the user for a permission of the system. Resolves with false if the user refuses. */
     request(permission: string): Promise<boolean>;
     scan(): Promise<string[]>;
     suggest(network: string, password: string, security: 'WPA'): Promise<void>;
-    /** The system asks the user. False when refused. */
+    /** Joins a network after the system has asked the user. Resolves with false if the user refuses. */
     connect(network: string, password: string, security: 'WPA'): Promise<boolean>;
     current(): Promise<string>;
     removeSuggestion(network: string, password: string, security: 'WPA'): Promise<void>;
@@ -91,20 +91,23 @@ export interface PhoneWishes {
     start(): Promise<void>;
     stop(): Promise<void>;
   };
-  /** Lets the system's own mirroring find a display that is elsewhere. */
+  /** Lets the system's own screen mirroring find a display in another network. */
   airplay: {
     spoof(name: string, ip: string, mac: string, publicKey: string, boxId: string, port: number): Promise<void>;
     clear(): Promise<void>;
   };
   ports: HostApi['ports'];
   films: {
-    /** Lets a box play a file of this device. Resolves when the box is reached; the event `film.ended` tells the end. */
+    /**
+     * Lets a box play a file of this device. Resolves when the box is reached. The event `film.ended` follows when the
+     * box has closed the connection.
+     */
     serve(film: { host: string; port: number; path: string }): Promise<void>;
   };
   plugins: {
-    /** Starts an action of a plugin. What it says arrives as events `plugin` with this id. */
+    /** Starts an action of a plugin. The plugin's answers arrive as events `plugin` with this id. */
     run(id: number, service: string, action: string, args: unknown[]): Promise<void>;
-    /** Gives what the plugins have logged in this folder since the last time, and empties their files. */
+    /** Returns what the plugins have logged in this folder since the last call, and empties their files. */
     takeLogs(folder: string): Promise<{ name: string; text: string }[]>;
   };
 }
@@ -114,20 +117,20 @@ export interface PhoneEvents {
   pause: null;
   resume: null;
   back: null;
-  /** The id of the shortcut. */
+  /** The id of the shortcut that the user has chosen. */
   shortcut: string;
   transfer: Transfer;
   beacon: Beacon;
-  /** The path of the film. */
+  /** The path of the film that has ended. */
   'film.ended': string;
   'browser.begins': string;
   'browser.loaded': string;
   'browser.closed': null;
-  /** With `goesOn`, the action will say more. */
+  /** With `goesOn`, more events of this action will follow. */
   plugin: { id: number; says: unknown; goesOn?: boolean } | { id: number; fails: unknown };
 }
 
-/** Bytes are numbers from 0 to 255. */
+/** A Bluetooth advertisement. Its bytes are numbers from 0 to 255. */
 export interface Beacon {
   id: string;
   name?: string;

@@ -6,7 +6,7 @@ import { openPage, type OpenPage } from '../scripted/pages.ts';
 
 const PAGE = fileURLToPath(new URL('encoder.html', import.meta.url));
 
-/** With `goesOn`, more will be said. */
+/** With `goesOn`, more values will follow. */
 type Tell = (value: unknown, goesOn?: boolean) => void;
 
 /** `phone` is the target of the client's page. */
@@ -31,7 +31,7 @@ export function createEncoder(pipe: Pipe, site: Site, phone: string) {
     if (action === 'startScreenShare') {
       page = start(args, says);
       await page;
-      // The new window has opened over the phone's.
+      // The encoder's window has opened above the phone's window, so bring the phone's back.
       pipe.tell('Target.activateTarget', { targetId: phone });
     } else if (action === 'stopScreenShare') {
       const running = await page;

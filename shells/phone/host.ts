@@ -1,4 +1,4 @@
-/** Plays a phone or a tablet around the client: a browser in its size, and everything that the native half would do. */
+/** Plays a phone or a tablet: a browser window in its size, and everything that the native application would do. */
 import { basename, join } from 'node:path';
 import { lookup } from 'mrmime';
 import { createFiles } from '../desktop/files.ts';
@@ -21,12 +21,12 @@ const DEVICES = {
   tablet: { system: 'android', model: 'SM-T510', version: '13.0', width: 800, height: 1280 },
 } as const;
 
-/** Where phones get their updates. */
+/** The schemes of the stores from which phones get their updates. */
 const SHOPS = ['itms-apps:', 'market:'];
 const openAddress = (address: string) => openOutside(address, SHOPS);
 
 const FOLDERS = ['BackgroundImages', 'Picked'];
-/** What a device does unseen. The calls are noted, which is all that anybody can look at here. */
+/** Stands for everything that can't be seen on this computer. Tests can look at the notes of the calls. */
 const nothing = () => Promise.resolve();
 const answer =
   <Value>(value: Value) =>
@@ -122,7 +122,7 @@ export function startPhone(start: Start) {
           const fails = (error: unknown) => void raise('plugin', { id, fails: error });
           if (service === 'DetectChromeOS') says(false);
           else if (service === 'ScreenShareWebRTC') encoder.run(action, args, says, fails);
-          // Nothing here sends pictures in the box's own format. What it was told is noted.
+          // This plugin would send the screen in the box's own format. Here, its calls are only noted.
           else if (service === 'ScreenShare') says(action, action === 'startScreenShare');
           else fails(`${service} is not on this device`);
           return Promise.resolve();
@@ -130,7 +130,7 @@ export function startPhone(start: Start) {
         takeLogs: answer([]),
       },
     };
-    /** On phones, only a link starts an application that runs. */
+    /** On phones, an application that already runs can be started again only by a link. */
     const launched = ([address]: string[]) => void (address && raise('link', address));
     return { launched, wishes };
   }

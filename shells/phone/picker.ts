@@ -1,4 +1,4 @@
-/** The phone's own list of files is the browser's, and gives paths of this computer. */
+/** Plays the phone's list of files with the browser's file dialog, which gives paths of this computer. */
 import type { Pipe } from '../desktop/pipe.ts';
 
 const ACCEPTED: Record<string, string> = { pdf: 'application/pdf', any: '', picture: 'image/*', video: 'video/*' };
@@ -13,7 +13,7 @@ function choose(accept: string, multiple: boolean) {
   });
 }
 
-/** Null when the user cancels. */
+/** Resolves with null if the user cancels. */
 export async function pickFiles(
   pipe: Pipe,
   session: string,

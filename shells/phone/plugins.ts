@@ -1,4 +1,4 @@
-/** The makers' own plugins, as the page calls them. Their native halves lie in the application. */
+/** The application's own plugins, as the page calls them. Their native code is part of the application. */
 export type Answer = (value: unknown) => void;
 export type Run = (says: Answer, fails: Answer, service: string, action: string, args: unknown[]) => void;
 
@@ -37,7 +37,9 @@ export const createPlugins = (run: Run) => ({
     stopScreenShare: (says: Answer, fails: Answer) => run(says, fails, 'ScreenShare', 'stopScreenShare', []),
   },
   screensharewebrtc: {
-    /** Tells of its candidates, its offer, its start and its end, each time with a `type`. */
+    /**
+     * Sends the screen over WebRTC. `says` gets the candidates, the offer, the start and the end, each with a `type`.
+     */
     startScreenShare: (
       says: Answer,
       fails: Answer,

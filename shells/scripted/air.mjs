@@ -1,6 +1,6 @@
 /**
- * The Wi-Fi of a device that a host plays: what is in range, and which network it has joined. `$DURU_NEW_BOXES` is the
- * address of the boxes of `peers/new-boxes`; without it there is only the school's network.
+ * Plays the Wi-Fi of a device: which networks are in range, and which one it has joined. `$DURU_NEW_BOXES` is the
+ * address of the simulated boxes of `peers/new-boxes`. Without it, there is only the school's network.
  */
 const boxes = process.env.DURU_NEW_BOXES;
 
@@ -15,12 +15,12 @@ export async function listen() {
   return boxes ? (await ask('GET', 'networks')).answer : { current: 'School', networks: [] };
 }
 
-/** False for a wrong password, and for a network that is gone. */
+/** Resolves with false if the password is wrong, or if the network is gone. */
 export async function join(network, password) {
   return boxes ? (await ask('POST', 'join', { network, password })).isDone : true;
 }
 
-/** A device without this network goes back to the one that it had before. */
+/** Forgets a network. The device then returns to the network that it had joined before. */
 export async function forget(network) {
   if (boxes) await ask('POST', 'forget', { network });
 }

@@ -1,4 +1,6 @@
-/** What the phone's and the packaged application's hosts share: a browser with the client's page, and nothing of its own. */
+/**
+ * The common part of the hosts that play a phone and a packaged application: a browser that shows the client's page.
+ */
 import { setTimeout as wait } from 'node:timers/promises';
 import { Bridge } from '../desktop/bridge.ts';
 import { openBrowser, ORIGIN } from '../desktop/browser.ts';
@@ -7,20 +9,20 @@ import { serveSite, type Site } from '../desktop/site.ts';
 import { followOrders, scripted } from './script.ts';
 
 const PERMISSIONS = ['audioCapture', 'videoCapture', 'notifications', 'clipboardReadWrite', 'clipboardSanitizedWrite'];
-/** In ms. */
-const TIMEOUT = 3000;
+/** How long the browser may take to close. */
+const TIMEOUT_MS = 3000;
 
 export interface Start {
   /** The built client. */
   dist: string;
-  /** The build configuration that its page gets, in place of the one it was built with. */
+  /** Puts another build configuration into the client's page than the one that it was built with. */
   configure?: (page: string) => string;
   profile: string;
   /** The arguments of this start, such as a link. */
   launch: string[];
 }
 
-/** What an application's own half works with. */
+/** What the host of a phone or of a packaged application gets to work with. */
 export interface Device<Events extends object> {
   pipe: Pipe;
   /** The id of the browser's process. */
@@ -39,12 +41,12 @@ interface Application<Events extends object> extends Start {
   shell: 'capacitor' | 'chrome';
   info: object;
   flags: string[];
-  /** Gives the groups of wishes that the page can send. */
+  /** Returns the functions that the page can call, in groups (`wishes`). */
   create: (device: Device<Events>) => Promise<{
     wishes: object;
-    /** The user has started the application again, with these arguments. */
+    /** Is called when the user starts the application again, with these arguments. */
     launched: (args: string[]) => void;
-    /** Hears of each file that the user has chosen in the page. */
+    /** Is called for each file that the user has chosen in the page. */
     chosen?: (path: string) => Promise<void>;
   }>;
 }
@@ -62,7 +64,7 @@ export async function startScripted<Events extends object>(application: Applicat
 
   async function quit() {
     pipe.tell('Browser.close');
-    await Promise.race([exited, wait(TIMEOUT, undefined, { ref: false })]);
+    await Promise.race([exited, wait(TIMEOUT_MS, undefined, { ref: false })]);
     kill();
   }
   let isRestarting = false;
@@ -87,7 +89,7 @@ export async function startScripted<Events extends object>(application: Applicat
   await bridge.open(scripted(wishes), info, shell);
   letIn();
   return {
-    /** Whether the application wants to start again. */
+    /** Resolves when the browser has closed, with true if the application is to start again. */
     exited: exited.then(() => isRestarting),
     launched,
     quit,

@@ -1,11 +1,11 @@
-/** Pages of others in windows of their own: the phone's in-app browser, and guest views of the packaged application. */
+/** Opens a page in its own window and follows it. The phone's in-app browser and the phone's encoder are such pages. */
 import type { Pipe } from '../desktop/pipe.ts';
 
 interface Handlers {
   begins: (address: string) => void;
   loaded: (address: string) => void;
   closed: () => void;
-  /** The page has called `tell` with this text. Without a handler it can't. */
+  /** Is called when the page calls `tell` with this text. Without this handler, the page has no `tell`. */
   told?: (text: string) => void;
 }
 
@@ -34,7 +34,7 @@ export async function openPage(pipe: Pipe, address: string, { begins, closed, lo
   }
   await pipe.send('Page.navigate', { url: address }, sessionId);
   return {
-    /** The value of the last statement. A promise is waited for. */
+    /** Runs a script in the page. Resolves with the value of its last statement, also if that is a promise. */
     async run(script: string) {
       const wanted = { expression: script, awaitPromise: true, returnByValue: true, userGesture: true };
       const { exceptionDetails, result } = await pipe.send('Runtime.evaluate', wanted, sessionId);

@@ -11,7 +11,7 @@ interface Application extends Pick<Start, 'dist' | 'launch'> {
   prepare?: () => Promise<unknown>;
 }
 
-/** Runs the application until its window is closed. If it runs already, that one hears of this start. */
+/** Runs the application until its window is closed. If it runs already, the running one gets the arguments. */
 export async function runScriptedApplication({ dist, launch, name, prepare, start }: Application) {
   const profile = process.env.DURU_PROFILE ?? join(homedir(), `.duru-${name}`);
   const running: { host?: Awaited<ReturnType<typeof start>> } = {};

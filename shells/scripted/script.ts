@@ -1,21 +1,21 @@
 /**
- * What the person at the device does, and where the device fails: a test or a developer writes it down.
- * `$DURU_SCRIPTS/host.json` holds rules by wish, such as `{ "wifi.scan": { "refuse": "no radio" } }`; they are read anew
- * for each call. Lines added to `host.orders` are events for the page (`{ "raise": "back" }`) or steps of the host itself
- * (`{ "launch": ["duru:/12"] }`). Each call is noted in `host.calls`.
+ * Follows a script in which a test or a developer says what the user of a device does, and which calls fail.
+ * The file `$DURU_SCRIPTS/host.json` holds rules for calls, such as `{ "wifi.scan": { "refuse": "no radio" } }`. It is
+ * read again for each call. Each line that is added to `host.orders` is an event for the page (`{ "raise": "back" }`)
+ * or a step of the host itself (`{ "launch": ["duru:/12"] }`). Each call is noted in `host.calls`.
  */
 import { appendFileSync, existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 export interface Rule {
-  /** In ms. */
+  /** How long the call waits before anything else, in ms. */
   delay?: number;
   /** The call fails with this text. */
   refuse?: string;
   /** The call never ends. */
   silent?: boolean;
-  /** In place of what the host would answer. */
+  /** The result of the call, in place of the host's own. */
   answer?: unknown;
 }
 
@@ -34,7 +34,7 @@ const read = (name: string) => {
   return path && existsSync(path) ? readFileSync(path, 'utf8') : '';
 };
 
-/** The same wishes, which now follow the script. */
+/** Returns the same functions, which now follow the script. */
 export function scripted<Wishes extends object>(api: Wishes): Wishes {
   const direct =
     (name: string, wish: Wish) =>
@@ -55,11 +55,11 @@ export function scripted<Wishes extends object>(api: Wishes): Wishes {
   ) as Wishes;
 }
 
-/** Hands on each order once, from now on. Returns what ends that. */
+/** Calls `follow` for each line that is added to `host.orders`. Returns a function that ends this. */
 export function followOrders(follow: (order: Order) => void) {
   if (!folder) return () => {};
   const lines = () => read('orders').split('\n').slice(0, -1);
-  let done = lines().length; // earlier orders were for earlier starts
+  let done = lines().length; // the lines until now were for earlier starts
   const timer = setInterval(() => {
     const all = lines();
     for (const line of all.slice(done)) follow(JSON.parse(line) as Order);

@@ -1,11 +1,11 @@
-/** The key-value storage of a device, as a file. */
+/** Plays the storage of a device, which keeps texts by their keys, with a file. */
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 export async function openTexts(file: string, changed: (key: string, text: string | null) => void = () => {}) {
   const texts: Record<string, string> = JSON.parse(await readFile(file, 'utf8').catch(() => '{}'));
   await mkdir(dirname(file), { recursive: true });
-  /** One after the other, so that the newest state is the last. */
+  /** The file is written by one call after the other, so that the newest state is written last. */
   let written = Promise.resolve();
   const store = () =>
     (written = written.catch(() => {}).then(() => writeFile(file, JSON.stringify(texts), { mode: 0o600 })));
