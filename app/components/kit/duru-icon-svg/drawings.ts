@@ -1,4 +1,4 @@
-/** What an icon's file holds. */
+/** The content of an icon's file. */
 export interface Drawing {
   shapes: SVGGElement;
   viewBox: string;
@@ -20,19 +20,20 @@ async function load(file: string) {
   const drawing = await fetch(file)
     .then((answer) => answer.text())
     .then(read, () => undefined);
-  // Without a network, or when the server is busy, the icon is missing. It is asked for again when it is shown next.
+  // The request fails without a network or when the server is busy. Forget it, so that the next use of the icon tries
+  // again.
   if (drawing) drawings.set(file, drawing);
   else fetches.delete(file);
   return drawing;
 }
 
 /**
- * The icon's drawing, if it has been fetched. With a `use` element the browser would draw the file, but always a frame
- * too late: each new screen came without its icons.
+ * Returns the icon's drawing if it has been fetched. We don't use a `use` element, because the browser draws its file a
+ * frame too late: each new screen would first show without icons.
  */
 export const drawingOf = (file: string) => drawings.get(file);
 
-/** Resolves with nothing when there is no such icon, or no network. */
+/** Resolves with `undefined` when there is no such icon, or no network. */
 export function fetchDrawing(file: string) {
   const running = fetches.get(file) ?? load(file);
   fetches.set(file, running);

@@ -8,8 +8,8 @@ const REACHABLE = [
 ].join();
 
 /**
- * The keyboard stays in a dialog: after its last control comes the first. It comes back, too, when what had
- * the focus is disabled or gone, or when a click beside the dialog took it away.
+ * Keeps the keyboard focus in a dialog: Tab leads from the last control to the first. Tab also brings the focus back
+ * into the dialog when the focused control was disabled or removed, or when the user has clicked beside the dialog.
  */
 export function keepFocusInside(frame: HTMLElement, event: KeyboardEvent) {
   if (event.key !== 'Tab') return;
@@ -18,7 +18,7 @@ export function keepFocusInside(frame: HTMLElement, event: KeyboardEvent) {
   const wrapped = event.shiftKey ? controls.at(-1) : controls[0];
   const { activeElement } = document;
   const outside = !frame.contains(activeElement) || (event.shiftKey && activeElement === frame);
-  // While a dialog settles it has no controls, and Tab would lead behind it.
+  // While a dialog settles, all its controls are disabled, and Tab would lead to the page behind it.
   if (!outside && edge && activeElement !== edge) return;
   event.preventDefault();
   (wrapped ?? frame).focus();

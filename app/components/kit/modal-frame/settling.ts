@@ -3,44 +3,45 @@ import { tracked } from '@glimmer/tracking';
 import { modifier } from 'ember-modifier';
 import { isFocusFree } from '../../../lib/util/focus.ts';
 
-/** In ms. So late can the second press of a hurried double press come. */
-export const SETTLES_IN = 500;
+/** The second press of a hurried double press can come this late. */
+export const SETTLES_IN_MS = 500;
 
 const isGiven = (reason: unknown) => reason !== undefined && reason !== false;
 
 /**
- * Buttons that have just appeared, or moved, under a pressing finger don't count yet. They wait when the dialog shows,
- * and again whenever the reason changes; without a reason they never wait.
+ * Disables the buttons of a dialog for a moment after they have appeared or moved, because the user may already be
+ * pressing there. This happens when the dialog opens and whenever the reason changes. Without a reason it never
+ * happens.
  */
 export default class Settling {
-  /** The reason for which the buttons have waited long enough. */
+  /** The last reason for which the buttons have waited long enough. */
   @tracked private over: unknown = this;
-  /** The same, for the modifier: it would run again whenever the other one changes. */
+  /** An untracked copy for the modifier, which would otherwise run again at each change. */
   #settled: unknown;
   #focused: Element | null = null;
 
   constructor(private reason: () => unknown) {}
 
-  /** Asked while the dialog is drawn: no press falls between the buttons' move and the beginning of their wait. */
+  /** Is read during the render, so the buttons are disabled in the same moment in which they move. */
   get isGoingOn() {
     const reason = this.reason();
     return isGiven(reason) && reason !== this.over;
   }
 
   follow = modifier((content: Element, [reason]: [unknown]) => {
-    // A list that was only fetched anew gives the same reason once more.
+    // The modifier also runs when the reason stays the same, for example when a list was only fetched again.
     if (reason === this.#settled) return undefined;
     this.#settled = undefined;
     if (!isGiven(reason)) return undefined;
-    // A reason that comes back is a new one.
+    // Forget the last reason, so that the buttons wait again if it comes back.
     this.over = this;
-    // A button that waits loses the focus.
+    // A button loses the focus when it is disabled. Remember it, to give the focus back.
     if (content.contains(document.activeElement)) this.#focused = document.activeElement;
     const end = later(() => {
       this.over = reason;
       this.#settled = reason;
       schedule('afterRender', this.returnFocus);
-    }, SETTLES_IN);
+    }, SETTLES_IN_MS);
     return () => cancel(end);
   });
 

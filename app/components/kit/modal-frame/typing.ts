@@ -1,11 +1,12 @@
-/** In ms. Longer than people rest between two words. */
-const PAUSE = 1500;
+/** This is longer than people rest between two words. */
+const PAUSE_MS = 1500;
 
 const WRITING = 'input, textarea, [contenteditable]:not([contenteditable="false"]), iframe';
 
 /**
- * Gives the focus to a question that nobody has called. Who is writing goes on, and comes to it when they pause. If they
- * had only looked up, their next letter still goes into their text. Returns how that ends.
+ * Gives the keyboard focus to a question that has opened by itself. While the user types in a field, the question waits
+ * for a pause. If the user then goes on typing, the letters still go into the field. Returns a function that stops
+ * this.
  */
 export function focusWhenTypingPauses(question: HTMLElement) {
   const field = document.activeElement;
@@ -18,14 +19,14 @@ export function focusWhenTypingPauses(question: HTMLElement) {
   const wait = () => {
     window.clearTimeout(pause);
     pause = window.setTimeout(() => {
-      // Keys that are pressed in another page, such as an applet's, aren't heard here.
+      // The user may be typing in an iframe, such as an applet. This page can't hear those keys.
       if (!question.contains(document.activeElement) && document.activeElement?.localName !== 'iframe')
         question.focus();
-    }, PAUSE);
+    }, PAUSE_MS);
   };
   const handleKey = (event: KeyboardEvent) => {
     const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
-    // The browser writes the letter where the focus is after this event.
+    // The browser writes the letter into the element that has the focus after this event.
     if (isLetter && document.activeElement === question) field.focus();
     wait();
   };

@@ -1,6 +1,6 @@
 import { tracked } from '@glimmer/tracking';
 
-/** Something that can be chosen. Whoever owns the list decides what is. */
+/** An item that the user can select. The owner of the list changes `selected`. */
 export default class SelectableItem<Value = unknown> {
   @tracked selected: boolean;
 
