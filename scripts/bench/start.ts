@@ -1,6 +1,6 @@
 import type { Browser } from '@playwright/test';
 import { signIn } from '../../tests/flows/client.ts';
-import { compressed, MOST_SCRIPT, open, watchFor } from '../../tests/flows/first-screen.ts';
+import { compressed, MOST_SCRIPT_KB, open, watchFor } from '../../tests/flows/first-screen.ts';
 import { calmest, CLIENT, inMs, newPage, serveBaseline, startClient, type Result } from './stage.ts';
 
 const ROUNDS = 15;
@@ -50,8 +50,8 @@ export async function measureStart(browser: Browser): Promise<Result[]> {
     {
       what: 'Compressed script of the start screen',
       duru: `${size.toFixed(0)} kB`,
-      aim: `at most ${MOST_SCRIPT} kB`,
-      reached: size <= MOST_SCRIPT,
+      aim: `at most ${MOST_SCRIPT_KB} kB`,
+      reached: size <= MOST_SCRIPT_KB,
     },
   ];
 }

@@ -5,7 +5,10 @@ import { colourOf, type Box } from '../../peers/box/index.ts';
 import { stageOf } from '../../peers/box/subjects/video-announcement/index.ts';
 import { expect } from './client.ts';
 
-/** Only one media server can run on a computer. Whoever holds this port may start it. Resolves with how to let it go. */
+/**
+ * Waits until this test may start a media server, because only one can run on a computer. To show that it is taken, the
+ * test holds a port. Resolves with the function that frees the port.
+ */
 export async function takeTurn() {
   for (;;) {
     const server = createServer();
@@ -22,7 +25,7 @@ export async function openAnnouncement(page: Page) {
   await page.getByRole('button', { name: 'Video & Audio' }).click();
 }
 
-/** The displays of both. */
+/** Chooses the displays of both labs. */
 export async function chooseLabs(page: Page) {
   await page.getByRole('button', { name: 'Add Destination' }).click();
   await page.getByLabel('Both Labs').check();
@@ -38,13 +41,16 @@ export const startButton = (page: Page) => page.getByRole('button', { name: 'Sta
 
 export const playerOf = ({ room }: Box) => stageOf(room).player;
 
-/** Part of a picture. The corners tell the camera from the screen, and a muted microphone has a sign in one of them. */
+/**
+ * Parts of a picture at the display, as fractions of its size. The colour at the edge tells the camera from the screen.
+ * A muted microphone has a sign in a corner.
+ */
 const AREAS = {
   edge: { left: 0.3, top: 0.02, width: 0.4, height: 0.05 },
   sign: { left: 0.005, top: 0.88, width: 0.003, height: 0.1 },
 };
 
-/** Waits until the display shows this colour there. */
+/** Waits until the display shows this colour in this area. */
 export const seesColour = (box: Box, area: keyof typeof AREAS, wanted: number[]) =>
   expect
     .poll(() => {

@@ -2,7 +2,7 @@ import type { Frame, Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { enterRoom, expect } from './client.ts';
 
-/** What an applet's page gets back for a message. */
+/** The answer that an applet's page gets for a message. */
 export interface Ack {
   success: boolean;
   response?: { type: string; payload: Record<string, unknown> };
@@ -10,10 +10,10 @@ export interface Ack {
 
 export const TITLE = 'iframe[title="Applet Frame"]';
 
-/** The running applet's page, as a person sees it. */
+/** The page of the running applet, as a person sees it. */
 export const applet = (page: Page) => page.frameLocator(TITLE);
 
-/** The same page for its scripts. */
+/** The frame of the running applet, in which a test can run scripts. */
 export async function frameOf(page: Page) {
   const frame = await (await page.waitForSelector(TITLE, { state: 'attached' })).contentFrame();
   if (!frame) throw new Error('the applet has no frame');

@@ -4,13 +4,18 @@ import type { AxeResults } from 'axe-core';
 
 export const AXE = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
 
-/** Text on what is below the contrast that one would choose: these colours are fixed. */
+/**
+ * Colours of texts and their backgrounds. Their contrast is too low, but these colours are given and can't be changed.
+ */
 const FIXED_COLOURS = new Set(['#ffffff on #0082fa', '#0082fa on #ffffff', '#ffffff on #eb5757']);
 
-/** Programs look for these names. Whoever listens hears what is written there as a description. */
+/**
+ * Other programs look for controls by given names, which differ from the visible texts. Screen readers say the visible
+ * text as a description.
+ */
 const FIXED_NAME = /aria-(?:description|describedby)=/;
 
-/** What would keep somebody out. The page has loaded `AXE`. */
+/** Lists what would keep people with disabilities from using the page. The page must have loaded `AXE`. */
 export async function barriers(page: Page) {
   const { violations } = await page.evaluate(() => {
     const { axe } = window as unknown as { axe: { run: () => Promise<AxeResults> } };

@@ -6,7 +6,7 @@ import type { Page } from '@playwright/test';
 const DIST = process.env.DURU_DIST ?? 'dist';
 const TEXTS = new Set(['.css', '.html', '.js']);
 
-/** Another build of the same client: its files have other names, as after any change of the code. */
+/** Makes another build of the same client: its files have other names, as after any change of the code. */
 async function makeBuild(name: string, folder: string) {
   await cp(DIST, folder, { recursive: true });
   const assets = join(folder, 'assets');
@@ -23,7 +23,7 @@ async function makeBuild(name: string, folder: string) {
   for (const [file, other] of renamed) await rename(join(assets, file), join(assets, other));
 }
 
-/** The folder of a web server, to which builds are copied. */
+/** The folder of a web server, into which the tests copy builds. */
 export class Site {
   private constructor(readonly folder: string) {}
 
@@ -33,13 +33,13 @@ export class Site {
     return site;
   }
 
-  /** Copies a build over the one that is there. The old files go, as with most tools. */
+  /** Copies a new build over the build that is there. The old files go, as with most tools. */
   async publish(name: string) {
     const finish = await this.publishHalf(name);
     await finish();
   }
 
-  /** Only the page has come. Call the result for the files that it names. */
+  /** Copies only the page of a new build. The result is a function that copies the files which the page names. */
   async publishHalf(name: string) {
     const coming = await mkdtemp(join(tmpdir(), 'duru-build-'));
     await makeBuild(name, coming);
@@ -51,7 +51,7 @@ export class Site {
     };
   }
 
-  /** A build in a folder of its own, beside the main one. */
+  /** Adds a build in a folder of its own, beside the main build. */
   addVersion(version: string) {
     return makeBuild(version, join(this.folder, version));
   }
@@ -61,7 +61,7 @@ export class Site {
   }
 }
 
-/** The name of the build that a page runs, or null while another one is taking the page's place. */
+/** The name of the build that a page runs. Is null while another page is taking the page's place. */
 export const buildOf = (page: Page) =>
   page
     .evaluate(() => document.querySelector<HTMLScriptElement>('script[src]')?.src.split('.').at(-2))

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-/** Counts what this page captures from now on. */
+/** Watches what this page captures from now on. Resolves with a function that counts the tracks which still run. */
 export async function watchCaptures(page: Page) {
   await page.evaluate(() => {
     const tracks: MediaStreamTrack[] = [];
@@ -18,7 +18,9 @@ export async function watchCaptures(page: Page) {
   return () => page.evaluate(() => (window as unknown as { captured: () => number }).captured());
 }
 
-/** Lets a test lose the latest connection of this page at once. A browser needs 15 s to notice. */
+/**
+ * Resolves with a function that loses the latest connection of this page at once. A browser would need 15 s to notice.
+ */
 export async function watchConnections(page: Page) {
   await page.evaluate(() => {
     const peers: RTCPeerConnection[] = [];

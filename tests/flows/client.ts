@@ -8,20 +8,20 @@ interface Served {
   close: () => Promise<unknown>;
 }
 
-/** The room where the worker's box stands. */
+/** The room with the worker's box. */
 export const ROOM = { id: '1', name: 'Chemistry Lab' };
 
-/** All boxes share one port, so each needs an address of its own, also beside another run of the tests. */
+/** All boxes use the same port, so each box needs an address of its own, also beside another run of the tests. */
 const freeAddress = () => ['127', ...Array.from({ length: 3 }, () => 1 + Math.floor(Math.random() * 254))].join('.');
 
-/** What boxes ask the backend. */
+/** The answers that boxes get from the backend. */
 const knownTo = ({ alertOf, personOf: people }: Backend) => ({ alertOf, people });
 
 interface TestFixtures {
   backend: Backend;
   /** The box in `ROOM`. */
   box: Box;
-  /** Starts another box in the room with this id. It ends with the test. */
+  /** Starts another box in the room with this id. The box ends with the test. */
   addBox: (roomId: string, options?: BoxOptions) => Promise<Box>;
 }
 
@@ -31,7 +31,7 @@ interface WorkerFixtures {
   device: Box;
 }
 
-/** The production build, served as its users get it, and peers of its own for each worker. */
+/** Serves the production build as users get it. Each worker has its own backend and its own box. */
 export const test = base.extend<TestFixtures, WorkerFixtures>({
   server: [
     async ({}, use) => {
@@ -62,7 +62,7 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
     { scope: 'worker' },
   ],
   baseURL: async ({ client }, use) => use(client.url),
-  /** Reset for each test. */
+  /** The worker's backend, which is reset for each test. */
   backend: [
     async ({ server }, use) => {
       server.state.reset();
@@ -101,7 +101,7 @@ export { expect } from '@playwright/test';
 export { PASSWORD };
 
 export const AMIRA = 'amira@harbourview.example';
-/** A student. */
+/** Ben is a student. */
 export const BEN = 'ben@harbourview.example';
 
 export async function chooseOrganisation(page: Page, name = 'Harbourview School') {
@@ -109,27 +109,27 @@ export async function chooseOrganisation(page: Page, name = 'Harbourview School'
   await page.getByRole('button', { name }).click();
 }
 
-/** What an ordinary school laptop leaves for the page. */
+/** The size of the page on an ordinary school laptop. */
 export const LAPTOP = { width: 1366, height: 625 };
-/** What the desktop application's window has at first. */
+/** The size of the desktop application's window at its first start. */
 export const SMALL_WINDOW = { width: 960, height: 645 };
 export const PHONE = { width: 390, height: 844 };
-/** What a window has left when it is enlarged to 400 %. */
+/** The size that is left for a page when it is enlarged to 400 %. */
 export const ENLARGED = { width: 320, height: 256 };
 
-/** Runs in the page: whether all of this can be seen without scrolling, and nothing lies on it. */
+/** Runs in the page. Returns whether the user can see the whole element without scrolling, and nothing covers it. */
 export function isInSight(element: Element) {
   const { bottom, left, top, width } = element.getBoundingClientRect();
   return [top + 1, bottom - 1].every((y) => element.contains(document.elementFromPoint(left + width / 2, y)));
 }
 
-/** From a fresh browser to the list of rooms. */
+/** Goes from a fresh browser to the list of rooms. */
 export async function signIn(page: Page, email = AMIRA, password = PASSWORD) {
   await chooseOrganisation(page);
   await logIn(page, email, password);
 }
 
-/** With an organisation already chosen. */
+/** Logs in when an organisation has already been chosen. */
 export async function logIn(page: Page, email: string, password = PASSWORD) {
   await page.getByRole('button', { name: 'Log In', exact: true }).click();
   await page.getByLabel('Email').fill(email);
@@ -137,7 +137,7 @@ export async function logIn(page: Page, email: string, password = PASSWORD) {
   await page.getByLabel('Password').press('Enter');
 }
 
-/** On the page that asks for the code. */
+/** Logs in as a guest, on the page that asks for the guest code. */
 export async function logInAsGuest(page: Page, code: string, name: string) {
   await page.getByLabel('Guest Code').fill(code);
   await page.getByLabel('Guest Name').fill(name);
@@ -151,19 +151,19 @@ export async function logOut(page: Page) {
 
 export const shareButton = (page: Page) => page.getByRole('button', { name: 'Share Screen' });
 
-/** From a fresh browser into the room where the box stands. */
+/** Goes from a fresh browser into the room with the box. */
 export async function enterRoom(page: Page, email = AMIRA) {
   await signIn(page, email);
   await openRoom(page);
 }
 
-/** From the list of rooms. */
+/** Opens a room from the list of rooms. */
 export async function openRoom(page: Page, name = ROOM.name) {
   await page.getByLabel('Room Filter').fill(name);
   await page.getByRole('button', { name }).first().dblclick();
 }
 
-/** Somebody else, with a browser of their own. */
+/** Opens a page for another user, with a browser of their own. */
 export async function anotherPage(browser: Browser, baseURL: string | undefined) {
   const context = await browser.newContext({ baseURL, viewport: { width: 1280, height: 800 } });
   return context.newPage();

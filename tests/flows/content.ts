@@ -1,4 +1,4 @@
-/** What the flows through the content screen share. */
+/** Helpers that several flows through the content screen share. */
 import { readFile, truncate, writeFile } from 'node:fs/promises';
 import type { Locator, Page } from '@playwright/test';
 import { PDFDocument, rgb } from '@cantoo/pdf-lib';
@@ -23,7 +23,10 @@ export const film = async (name = 'eruption.webm'): Promise<Upload> => ({
   buffer: await sample('media/eruption.webm'),
 });
 
-/** The same film, with so much behind it (in bytes) that players skip. The file takes no room on the disk. */
+/**
+ * Writes the film to the disk with `size` bytes. The added bytes are a part that players skip, and take no room on the
+ * disk.
+ */
 export async function makeLongFilm(path: string, size: number) {
   const { buffer } = await film();
   const skipped = Buffer.alloc(9);
@@ -39,18 +42,18 @@ export const slides = async (): Promise<Upload> => ({
   buffer: await sample('documents/volcanoes.pptx'),
 });
 
-/** A grey picture. */
+/** Makes a grey picture. */
 export async function picture(width: number, height: number, name = 'timeline.png'): Promise<Upload> {
   const data = new Uint8Array(width * height * 1.5).fill(128);
   return { name, mimeType: 'image/png', buffer: Buffer.from(await toPng({ data, height, width })) };
 }
 
 interface Pdf {
-  /** The number of a page that the document names and doesn't have. */
+  /** The number of a page that the document lists but doesn't have. */
   damaged?: number;
-  /** Opens without a password, but may not be printed. */
+  /** The document opens without a password, but may not be printed. */
   isLocked?: boolean;
-  /** On each page. */
+  /** The text on each page. */
   text?: string;
 }
 
@@ -91,16 +94,16 @@ export async function addLinks(page: Page, ...links: string[]) {
   await button(page, 'Add Media Links').click();
 }
 
-/** From the room. The queue is empty. */
+/** Opens the content screen from the room. Its queue is empty. */
 export async function openContent(page: Page) {
   await button(page, 'Zuve Radirir').first().click();
   await page.getByRole('heading', { name: 'Play Content Directly to the Display' }).waitFor();
 }
 
-/** What the box has got to play last. */
+/** The queue that the box has got last. */
 export const playedBy = ({ room }: Box) => [...playersOf(room).values()].at(-1)?.queue;
 
-/** Moves one thing with the mouse to the place of another, and a little farther. */
+/** Drags an item with the mouse to the place of another item, and a little farther. */
 export async function drag(page: Page, from: Locator, to: Locator) {
   const middle = async (item: Locator) => {
     const { x, y, width, height } = (await item.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
@@ -110,6 +113,6 @@ export async function drag(page: Page, from: Locator, to: Locator) {
   await page.mouse.move(fromX, fromY);
   await page.mouse.down();
   await page.mouse.move(toX + 8 * Math.sign(toX - fromX), toY + 8 * Math.sign(toY - fromY), { steps: 50 });
-  await page.waitForTimeout(200); // the list makes room once a frame
+  await page.waitForTimeout(200); // the list makes room only once a frame
   await page.mouse.up();
 }

@@ -6,7 +6,7 @@ import { chromium, type Browser, type Page } from '@playwright/test';
 import type { Display } from '../../shells/desktop/api.ts';
 import { AMIRA, expect, logIn, openRoom, test as base } from './client.ts';
 
-/** What a stand-in program does, as `shells/desktop/native/stand-in.mjs` tells it. */
+/** What a stand-in program does. `shells/desktop/native/stand-in.mjs` describes the steps. */
 type Step =
   | { print: string }
   | { complain: string }
@@ -19,7 +19,7 @@ type Step =
 interface Rule {
   args?: string;
   steps?: Step[];
-  /** Of a native module, by the call's name. */
+  /** What a native module does when it is called. The keys are the names of the calls. */
   calls?: Record<string, Step[]>;
 }
 
@@ -29,12 +29,12 @@ interface Call {
 }
 
 interface StartOptions {
-  /** The system that the client believes in. Its commands are scripted. */
+  /** The system on which the client believes to run. The commands of this system are scripted. */
   system?: 'windows' | 'mac' | 'linux';
-  /** More arguments of the start, such as a link. */
+  /** More arguments for the application, such as a link. */
   args?: string[];
   env?: Record<string, string>;
-  /** Values in place of those of the build configuration. */
+  /** Values that replace those of the build configuration. */
   config?: object;
 }
 
@@ -45,7 +45,7 @@ export class Desktop {
   #scripts: string;
 
   constructor(
-    /** The home of its user. */
+    /** The home folder of the application's user. */
     readonly folder: string,
     env: NodeJS.ProcessEnv,
   ) {
@@ -54,7 +54,10 @@ export class Desktop {
     this.#env = { ...env, DURU_PROFILE: this.#profile, DURU_SCRIPTS: this.#scripts, HOME: folder };
   }
 
-  /** Starts the application as its user does. Another start with the same profile hands over to the first. */
+  /**
+   * Starts the application as a user does. If it already runs with this profile, the new start hands over to it and
+   * ends.
+   */
   launch({ system, args = [], env = {}, config }: StartOptions = {}) {
     const known = JSON.parse(this.#env.DURU_CONFIG ?? '{}') as object;
     const child = spawn(process.execPath, ['--import', 'tsx', 'scripts/desktop.ts', ...args], {
@@ -70,14 +73,14 @@ export class Desktop {
     return { exited: new Promise<number | null>((resolve) => child.once('exit', resolve)), stop: () => child.kill() };
   }
 
-  /** Starts the application and gives its page. */
+  /** Starts the application and resolves with its page. */
   async start(options: StartOptions = {}): Promise<Page> {
-    // Only for the test: the application itself opens no port for the browser.
+    // The application itself opens no port for the browser's driver. Only the test needs one.
     this.launch({ ...options, env: { DURU_BROWSER_FLAGS: '--remote-debugging-port=0', ...options.env } });
     return this.connect();
   }
 
-  /** The page of the running application. */
+  /** Resolves with the page of the running application. */
   async connect(): Promise<Page> {
     let browser: Browser | undefined;
     await expect(async () => {
@@ -86,48 +89,48 @@ export class Desktop {
     }).toPass();
     if (!browser) throw new Error('The application has no browser.');
     const context = browser.contexts()[0];
-    // The question of a proxy may be open already, and stand before it.
+    // The window that asks for a proxy's credentials may be open already, and come first.
     const isClient = (page: Page) => !page.url().includes('/proxy/');
-    // The application answers all questions of its browser. Without a listener, this driver would accept them first.
+    // The application answers all dialogs of its browser. Without a listener, the test driver would accept them first.
     context?.on('dialog', () => {});
     const page = context?.pages().find(isClient) ?? (await context?.waitForEvent('page', isClient));
     if (!page) throw new Error('The application has no window.');
     return page;
   }
 
-  /** Says which displays the computer has, in place of the real one. */
+  /** Sets the displays that the computer seems to have. */
   async plugIn(...displays: Display[]) {
     await writeFile(join(this.#scripts, 'displays.json'), JSON.stringify(displays));
   }
 
-  /** The computer sleeps for so many seconds. */
+  /** Tells the application that the computer has slept for this time. */
   async sleep(seconds: number) {
     await writeFile(join(this.#scripts, 'slept'), String(seconds));
   }
 
-  /** Says what the program does when it is started with arguments that fit `args`. After the steps it hangs. */
+  /** Sets what a program does when it is started with arguments that fit `args`. After the steps the program hangs. */
   async script(program: string, rules: Rule[]) {
     await writeFile(join(this.#scripts, `${program}.json`), JSON.stringify(rules));
   }
 
-  /** Gives the application a native module, and says what it answers. Calls that are not named get null. */
+  /** Gives the application a native module, and sets what the module answers. Calls without an answer here get null. */
   async install(module: string, answers: Record<string, unknown> = {}) {
     const calls = Object.fromEntries(Object.entries(answers).map(([call, answer]) => [call, [{ answer }]]));
     await writeFile(join(this.#scripts, `${module}.json`), JSON.stringify([{ calls }]));
   }
 
-  /** Makes a native module tell an event. */
+  /** Makes a native module raise an event. */
   tell(module: string, event: string, ...data: unknown[]) {
     return this.order(module, { print: JSON.stringify({ event, data }) });
   }
 
-  /** The calls of a native module in their order, each with its arguments. */
+  /** Resolves with the calls of a native module in their order, each with its arguments. */
   async asked(module: string): Promise<[name: string, ...args: unknown[]][]> {
     const lines = (await this.calls(module)).flatMap(({ line }) => (line ? [JSON.parse(line)] : []));
     return lines.map(({ call, args }) => [call, ...args]);
   }
 
-  /** Tells the running program to do more. */
+  /** Gives a running program more steps. */
   async order(program: string, ...steps: Step[]) {
     await appendFile(
       join(this.#scripts, `${program}.orders`),
@@ -135,7 +138,7 @@ export class Desktop {
     );
   }
 
-  /** The arguments of each start, and the lines that the program was sent, in their order. */
+  /** Resolves with the arguments of each start and the lines that the program was sent, in their order. */
   async calls(program: string): Promise<Call[]> {
     const text = await readFile(join(this.#scripts, `${program}.calls`), 'utf8').catch(() => '');
     return text
@@ -144,12 +147,12 @@ export class Desktop {
       .map((line) => JSON.parse(line));
   }
 
-  /** Opens another program on the display. It ends with the test. */
+  /** Opens another program on the display. The program ends with the test. */
   open(program: string, ...args: string[]) {
     this.#processes.push(spawn(program, args, { env: this.#env }));
   }
 
-  /** Runs a command on the display, such as `wmctrl -l`, and gives its output. */
+  /** Runs a command on the display, such as `wmctrl -l`, and resolves with its output. */
   async command(program: string, ...args: string[]) {
     const child = spawn(program, args, { env: this.#env });
     let output = '';
@@ -174,13 +177,13 @@ interface Fixtures {
 }
 
 interface WorkerFixtures {
-  /** In px. */
+  /** The width and height of the display in pixels. */
   displaySize: string;
-  /** An X server with a window manager, by the name of its display. */
+  /** The name of a display, with an X server and a window manager of its own. */
   display: string;
 }
 
-/** The desktop application against the peers, on a display that nobody sees. */
+/** Runs the desktop application with the peers, on a display that nobody sees. */
 export const test = base.extend<Fixtures, WorkerFixtures>({
   displaySize: ['1600x900', { option: true, scope: 'worker' }],
   display: [
@@ -191,7 +194,7 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
       });
       const number = await new Promise((resolve) => server.stdio[3]?.once('data', resolve));
       const display = `:${String(number).trim()}`;
-      // Without a window manager, nothing can be minimised, kept in front or fill the screen.
+      // Without a window manager, no window can be minimised, kept in front or fill the screen.
       const manager = spawn('openbox', { env: { ...process.env, DISPLAY: display }, stdio: 'ignore' });
       await use(display);
       manager.kill();
@@ -212,14 +215,14 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
 
 export * from './client.ts';
 
-/** From the first screen into the room where the box stands. */
+/** Goes from the first screen into the room with the box. */
 export async function enterRoom(page: Page, email = AMIRA) {
   await page.getByRole('button', { name: 'Harbourview School' }).click();
   await logIn(page, email);
   await openRoom(page);
 }
 
-/** Chooses a file by its path, as its user does. `setInputFiles` would hand over a copy that has none. */
+/** Chooses a file by its path, as a user does. `setInputFiles` would hand over a copy without a path. */
 export async function chooseFile(page: Page, input: string, path: string) {
   const session = await page.context().newCDPSession(page);
   const { result } = await session.send('Runtime.evaluate', {

@@ -5,24 +5,24 @@ import type { PhoneEvents } from '../../shells/phone/api.ts';
 import type { Order, Rule } from '../../shells/scripted/script.ts';
 import { test as base, type Desktop } from './desktop.ts';
 
-/** A device whose native half a script plays. */
+/** A phone or Chromebook. A script plays the native half of its application. */
 export class Device<Name extends string, Events> {
   constructor(
     private desktop: Desktop,
     private application: '--phone' | '--packaged',
   ) {}
 
-  /** Starts the client in it and gives its page. */
+  /** Starts the client on the device and resolves with its page. */
   start(name: Name, ...args: string[]) {
     return this.desktop.start({ args: [this.application, ...args], env: { DURU_DEVICE: name } });
   }
 
-  /** Its user starts the application once more. */
+  /** Starts the application once more, as the device's user would. */
   startAgain(...args: string[]) {
     return this.desktop.launch({ args: [this.application, ...args] }).exited;
   }
 
-  /** What the native half does from now on, by wish. */
+  /** Sets what the native half does from now on. The keys are the names of the client's wishes. */
   async rule(rules: Record<string, Rule>) {
     await writeFile(join(this.desktop.folder, 'scripts', 'host.json'), JSON.stringify(rules));
   }
@@ -35,7 +35,7 @@ export class Device<Name extends string, Events> {
     return this.order({ raise: name, data });
   }
 
-  /** The arguments of each call of this wish. */
+  /** Resolves with the arguments of each call of this wish. */
   async calls(wish: string): Promise<unknown[][]> {
     const calls = (await this.desktop.calls('host')) as unknown as { wish: string; args: unknown[] }[];
     return calls.filter((call) => call.wish === wish).map(({ args }) => args);

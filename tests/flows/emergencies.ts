@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 
-/** Somebody at the backend: raises or ends an emergency, and gives it back. */
+/** Raises or ends an emergency at the backend in the name of another user. Resolves with the emergency. */
 export async function tellBackend(backend: Backend, path: string, body: object, id = '100') {
   const user = backend.state.data.accounts.find((account) => account.user.id === id)?.user;
   const headers = {
@@ -25,7 +25,7 @@ export const SPORTS_HALL = '5';
 
 export const dialog = (page: Page) => page.getByRole('dialog', { name: 'Emergency Dialog' });
 
-/** In the list of types, and then in that of places. Another "Confirm" raises the emergency. */
+/** Chooses the type of an emergency and then its place. Another "Confirm" raises the emergency. */
 export async function choose(page: Page, type: string, place: string) {
   await page.getByRole('button', { name: type }).click();
   await page.getByRole('button', { name: 'Confirm' }).click();
@@ -33,7 +33,7 @@ export async function choose(page: Page, type: string, place: string) {
   await page.getByRole('option', { name: place }).click();
 }
 
-/** What the backend was asked to raise and to end. */
+/** The requests with which the client has raised and ended emergencies. */
 export const orders = ({ log }: Backend) =>
   log.entries
     .filter(({ method, path }) => method === 'POST' && path.startsWith('emergencies'))

@@ -3,7 +3,7 @@ import { VIDEO_CONFIG } from '../../peers/backend/subjects/organisations/video-c
 import type { Box } from '../../peers/box/index.ts';
 import { expect } from './client.ts';
 
-/** The schools share by this method on these systems. */
+/** Makes all schools share by this method on these systems. */
 export function chooseMethod({ state }: Backend, method: 'native' | 'airplay', ...systems: string[]) {
   const chosen = systems.map((system) => [`${system}_native_streaming`, { default: method, force_default: false }]);
   for (const organisation of state.data.organisations) {
@@ -11,7 +11,7 @@ export function chooseMethod({ state }: Backend, method: 'native' | 'airplay', .
   }
 }
 
-/** The box receives the picture, which only a real streamer could send. */
+/** Makes the box believe that it receives a picture, which only a real streamer could send. */
 export async function receivePicture({ room }: Box) {
   await expect.poll(() => room.displays.length).toBe(1);
   room.change(room.displays[0]!, { ready: true });

@@ -5,8 +5,9 @@ import { hasUnseenDisplay } from '../../scripts/setup.mjs';
 const browser = process.env.CHROMIUM ?? 'chromium';
 
 /**
- * The last two are the lists behind the address bar. Each new window loads them as two pages, which takes more of the
- * processor than most flows do. The others are the test driver's own, since its list gives way to this one.
+ * Features that the browser runs without. The last two are lists behind the address bar: each new window loads them as
+ * two pages, which takes more of the processor than most flows do. The test driver itself switches off the others, but
+ * this list replaces the driver's list.
  */
 const WITHOUT = [
   'AvoidUnnecessaryBeforeUnloadCheckSync',
@@ -31,9 +32,10 @@ export default defineConfig({
   fullyParallel: true,
   // One worker can need more than one core: its browser encodes video, and its box decodes it.
   workers: Math.max(1, Math.floor(availableParallelism() / 2)),
-  // Some flows watch the pace of real video, which any other program can disturb. The report names those that needed it.
+  // Some flows watch the pace of real video, which any other program can disturb. The report names the flows that
+  // needed a second try.
   retries: 1,
-  // Long enough for a busy machine. A flow that passes never waits so long.
+  // This is long enough for a busy machine. A flow that passes never waits so long.
   timeout: 120_000,
   expect: { timeout: 30_000 },
   forbidOnly: Boolean(process.env.CI),
@@ -44,7 +46,8 @@ export default defineConfig({
     screenshot: 'only-on-failure',
     launchOptions: {
       executablePath: browser,
-      // Moving test pictures stand for the screen and the cameras, and nobody has to pick them.
+      // The browser shows moving test pictures in place of the screen and the cameras, and chooses them without a
+      // question.
       args: [
         `--disable-features=${WITHOUT.join()}`,
         '--use-fake-ui-for-media-stream',

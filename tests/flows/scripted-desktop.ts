@@ -1,14 +1,14 @@
 import type { Page } from '@playwright/test';
 
-/** Answers by the name of the wish, such as `mediaServer.start`. */
+/** The host's answers. The keys are names of wishes, such as `mediaServer.start`. */
 type Answers = Record<string, () => unknown>;
 
-/** Gives the page the host object of a desktop application that does nothing but what `answers` says. */
+/** Gives the page the host object of a desktop application that only does what `answers` says. */
 export async function playDesktop(page: Page, answers: Answers = {}) {
   await page.exposeFunction('askHost', (wish: string) => answers[wish]?.());
   await page.addInitScript((wishes) => {
     const info = { system: 'linux', release: '6.1', architecture: 'x64', environment: {}, modules: [], packaged: true };
-    // The client waits for its secrets when it starts.
+    // The client waits for its secrets when it starts, so these calls must end.
     const secrets = {
       get: () => Promise.resolve(null),
       set: () => Promise.resolve(false),
@@ -22,7 +22,7 @@ export async function playDesktop(page: Page, answers: Answers = {}) {
     }
     const silent: object = new Proxy(() => {}, { get: () => silent, apply: () => new Promise(() => {}) });
     const silentBut = (own: object) => new Proxy(own, { get: (_, name) => Reflect.get(own, name) ?? silent });
-    // It tells the backend about the computer before anything else.
+    // The client sends the backend facts about the computer before anything else, so these calls must end, too.
     const system = silentBut({ addresses: () => Promise.resolve([]), facts: () => Promise.resolve({}) });
     const duruHost = silentBut({ shell: 'electron', info, secrets, system, ...answered });
     Object.assign(globalThis, { duruHost });

@@ -1,12 +1,12 @@
 import type { Page } from '@playwright/test';
 import { BEN, enterRoom, expect, signIn, test } from './client.ts';
-import { compressed, MOST_SCRIPT, open, watchFor } from './first-screen.ts';
+import { compressed, MOST_SCRIPT_KB, open, watchFor } from './first-screen.ts';
 
 test('the first screen carries only what it needs', async ({ page }) => {
   await watchFor(page, 'Harbourview School');
   const { scripts } = await open(page);
   const size = await compressed(process.env.DURU_DIST ?? 'dist', scripts);
-  expect(size).toBeLessThan(MOST_SCRIPT);
+  expect(size).toBeLessThan(MOST_SCRIPT_KB);
   // Less than the framework alone: the scripts were not seen.
   expect(size).toBeGreaterThan(100);
 });

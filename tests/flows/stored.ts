@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-/** Everything that the browser keeps for the client, as one text. */
+/** Resolves with everything that the browser keeps for the client, as one text. */
 export const stored = (page: Page) =>
   page.evaluate(async () => {
     const databases = await indexedDB.databases();
