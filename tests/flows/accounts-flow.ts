@@ -85,10 +85,10 @@ test('a new user signs up, confirms the address and accepts the licence', async 
   await expect(page.getByText('Email has already been taken')).toBeVisible();
   await expect(page.getByText('Please check all fields have been completed.')).toBeVisible();
 
-  // Fields for e-mail addresses alone would rewrite the umlaut.
+  // A field that only takes e-mail addresses would rewrite the umlaut.
   const email = 'noah@münchen.example';
   await page.getByLabel('Email').fill(email);
-  // The fields are fine when the backend refuses the whole form.
+  // The backend refuses the whole form, although the fields are fine.
   backend.faults.set({ path: 'POST users', status: 403 });
   await page.getByRole('button', { name: 'Sign Up' }).click();
   await expect(page.getByText('Sorry, an error occurred while signing up. Please try again.')).toBeVisible();

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { activate } from '../../peers/backend/subjects/activation.ts';
 import { AMIRA, BEN, expect, signIn, test } from './client.ts';
 
-/** A technician, who belongs to the ground floor and the science wing. */
+/** Tara is a technician. She belongs to the ground floor and the science wing. */
 const TARA = 'tara@harbourview.example';
 
 const heading = (page: Page, name: string) => page.getByRole('heading', { name });
@@ -13,7 +13,7 @@ async function choose(page: Page, list: string, option: string) {
   await page.getByRole('option', { name: option }).click();
 }
 
-/** From a fresh browser to the question where the display is. */
+/** Goes from a fresh browser to the question where the display is. */
 async function enterCode(page: Page, profile: string, code = 'M3TB', email = TARA) {
   await signIn(page, email);
   await press(page, 'Installation');
@@ -114,7 +114,7 @@ test('Back after an activation without questions leads to the next code, and act
   await expect(heading(page, 'Your display is activated!')).toBeVisible();
   await page.goBack();
   await expect(page.getByRole('textbox')).toHaveCount(4);
-  // A mistyped letter in the middle: Backspace leaves the focus in a full box.
+  // The user corrects a mistyped letter in the middle: Backspace leaves the focus in a field that is full.
   await page.keyboard.type('K7X');
   await page.keyboard.press('Backspace');
   await page.keyboard.press('Backspace');
@@ -158,7 +158,7 @@ test('a room of another location never stands in the list', async ({ page, backe
   await expect(page.getByRole('option')).toHaveText(['Room 12', 'Room 14']);
   await page.getByRole('option', { name: 'Room 14' }).click();
 
-  // These rooms were fetched together with the page.
+  // The client has fetched these rooms together with the page.
   backend.log.clear();
   await choose(page, 'Location', 'Other Rooms');
   await expect(page.getByRole('button', { name: 'Next' })).toBeDisabled();
@@ -203,7 +203,8 @@ test('only those who may set devices up get past the first page', async ({ page 
 test('boxes whose report is refused for good hold up no others', async ({ page }) => {
   await signIn(page);
   await expect(page.getByText('Science Wing')).toBeVisible();
-  // An earlier start has left them, and since then their profile was deleted. On this page no client writes settings.
+  // Store boxes that an earlier run of the client has not reported, and whose profile was deleted since then. On this
+  // page no client overwrites the settings.
   await page.goto('/licences/licences.json');
   await page.evaluate(() => {
     const location = { identifier: '', mode: 'none', room_group_id: null, room_type: 'classroom' };

@@ -12,7 +12,7 @@ import { playDesktop } from './scripted-desktop.ts';
 const MEDIA_SERVER = 'http://127.0.0.1:12819';
 
 interface Fixtures {
-  /** Behind the backend's relay, in the same group as the older `box`. */
+  /** A newer box behind the backend's relay. It is in the same group as the older `box`. */
   newerBox: Box;
   /** The desktop application, ready to announce something on both boxes. */
   announcer: Page;
@@ -37,14 +37,14 @@ const test = base.extend<Fixtures>({
       await stop();
       endTurn();
     },
-    { timeout: 0 }, // others may have their turn first
+    { timeout: 0 }, // other workers may have their turn first
   ],
 });
 
-// They take turns anyway, and other workers need not wait for them.
+// These tests take turns anyway. In this mode one worker runs them all, and the other workers needn't wait.
 test.describe.configure({ mode: 'default' });
 
-/** Runs in the page: keeps what it opens, so that a test can ask what still runs. */
+/** Runs in the page. Keeps the connections and streams that the page opens, so that a test can ask what still runs. */
 function noteMedia() {
   const peers: RTCPeerConnection[] = [];
   const streams: MediaStream[] = [];
@@ -77,7 +77,7 @@ function noteMedia() {
   Object.assign(globalThis, { running, unplug });
 }
 
-/** Nothing is left but the preview's camera and microphone. */
+/** Expects that only the camera and the microphone of the preview still run. */
 async function expectOnlyPreview(page: Page, ...boxes: Box[]) {
   await expect(startButton(page)).toBeEnabled();
   const running = () => page.evaluate(() => (globalThis as unknown as { running: () => string[] }).running().sort());
@@ -90,7 +90,7 @@ const DARK = [40, 40, 40];
 const CAMERA = [0, 135, 0];
 const SCREEN = [190, 30, 90];
 
-/** Runs in the page: a screen on which a lot moves, with a still margin of one colour. */
+/** Runs in the page. The captured screen becomes a picture in which a lot moves, with a still margin of one colour. */
 function paintScreen(margin: string) {
   const canvas = Object.assign(document.createElement('canvas'), { height: 720, width: 1280 });
   navigator.mediaDevices.getDisplayMedia = () => {
@@ -123,7 +123,7 @@ test('displays of both kinds show the camera and let the office be heard', async
     await expect.poll(() => playerOf(display)?.audible.perSecond).toBeGreaterThan(0);
   }
 
-  // Both may be off; then the displays say so.
+  // The user can switch off the microphone and the camera. The displays then say so.
   await page.getByRole('button', { name: 'Toggle Microphone' }).click();
   for (const display of both) {
     await seesColour(display, 'sign', DARK);
@@ -163,7 +163,7 @@ test('the screen takes the place of the camera after a countdown, and no picture
   for (const display of [box, newerBox]) await seesColour(display, 'edge', SCREEN);
   await expect(startButton(page)).toHaveCount(0);
 
-  // The browser keeps to this, whatever moves on the screen.
+  // The browser keeps to this bitrate, whatever moves on the screen.
   const limits = await page.evaluate(() =>
     (window as unknown as { senders: RTCRtpSender[] }).senders
       .filter(({ track }) => track?.kind === 'video')
@@ -203,7 +203,7 @@ test('who can’t show it is named, and what has begun ends', async ({ announcer
   box.room.set({ emergency: { id: '1', message: 'Lockdown', splash_url: '', user_id: null } });
   await start('1 display shows an emergency. 1 display shows another announcement.');
 
-  // These say nothing, or take the announcement and never get ready.
+  // The boxes don't answer, or take the announcement and never get ready.
   box.room.set({ emergency: null });
   stageOf(newerBox.room).isTaken = false;
   box.faults = { getPorts: { silent: true } };
@@ -223,7 +223,7 @@ test('the next announcement begins at once, though a browser keeps a spare conne
   await startButton(page).click();
   await expect(live).toBeVisible();
   const spare = connect(Number(new URL(MEDIA_SERVER).port), '127.0.0.1');
-  spare.on('error', () => {}); // the server ends it
+  spare.on('error', () => {}); // the server ends this connection
   await page.getByRole('button', { name: 'End Video Announcement' }).click();
   await startButton(page).click();
   await expect(live).toBeVisible();
@@ -241,7 +241,7 @@ test('one silent display doesn’t stop the others, and an end in the portal end
   await startButton(page).click();
   await expect(page.getByText('You are live on 2 displays.')).toBeVisible();
   await expect(page.getByText('1 display is currently not able to display your video announcement.')).toBeVisible();
-  // It is asked again.
+  // The client asks the newer box again.
   newerBox.faults = {};
   await expect(page.getByText('You are live on 2 displays.')).toBeVisible();
   await seesMovement(newerBox);

@@ -9,7 +9,9 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 const failure = (page: Page) => page.getByText('This applet could not be loaded.');
 const header = (page: Page) => page.getByText('Announcements', { exact: true });
 
-/** An applet with a page that the test writes. Its address counts how often it was loaded. */
+/**
+ * Offers an applet whose page is written by the test. Returns the addresses that browsers have loaded from its site.
+ */
 async function offer(page: Page, box: Box, script: string, site = 'http://other.localhost') {
   const loads: string[] = [];
   await page.route(`${site}/**`, (route) => {
@@ -21,7 +23,7 @@ async function offer(page: Page, box: Box, script: string, site = 'http://other.
   return loads;
 }
 
-/** What a page without any library says. */
+/** The script with which an applet's page sends a message without any library. */
 const say = (type: string, payload: object = {}) =>
   `top.postMessage(${JSON.stringify({ message_id: '1', payload, source: 'duru-applet-sdk', type })}, '*');`;
 
@@ -46,7 +48,7 @@ test('the page keeps its state while other screens show, and hears whether it is
   await button(page, 'Clocks and Timers').click();
   await expect(page).toHaveURL(/clocks/);
   await expect(page.locator(TITLE)).toBeHidden();
-  // Each push brings the applet's record anew.
+  // With each push, the client gets a new copy of the applet's record.
   const { activeApplet } = box.room.state;
   for (let count = 0; count < 100; count += 1) box.room.set({ activeApplet: structuredClone(activeApplet) });
   await button(page, 'Applets').click();
@@ -89,12 +91,13 @@ test('full screen takes away the header, and brings it back whoever ends it', as
   await expect(header(page)).toBeVisible();
   await expect(applet(page).getByText('"mode": "primary-header-only"')).toHaveCount(2);
 
-  // The browser refuses when nobody has pressed anything for five seconds. A press counts for the frames around, too.
+  // The browser refuses the full screen when nobody has pressed anything for five seconds. A press in a frame also
+  // counts for the page around it.
   await frame.evaluate(() => {
     const { ask } = globalThis as unknown as { ask: (type: string, payload: object) => Promise<unknown> };
     setTimeout(() => void ask('set-client-view-mode', { mode: 'fullscreen' }), 6000);
   });
-  await page.waitForTimeout(7000); // each look at the page would count as a press
+  await page.waitForTimeout(7000); // each check of the page would count as a press
   await expect(applet(page).getByText('"mode": "fullscreen"')).toHaveCount(2);
   await expect(applet(page).getByText('"mode": "primary-header-only"')).toHaveCount(3);
   await expect(header(page)).toBeVisible();
@@ -179,7 +182,7 @@ test('an applet keeps nobody in the room after another one has taken its place',
   await button(page, 'Home').click();
   await expect(shareButton(page)).toBeVisible();
   await expect(back).toBeHidden();
-  // Another presenter has pressed its button at the same time.
+  // Another presenter has pressed the button of the captions at the same time.
   const [applet_config] = box.room.state.applets.filter(({ name }) => name === 'Live Captions');
   if (!applet_config) throw new Error('there are no captions');
   box.room.set({ activeApplet: { applet_config, captions: [], hidden: false } });
@@ -229,7 +232,7 @@ test('nobody but the applet’s own page is heard', async ({ page, box }) => {
   await offer(page, box, strangers);
   await openApplet(page, box, 'other');
   await expect.poll(() => page.frames().some((frame) => frame.url().includes('stranger'))).toBe(true);
-  // Another window on the applet's own site.
+  // Another window of the applet's own site sends a message, too.
   const popup = page.waitForEvent('popup');
   await page.evaluate(() => void window.open('http://other.localhost/popup'));
   await (await popup).evaluate((script) => eval(script.replace('top', 'opener')) as unknown, caption('another window'));

@@ -21,18 +21,18 @@ interface Stage {
 interface Case {
   type: string;
   payload?: object | ((stage: Stage) => object);
-  /** The applet may ask only with this switch. */
+  /** The switch without which the applet may not send this request. */
   needs?: string;
-  /** What the answer holds, besides whether it worked. */
+  /** The payload of the answer, if it has one. */
   answer?: object;
-  /** It doesn't work here. */
+  /** Is set when the request fails here. */
   fails?: true;
   before?: (stage: Stage) => unknown;
-  /** What changes, and what it becomes. */
+  /** The effect of the request: a function that reads what changes, and the new value. */
   effect?: [look: (stage: Stage) => unknown, becomes: unknown];
 }
 
-/** One request that fails doesn't hide how the others do. */
+/** The test goes on after a failed request, so that the others are checked, too. */
 const check = expect.configure({ soft: true });
 
 const PICTURE = Buffer.from('a picture');
@@ -218,7 +218,7 @@ test('the client answers each request of an applet, and does what it asks for', 
   }
   for (const opened of stage.opened) await opened.close();
 
-  // The page ends before it can hear that it worked.
+  // The applet's page ends before it can get the answer.
   await ask(frame, 'stop-applet').catch(() => {});
   expect(box.room.state.activeApplet).toBeNull();
   await expect(page.locator(TITLE)).toHaveCount(0);
@@ -234,7 +234,7 @@ test('an applet without rights gets refusals, and nothing leaves the client', as
 
   const ben = box.enter({ name: 'Ben', presenter: false });
   const stage = { backend, ben, box, page } as Stage;
-  // The client itself asks for news, and reports its use in its own rhythm.
+  // These requests leave out what the client sends by itself: it asks for news, and reports how it is used.
   const sent = () => [...box.requests, ...backend.log.requests.filter((request) => !/^GET|mixpanel/.test(request))];
   const before = sent();
   for (const { needs, payload, type } of CASES) {

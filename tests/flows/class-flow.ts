@@ -11,7 +11,7 @@ const column = (page: Page, name: string) => page.getByRole('group', { name });
 const cardOf = (page: Page, student: string) =>
   page.getByRole('listitem', { name: 'Give Control' }).filter({ hasText: student });
 
-/** A teacher on the screen where control is given, and two students who have no clients. */
+/** Opens the screen on which a teacher gives control. Two students are in the room, without browsers of their own. */
 async function enterSmallClass(page: Page, box: Box) {
   await enterRoom(page);
   await expect(button(page, 'Give Student Control')).toBeVisible();
@@ -20,7 +20,7 @@ async function enterSmallClass(page: Page, box: Box) {
   return students;
 }
 
-/** A teacher on the screen where control is given, and a student in the room. */
+/** Opens the screen on which a teacher gives control. A student is in the room, with a browser of their own. */
 async function enterClass(page: Page, browser: Browser, baseURL: string | undefined) {
   await enterRoom(page);
   const student = await anotherPage(browser, baseURL);
@@ -32,7 +32,7 @@ async function enterClass(page: Page, browser: Browser, baseURL: string | undefi
 }
 
 test('the toolbar floats in a window of its own, and its buttons follow the box', async ({ browser, baseURL, box }) => {
-  // Without a size of the test's own the floating window has its true one.
+  // Without a `viewport` from the test, the floating window has its true size.
   const context = await browser.newContext({ baseURL, viewport: null });
   const page = await context.newPage();
   await enterRoom(page);
@@ -106,7 +106,7 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   const ben = await enterClass(page, browser, baseURL);
   const cora = await anotherPage(browser, baseURL);
   await enterRoom(cora, CORA);
-  // The box tells everybody who asks, but only presenters can answer.
+  // The box tells everybody about requests for control, but only presenters can answer them.
   await button(cora, 'Request Control').click();
   await button(cora, 'Cancel Request').click();
   await button(ben, 'Request Control').press('Enter');
@@ -161,7 +161,7 @@ test('the question whether to remove a student goes with that student only', asy
   await page.keyboard.press('Escape');
   await cardOf(page, 'Dan').getByRole('button', { name: 'Remove' }).click();
   await expect(cardOf(page, 'Cora')).toHaveCount(0);
-  // Whoever sees Eve has had the reply to the removal, too.
+  // When the page shows Eve, it has also got the reply to the removal.
   box.enter({ name: 'Eve', presenter: false });
   await expect(cardOf(page, 'Eve')).toBeVisible();
   await expect(question).toContainText('Dan');
@@ -199,7 +199,7 @@ test('an unsent announcement holds up the browser’s Back each time, and the wa
   const unsent = page.getByPlaceholder('Type your message here...');
   await unsent.fill('Unsent');
   const question = page.getByRole('dialog', { name: 'Discard changes?' });
-  // The second press closes the question.
+  // The second press of the Back button closes the question.
   for (const isAsked of [true, false, true]) {
     await page.goBack();
     await expect(question).toBeVisible({ visible: isAsked });
@@ -208,7 +208,7 @@ test('an unsent announcement holds up the browser’s Back each time, and the wa
   await button(page, 'Cancel Option').click();
   await expect(question).toBeHidden();
 
-  // Whoever stays and leaves later goes where they want.
+  // A user who stays first, and leaves later, gets where they want to go.
   box.room.tellAll('kicked', { room_id: '3' });
   await expect(question).toBeVisible();
   await button(page, 'Cancel Option').click();
@@ -328,7 +328,7 @@ test('a preview is for the teacher alone until it is shown', async ({ page, brow
   await student.context().close();
 });
 
-/** Asks for a preview that the box leaves without an answer. Call `begin` when the box should begin it all the same. */
+/** Asks for a preview, but the box doesn't answer. Call `begin` to let the box begin the preview all the same. */
 async function askForSilentPreview(page: Page, box: Box) {
   await enterSmallClass(page, box);
   const [teacher] = box.room.devices.values();
@@ -373,7 +373,7 @@ test('a denied preview that never began leaves the next one alone', async ({ pag
 });
 
 test('a camera changes without a new stream, and a failed change leaves the old picture', async ({ page, box }) => {
-  // The browser shows its screen only once.
+  // The page can capture the screen only once.
   await page.addInitScript(() => {
     const capture = navigator.mediaDevices.getDisplayMedia.bind(navigator.mediaDevices);
     navigator.mediaDevices.getDisplayMedia = async (options) => {
@@ -442,7 +442,7 @@ test('the sound is back with the screen, and a camera that fails leaves the scre
   await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
   await expect.poll(() => box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
 
-  // The page that comes back shares nothing, so it has nothing to steer.
+  // After a reload the client shares nothing, so this screen has nothing to control.
   await page.goto(`${page.url()}/camera-preview`);
   await expect(page).toHaveURL(/\/room\/1$/);
   await expect(shareButton(page)).toBeVisible();
@@ -478,7 +478,7 @@ test('of two cameras in a row the last one is seen, however slow the first', asy
   expect(await seen()).toEqual(['fake_device_0', 'live']);
 });
 
-/** From a shared screen to a camera that doesn't open, until `fail` is called in the page. */
+/** Changes from a shared screen to a camera that doesn't open. A call of `fail` in the page ends the attempt. */
 async function changeToStuckCamera(page: Page) {
   await page.evaluate(() => {
     const { mediaDevices } = navigator;
@@ -576,7 +576,7 @@ test('in a split room a share takes one quarter, without sound', async ({ page, 
   await page.keyboard.press('Escape');
   await expect(shareButton(page), 'where the long press was').toBeFocused();
 
-  // The same without a mouse.
+  // The long press also works without a mouse.
   await page.keyboard.down('Space');
   await page.waitForTimeout(700);
   await page.keyboard.up('Space');

@@ -5,7 +5,7 @@ import { AMIRA, enterRoom, expect, test } from './client.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-/** With a line on it, so that no two boards give the same picture. */
+/** Opens the whiteboard with a line on it, so that no two boards give the same picture. */
 async function openWhiteboard(page: Page) {
   await page.addInitScript(() => {
     const lines: string[] = [];
@@ -17,7 +17,7 @@ async function openWhiteboard(page: Page) {
       };
     }
     Object.assign(window, { lines });
-    // Keeps what the client makes of the board, to compare it with what arrives.
+    // Keep the picture that the client makes of the board, to compare it with the picture that arrives.
     const toDataURL = HTMLCanvasElement.prototype.toDataURL;
     HTMLCanvasElement.prototype.toDataURL = function (type, quality) {
       const picture = toDataURL.call(this, type, quality);
@@ -43,7 +43,7 @@ async function choose(page: Page, service: 'Drive' | 'OneDrive' | 'OneNote') {
   await press(page, `Save to ${service}`);
 }
 
-/** On the provider's page, which opens after the press. */
+/** Links an account on the provider's page, which opens after the press. */
 async function link(page: Page, button: string, account = AMIRA) {
   const [popup] = await Promise.all([page.waitForEvent('popup'), press(page, button)]);
   const chosen = popup.getByRole('button', { name: account, exact: true }).click();
@@ -56,13 +56,13 @@ async function pick(page: Page, list: string, entry: string) {
   await page.getByRole('option', { name: entry, exact: true }).click();
 }
 
-/** The picture that the client took of its board last. */
+/** The last picture that the client has made of the board. */
 const pictureOf = (page: Page) =>
   page.evaluate(() => (window as unknown as { picture?: string }).picture?.replace(/^data:image\/jpeg;base64,/, ''));
 
 test.beforeEach(({ page, box: _box }) => openWhiteboard(page));
 
-/** What others could use in the user's name: codes of providers, and signatures for the storage. */
+/** Collects what others could use in the user's name: codes of providers, and signatures for the storage. */
 function collectSecrets(page: Page) {
   const secrets: string[] = [];
   page.on('request', (request) => {

@@ -10,10 +10,10 @@ test('two rooms become one while their boxes restart, and two again', async ({ p
   await room(page, ROOM.name).click();
   await combine(page).click();
   await expect(page.getByText('Select two or more rooms in a location to combine')).toBeVisible();
-  // What stands elsewhere is out of reach as long as a room is picked.
+  // Other locations can't be opened as long as a room is selected.
   await expect(page.locator('button', { hasText: 'Main Building' })).toBeDisabled();
   await room(page, 'Biology Lab').click();
-  for (const size of [PHONE, SMALL_WINDOW]) await page.setViewportSize(size); // it stays when the layout changes
+  for (const size of [PHONE, SMALL_WINDOW]) await page.setViewportSize(size); // a new layout keeps the selection
 
   await backend.change('organisations', '1', { chain_box_limit: 1 });
   await expect(page.getByText('You can only combine up to 1 displays')).toBeVisible();

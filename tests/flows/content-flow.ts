@@ -14,7 +14,7 @@ import {
   titles,
 } from './content.ts';
 
-/** The size of a picture, and its colour at some places (0 to 1). */
+/** Resolves with the size of a picture, and its colours at some places (0 to 1). */
 const look = (page: Page, url: string, places: [number, number][]) =>
   page.evaluate(
     async ([address, spots]) => {
@@ -44,7 +44,7 @@ test('links, a video, a picture, a document and slides become cards, and play in
   await addLinks(page, link, 'https://lava.example/film');
   await expect(titles(page)).toHaveText(['How Volcanoes Erupt', 'https://lava.example/film']);
 
-  // Nobody waits for the slides: the next link is typed meanwhile.
+  // The user needn't wait for the slides, and types the next link meanwhile.
   let convert = () => {};
   const conversion = new Promise<void>((resolve) => (convert = resolve));
   await page.route(/\/documents/, async (route) => {
@@ -103,11 +103,11 @@ test('a wellbeing item plays, and the mode of the video library starts and ends'
   await expect.poll(() => playedBy(box)?.entries.map(({ title }) => title)).toEqual(['Breathe out']);
   expect(box.room.displays[0]?.data.wellness).toEqual({ id: '1', type: 'headspace' });
 
-  // Whatever plays has its player above everything else that could be chosen.
+  // While something plays, its player covers everything else that could be chosen.
   await expect(page.getByLabel('Now Playing')).toBeVisible();
   await button(page, 'Zuve Radirir').last().click();
   await button(page, 'Stop').click();
-  // The open playlist didn't have to make room.
+  // The open playlist is still there.
   await expect(titles(page)).toHaveCount(2);
   await button(page, 'Queue').click();
   await button(page, 'ClickView').click();
@@ -117,7 +117,8 @@ test('a wellbeing item plays, and the mode of the video library starts and ends'
   await button(page, 'ClickView Integration').click();
   expect((await site).url()).toBe(`${backend.url}/catalogue`);
 
-  // Whoever comes back to the screen finds the mode as it was, and leaves it without starting the library anew.
+  // A user who comes back to the screen finds the video library's mode as it was, and leaves it without starting the
+  // library again.
   const [display] = box.room.displays;
   await button(page, 'Back').last().click();
   await button(page, 'Zuve Radirir').first().click();
@@ -184,7 +185,7 @@ test('in a room with two displays the user chooses one, and the play begins wher
   await addFiles(page, [await picture(400, 100)]);
   await expect(titles(page)).toHaveCount(3);
 
-  // What can't be played isn't sent, so the box counts the picture as its second item.
+  // The client doesn't send items that can't be played, so the box counts the picture as its second item.
   const playThis = async () => {
     await page.getByLabel('Video Card Options').last().click();
     await button(page, 'Play This').click();
@@ -209,7 +210,7 @@ test('cards are moved in the grid and in the list, and removed', async ({ page, 
     expect(titles(page)).toHaveText(numbers.map((number) => `https://lava.example/${number}`));
   await drag(page, titles(page).first(), titles(page).last());
   await order(2, 3, 1);
-  await expect(button(page, 'Play Queue From Current')).toBeDisabled(); // a drag chooses nothing
+  await expect(button(page, 'Play Queue From Current')).toBeDisabled(); // a drag doesn't choose an item
   await button(page, 'List View').click();
   const handles = page.locator('[data-sortable-handle]');
   await drag(page, handles.last(), handles.first());
@@ -250,7 +251,7 @@ test('a document of 150 pages plays, and until it does the button shows that it 
   await expect.poll(() => playedBy(box)?.remaining, { timeout: 90_000 }).toBe(0);
   const { entries = [] } = playedBy(box) ?? {};
   expect(entries.every(({ thumbnail_url, url }) => url && thumbnail_url)).toBe(true);
-  // More than a message could hold before.
+  // The box must accept so many previews in one message.
   expect(entries.map(({ thumbnail_url }) => thumbnail_url).join('').length).toBeGreaterThan(1_000_000);
 });
 
@@ -269,7 +270,7 @@ test('a broken file becomes a card that says so, and what is removed while it is
   await button(page, 'Remove').first().click();
   await expect(titles(page)).toHaveText(['timeline.png', "We couldn't upload your file. Please try again!"]);
   await pages;
-  // One page that nobody can read doesn't cost the others.
+  // A damaged page doesn't keep the other pages out of the queue.
   await button(page, 'Add Content Links').click();
   await addFiles(page, [await pdf(3, 'scanned.pdf', { damaged: 2 })]);
   await expect(titles(page)).toHaveCount(4);

@@ -2,7 +2,7 @@ import type { Locator } from '@playwright/test';
 import { ENLARGED, enterRoom, expect, PHONE, test } from './client.ts';
 import { addFiles, addLinks, button, openContent, pdf, picture, playedBy, titles } from './content.ts';
 
-/** A phone in somebody's hand. */
+/** These tests run on a phone with a touch screen. */
 test.use({ hasTouch: true, viewport: PHONE });
 
 test('on a phone what is gathered plays, and a finger steers it', async ({ page, backend, box }) => {
@@ -18,7 +18,7 @@ test('on a phone what is gathered plays, and a finger steers it', async ({ page,
     'worksheet.pdf (2)',
   ]);
 
-  // A finger drags a tile that it has held, and rows by their handles.
+  // A finger moves a tile after holding it for a moment, and a row by its handle.
   const session = await page.context().newCDPSession(page);
   const middleOf = async (item: Locator) => {
     const { x, y, width, height } = (await item.boundingBox())!;
@@ -35,7 +35,7 @@ test('on a phone what is gathered plays, and a finger steers it', async ({ page,
       const part = step / 20;
       await touch('touchMove', { x: from.x + (x - from.x) * part, y: from.y + (y - from.y) * part });
     }
-    await page.waitForTimeout(200); // the list makes room once a frame
+    await page.waitForTimeout(200); // the list makes room only once a frame
     await touch('touchEnd');
   };
   await titles(page).nth(2).scrollIntoViewIfNeeded();
@@ -60,7 +60,7 @@ test('on a phone what is gathered plays, and a finger steers it', async ({ page,
   await button(page, 'Pause').tap();
   await expect(button(page, 'Play')).toBeEnabled();
 
-  // Turned on its side, a tablet shows the queue that plays.
+  // A tablet that is turned on its side shows the queue that plays.
   await page.setViewportSize({ width: 1024, height: 768 });
   const playing = page.getByRole('listitem').getByLabel('preview');
   await expect(playing).toHaveCount(4);

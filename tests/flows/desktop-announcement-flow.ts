@@ -1,7 +1,7 @@
 import { playerOf, prepareAnnouncement, seesMovement, startButton, takeTurn } from './announcements.ts';
 import { AMIRA, expect, logIn, test } from './desktop.ts';
 
-/** By the first, the flows reach the page. */
+/** The test driver reaches the page through the first flag. */
 const FLAGS = '--remote-debugging-port=0 --use-fake-device-for-media-stream';
 
 test('a screen is announced from a small window, also while that is minimised', async ({

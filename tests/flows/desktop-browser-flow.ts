@@ -5,7 +5,10 @@ import { expect, test, type Desktop } from './desktop.ts';
 
 const { CHROMIUM = '/usr/bin/chromium', PATH = '' } = process.env;
 
-/** The only browsers of this computer. One that is deaf follows no orders, as policies of schools can make it. */
+/**
+ * Installs the only browsers of this computer. A `deaf` browser follows no commands from outside, as policies of
+ * schools can demand.
+ */
 async function install(desktop: Desktop, browsers: Record<string, 'deaf' | 'normal'>) {
   const folder = join(desktop.folder, 'browsers');
   await mkdir(folder);
@@ -49,7 +52,7 @@ test('the screen is shared without a question when the browser speaks another la
   desktop,
 }) => {
   desktop.launch({ env: { LC_ALL: 'de_DE.UTF-8', DURU_BROWSER_FLAGS: '--remote-debugging-port=0' } });
-  // The browser starts twice: only then its language is known.
+  // The browser starts twice, because its language is known only after the first start.
   await expect(async () => {
     const page = await desktop.connect();
     const surface = await page.evaluate(async () => {

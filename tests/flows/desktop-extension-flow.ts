@@ -4,7 +4,7 @@ import { enterRoom, expect, test } from './desktop.ts';
 
 const ORIGIN = 'chrome-extension://abcdefghijklmnopabcdefghijklmnop';
 
-/** A browser's extension, with all that it hears. */
+/** Connects to the application as the browser's extension does. `heard` holds all messages from the application. */
 async function connect(port: string, origin?: string) {
   const socket = new WebSocket(`ws://127.0.0.1:${port}/extension`, { origin });
   const heard: Record<string, unknown>[] = [];
@@ -25,7 +25,7 @@ test('the browser’s extension hears what is possible, shares and stops; no web
   await expect(async () => (extension = await connect(port, ORIGIN))).toPass();
   if (!extension) throw new Error('The extension is not connected.');
   const { heard, say } = extension;
-  // The answer to an order may come before or after the state that it leads to.
+  // The answer to a command may come before or after the state that it leads to.
   const state = () => heard.findLast(({ command }) => command === 'state')?.state;
   const nothing = { canLink: false, canMessage: false, canShare: false, canStop: false, canVideo: false };
   await expect

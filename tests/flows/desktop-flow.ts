@@ -6,11 +6,14 @@ import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
 import { raiseEmergency } from './emergencies.ts';
 
-/** Where the window is on the displays, and its size. */
+/** The position of the window on the displays, and its size. */
 const boundsOf = (page: Page) =>
   page.evaluate(() => ({ left: screenX, top: screenY, width: innerWidth, height: innerHeight }));
 
-/** The titles of all windows that the user can see, and what the window manager knows of the one with this title. */
+/**
+ * `titles` lists all windows that the user can see. `stateOf` gives what the window manager knows of the window with
+ * this title.
+ */
 const titles = (desktop: Desktop) => desktop.command('wmctrl', '-l');
 async function stateOf(desktop: Desktop, title: string) {
   const id = (await titles(desktop))
@@ -29,7 +32,7 @@ test('a share turns the window into a toolbar, and its end brings the window bac
   await expect.poll(() => boundsOf(page)).toEqual({ left: 543, top: 0, width: 514, height: 54 });
   expect(box.room.displays).toHaveLength(1);
   expect(await stateOf(desktop, 'Duru')).toContain('ABOVE');
-  // The browser refuses all that the host doesn't name, and the computer would fall asleep.
+  // The host must allow the wake lock. Otherwise the browser would refuse it, and the computer would fall asleep.
   expect(await page.evaluate(async () => (await navigator.wakeLock.request('screen')).released)).toBe(false);
 
   await page.getByRole('button', { name: 'Home' }).click();
@@ -54,12 +57,12 @@ test('the toolbar survives the key for slide shows and a closed window, and its 
   await expect.poll(() => titles(desktop)).not.toContain('Duru');
   expect(await desktop.launch().exited).toBe(0);
   await expect.poll(() => stateOf(desktop, 'Duru')).toContain('ABOVE');
-  // Further down, it would have a title bar.
+  // The toolbar is at its old place. Further down, the window would have a title bar.
   await expect.poll(() => boundsOf(page)).toEqual(toolbar);
   expect(box.room.displays).toHaveLength(1);
 
   const session = await page.context().newCDPSession(page);
-  void session.send('Page.crash').catch(() => {}); // nobody is left to answer
+  void session.send('Page.crash').catch(() => {}); // the crashed page can't answer
   await expect.poll(() => desktop.command('wmctrl', '-lG')).toMatch(/ 960 +600 .*Duru/);
   await expect.poll(() => stateOf(desktop, 'Duru')).not.toContain('ABOVE');
 });
@@ -76,7 +79,7 @@ test('the whiteboard of the toolbar fills the screen, and the window has its siz
   await expect(async () => {
     const screen = { left: 0, top: 0, width: 1600, height: 900 };
     expect(await boundsOf(page)).toEqual(screen);
-    // It must stay so when the toolbar has gone.
+    // The window must still fill the screen when the toolbar has gone.
     await page.waitForTimeout(1500);
     expect(await boundsOf(page)).toEqual(screen);
   }).toPass({ timeout: 20_000 });
@@ -148,7 +151,7 @@ test('a link that another program opens while the page still loads is followed',
     await released;
     await route.continue();
   });
-  // The key is also the way out of a dialog that hangs.
+  // The key F5 is also the way out of a dialog that hangs.
   await page.getByRole('button', { name: 'Emergency' }).click();
   await expect(page.getByRole('dialog', { name: 'Emergency Dialog' })).toBeVisible();
   await page.keyboard.press('F5');
@@ -171,13 +174,13 @@ test('quitting ends the share first, also when the box is silent, and a start me
   box.faults = { display_none: { silent: true } };
   const ended = page.waitForEvent('close');
   await page.evaluate(() => void (globalThis as unknown as { duruHost: DesktopApi }).duruHost.system.quit());
-  // It would be through before the other start comes, so it has to hang.
+  // The page has to hang. Otherwise the application would have ended before it is started again.
   const hang = () => {
     const end = performance.now() + 7000;
     while (performance.now() < end);
   };
   page.evaluate(hang).catch(() => {});
-  // Meanwhile its user has changed their mind.
+  // Meanwhile the user has changed their mind, and starts the application again.
   expect(await desktop.launch().exited).toBe(0);
   await ended;
   expect(box.requests).toContain('display_none');
@@ -240,7 +243,7 @@ test('only the client reaches its host, and through it only files that its user 
     refused: 'the user has not opened this file',
   });
 
-  // Its user can paste a path, too. A script can't.
+  // The user can also paste the path of a file. A script can't.
   const pasted = join(desktop.folder, 'Lava Lamp.mp4');
   await writeFile(pasted, '0123');
   const isThere = () =>

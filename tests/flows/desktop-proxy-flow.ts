@@ -10,7 +10,7 @@ const PASSWORD = 'p=a&s s%20é';
 
 interface Proxy {
   port: number;
-  /** The user names that it has refused, or none for a request without. */
+  /** The user names that the proxy has refused. A request without a user name adds an empty text. */
   refused: string[];
 }
 
@@ -66,7 +66,7 @@ const start = (desktop: Desktop, { port }: Proxy, env = {}) =>
     },
   });
 
-/** By their addresses, so that a failure tells which one is too many. */
+/** The addresses of all windows, so that a failure tells which window is too many. */
 const windows = (page: Page) =>
   page
     .context()
@@ -94,7 +94,7 @@ async function answer(asked: Page, username: string, password: string) {
   await closed;
 }
 
-/** Everything that the application has written down about its runs. */
+/** Resolves with everything that the application has logged. */
 async function logs({ folder }: Desktop) {
   const place = join(folder, 'profile', 'Logs');
   const names = await readdir(place);
@@ -135,7 +135,7 @@ test('who closes the question of a proxy can go on, and answer it later', async 
   const page = await start(desktop, schoolProxy);
   await (await question(page, schoolProxy.port)).close();
   await expect(page.getByText('Failed to load organisations.')).toBeVisible();
-  // The client has tried again meanwhile, and nobody was asked.
+  // The client has tried again meanwhile, and has not asked the user again.
   expect(windows(page)).toHaveLength(1);
 
   await page.evaluate(() => location.reload());
@@ -154,7 +154,7 @@ test('the page takes what its address says letter by letter', async ({ page }) =
     ['', ''],
   ];
   for (const [username, password] of cases) {
-    await page.goto('about:blank'); // else only the fragment changes
+    await page.goto('about:blank'); // otherwise only the fragment would change, without a new load
     await page.goto(`/proxy/proxy.html#realm=School&host=gate&port=3128&username=${username}&password=${password}`);
     await expect(page.getByText('Please enter a username and password for "School" at gate:3128')).toBeVisible();
     await expect(page.getByLabel('Username')).toHaveValue(username);

@@ -5,7 +5,7 @@ import type { Page } from '@playwright/test';
 import { startNewBoxes, type NewBoxes } from '../../peers/new-boxes/index.ts';
 import { AMIRA, expect, logIn, logOut, test as base } from './devices.ts';
 
-/** Three new boxes. The second has a password that nobody told the school. */
+/** Three new boxes. Nobody has told the school the password of the second box. */
 const BOXES = [
   { mac: '02:00:00:a1:c4:e2' },
   { mac: '02:00:00:b7:7f:05', password: 'changed-by-somebody' },
@@ -33,14 +33,14 @@ async function choose(page: Page, list: string, option: string) {
   await page.getByRole('option', { name: option }).click();
 }
 
-/** From the first screen to the list of profiles. */
+/** Goes from the first screen to the list of profiles. */
 async function begin(page: Page) {
   await press(page, 'Harbourview School');
   await logIn(page, AMIRA);
   await press(page, 'Installation');
 }
 
-/** From the first screen to the new boxes around. */
+/** Goes from the first screen to the list of new boxes nearby. */
 async function scanForBiologyLab(page: Page) {
   await begin(page);
   await page.getByRole('button', { name: 'Classrooms Installation', exact: true }).click();
@@ -137,7 +137,7 @@ test('a refused firmware and a lost network fail their boxes, which a second try
   first.faults = {};
   third.faults = {};
   third.isLost = false;
-  // The system cleans its temporary files.
+  // The system deletes its temporary files, and with them the files that the client has fetched.
   const files = await fetched();
   expect(files).not.toEqual([]);
   for (const name of files) await rm(join(temporary, name));
@@ -170,7 +170,7 @@ test('a run goes on when its page is left, and reports its box', async ({ air, b
   await press(page, 'Next');
   await press(page, 'Scan for Devices');
   await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
-  // Windows has shown its own list of networks, and a click beside it closes that.
+  // Windows has shown its own list of networks. The client closes the list by a click beside it.
   const clicks = (await desktop.asked('robot')).slice(1).map(([, , , down]) => down);
   expect(clicks).toEqual([true, false]);
   await press(page, 'Configure Devices');
@@ -244,7 +244,7 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
   await press(page, 'Back');
   await expect(unreported()).toContainText(/Gym\s*\*{6}a1c4e2, \*{6}b77f05/);
 
-  // The second one gets no answer, and the application ends meanwhile.
+  // The second report gets no answer, and the application ends meanwhile.
   backend.faults.set({ path: report, hang: true });
   await setUp('Workshop', 'c0398d');
   await expect(unreported()).toContainText(/Workshop\s*\*{6}c0398d/, { timeout: SET_UP_MS });
@@ -255,7 +255,7 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
   await expect(page.getByRole('button', { name: 'Done' }), 'without an answer').toBeVisible();
   backend.faults.set({ path: report, status: 503 });
 
-  // Another school's administrator neither sees them nor sends them.
+  // The administrator of another school neither sees these reports nor sends them.
   await press(page, 'Home');
   await logOut(page);
   backend.faults.set();
@@ -275,7 +275,7 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
   await expect(heading(page, 'Configuration Complete')).toBeVisible();
   await expect(unreported()).toBeHidden();
 
-  // The third one comes late, and the page is left while it is on its way.
+  // The third report takes some seconds, and the user leaves the page meanwhile.
   backend.faults.set({ path: report, delay: 3000 });
   await press(page, 'Choose a Different Profile');
   await setUp('Library', 'd4410e', 'e95a17');
@@ -296,7 +296,10 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
   await air.close();
 });
 
-/** As the real one, it cuts long texts without a word, and finds nothing while it is locked. */
+/**
+ * A stand-in for the program that keeps the system's secrets. Like the real program, it cuts long texts without an
+ * error, and finds nothing while it is locked.
+ */
 const SECRET_TOOL = `#!/bin/sh
 cd "$(dirname "$0")"
 [ -e locked ] && exit 1

@@ -10,7 +10,7 @@ import { BEN, chooseFile, enterRoom, expect, test, type Desktop } from './deskto
 const LESSON = [200, 40, 90];
 const NOTES = [40, 160, 60];
 
-/** A window of one colour, as another program would open it. */
+/** Opens a window of one colour, as another program would. */
 async function openLesson(desktop: Desktop, title = 'Lesson', colour = LESSON) {
   desktop.open(
     'xmessage',
@@ -25,7 +25,10 @@ async function openLesson(desktop: Desktop, title = 'Lesson', colour = LESSON) {
   await expect.poll(() => desktop.command('wmctrl', '-l')).toContain(title);
 }
 
-/** Not at once: a window that was chosen bears another name for a moment, and a new one may miss the order. */
+/**
+ * Makes a window fill the screen. This can need several tries: a window that was chosen has another name for a moment,
+ * and a new window may miss the command.
+ */
 async function fillScreen(desktop: Desktop, title: string) {
   await expect(async () => {
     await desktop.command('wmctrl', '-r', title, '-b', 'add,fullscreen');
@@ -34,7 +37,7 @@ async function fillScreen(desktop: Desktop, title: string) {
   }).toPass();
 }
 
-/** How far the middle of what the display shows is from this colour. */
+/** How much the colour in the middle of the display differs from this colour. */
 function distance(box: Box, wanted = LESSON) {
   const frame = [...box.room.receivers.values()][0]?.lastFrame;
   const colour = frame ? colourOf(frame) : [0, 0, 0];
@@ -49,7 +52,7 @@ async function shareWindow(page: Page, desktop: Desktop) {
   await dialog.getByRole('button', { name: 'Share Window' }).click();
 }
 
-/** From the start of the application to the lesson's window on the display. */
+/** Goes from the start of the application to the lesson's window on the display. */
 async function shareLesson(desktop: Desktop, box: Box) {
   const page = await desktop.start();
   await enterRoom(page);
@@ -58,7 +61,7 @@ async function shareLesson(desktop: Desktop, box: Box) {
   return page;
 }
 
-/** Pages miss what the mouse and the keyboard do while their window grows. */
+/** Presses a button without the mouse or the keyboard, which pages miss while their window grows. */
 const press = (page: Page, name: string) => button(page, name).last().dispatchEvent('click');
 
 async function annotate(page: Page) {
@@ -89,7 +92,7 @@ test('a window stays all that the display shows when the box starts its share an
   startStream(box.room, device!, { is_restart: true });
   await expect.poll(() => receivers()[0] !== before && receivers()[0]?.lastFrame).toBeTruthy();
   expect(distance(box)).toBeLessThan(30);
-  // It bears another name while it is chosen.
+  // The window has another name while the client chooses it, and then gets its own name back.
   await expect.poll(() => desktop.command('wmctrl', '-l')).toContain('Lesson');
 });
 
@@ -135,7 +138,7 @@ test('a share ends when its window was closed while it was drawn on', async ({ b
     await expect(button(page, 'Whiteboard Undo')).toBeEnabled({ timeout: 1000 });
   }).toPass();
   await press(page, 'Back');
-  // The question lies on the drawing, and shows that the client's own window is sent.
+  // The question covers the drawing. The display shows it, because the client's own window is sent.
   await expect.poll(() => distance(box)).toBeGreaterThan(30);
   await desktop.command('wmctrl', '-c', 'Lesson');
   await press(page, 'Confirm Option');
@@ -192,6 +195,6 @@ test('a long film goes from the disk to the box, never as a whole to the page; a
   let fetched = 0;
   for await (const part of body ?? []) fetched += part.length;
   expect(fetched).toBe(size);
-  // The page's preview looks ahead by some seconds. In a film of so few that can be more than half of its bytes.
+  // The page's preview loads some seconds ahead. In such a short film, that can be more than half of the bytes.
   expect(received).toBeLessThan(size);
 });

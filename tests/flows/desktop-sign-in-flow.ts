@@ -19,7 +19,7 @@ test('no page on which people sign in photographs the screen, or opens windows b
     );
   expect(await provider.evaluate(capture)).toBe('NotAllowedError');
 
-  // A press opens these pages, whose rights are not those of the provider's own.
+  // The provider's page opens these pages after a press. Their rights differ from those of the provider's page.
   for (const address of ['', 'blob:']) {
     const [popup] = await Promise.all([
       page.context().waitForEvent('page'),

@@ -8,7 +8,7 @@ test('Stop in the toolbar of the desktop application waits neither for the box n
   const page = await desktop.start();
   await enterRoom(page);
   const captured = await watchCaptures(page);
-  // The link can drop before the toolbar has made way for the room, which then has a button of its own.
+  // The link can drop before the toolbar has given way to the room's screen, which has a button with this name, too.
   const stop = page.getByRole('button', { exact: true, name: 'Stop' }).last();
   const troubles = [
     () => (box.faults = { control_revoke: { silent: true }, display_none: { silent: true } }),

@@ -8,7 +8,7 @@ import { enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts
 
 const ORDER = { frame_rate: '30', quality: 'standard', resolution: '1080' };
 
-/** The school shares by the systems' own streamers. */
+/** Makes all schools share by the streamers of the systems. */
 function chooseNative({ state }: Backend, more: object = {}) {
   const native = { default: 'native', force_default: false };
   const methods = { linux_native_streaming: native, mac_native_streaming: native, windows_native_streaming: native };
@@ -17,7 +17,7 @@ function chooseNative({ state }: Backend, more: object = {}) {
   }
 }
 
-/** The box receives the picture, which only a real streamer could send. */
+/** Makes the box believe that it receives a picture, which only a real streamer could send. */
 async function receivePicture({ room }: Box) {
   await expect.poll(() => room.displays.length).toBe(1);
   room.change(room.displays[0]!, { ready: true });
@@ -25,7 +25,7 @@ async function receivePicture({ room }: Box) {
 
 const share = (page: Page) => shareButton(page).click();
 
-/** From the first screen to the picture on the display. */
+/** Goes from the first screen to the picture on the display. */
 async function shareInRoom(page: Page, box: Box) {
   await enterRoom(page);
   await share(page);
@@ -36,12 +36,12 @@ const stop = (page: Page) => page.getByRole('button', { name: 'Stop', exact: tru
 const hostOf = ({ url }: Box) => new URL(url).hostname;
 const failure = (page: Page) => page.getByText('Sorry, something went wrong while sharing your screen.').first();
 
-/** Without the questions, which change nothing. */
+/** The calls of a native module without its questions, which change nothing. */
 async function changes(desktop: Desktop, module: string) {
   return (await desktop.asked(module)).filter(([name]) => !/^(?:get|has|is)/.test(name));
 }
 
-/** Somebody touches the display. */
+/** Lets somebody touch the display. */
 function touch({ room }: Box, contact: object) {
   room.tell(room.displays[0]!.client.id, 'input', {
     name: 'touch_tap',
@@ -83,7 +83,7 @@ test('Windows: the streamer gets its settings, its log has effects, and the end 
     .poll(() => box.log.find(({ name }) => name === 'stream_network_stats')?.data.stats)
     .toEqual({ rtt_ms: 3 });
 
-  // The streamer tells which screen it sends, and touches on the room's display land there.
+  // The streamer tells which screen it sends. Touches on the room's display land on this screen.
   const cases: [screen: string, shown: [number, number], pixel: [number, number]][] = [
     ['1920x1080+0,0@1', [0.25, 0.5], [480, 540]],
     ['1024x768+0,0@1', [0.125, 0.25], [0, 192]],
@@ -119,7 +119,7 @@ test('Windows: the streamer gets its settings, its log has effects, and the end 
   await receivePicture(box);
   await expect.poll(() => changes(desktop, 'streamer')).toContainEqual([...start, false, own]);
 
-  // What the streamer says while it ends doesn't answer a presenter's question.
+  // The streamer's messages while it ends must not answer a presenter's question.
   const [device] = box.room.devices.values();
   const presenter = box.enter({ name: 'Dana', presenter: true });
   await box.act(presenter, 'display_stream', { hidden: true, id: device?.id, version: 3 });
@@ -194,13 +194,13 @@ test('Windows over WebRTC: the second display begins beside the own one, and goe
   await enterRoom(page);
   await share(page);
   await expect.poll(() => changes(desktop, 'extend')).toEqual([['start', 1728, 1080]]);
-  // The system arranges its displays anew before the second one is there.
+  // The system arranges its displays anew before it has the second display.
   await desktop.plugIn({ ...own, top: 1 });
   await page.waitForTimeout(1000);
   await desktop.plugIn(own, { id: '2', left: 1600, top: 0, width: 1728, height: 1080, primary: false, scale: 1 });
   await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
 
-  // A pen that is held is told again and again, also while the window is minimised.
+  // The box reports a pen again and again while it is held, also while the window is minimised.
   await page.getByRole('button', { name: 'Hide' }).click();
   const pens = async () => (await desktop.asked('robot_pen')).map(([, contacts]) => contacts as { x: number }[]);
   await expect
@@ -216,7 +216,7 @@ test('Windows over WebRTC: the second display begins beside the own one, and goe
   const lifted = async () => (await pens()).at(-1);
   await expect.poll(lifted).toEqual([expect.objectContaining({ down: false, tap: true })]);
 
-  // The window is minimised, and can't be clicked.
+  // The window is minimised, so the mouse can't click it.
   await page.getByRole('button', { name: 'Stop', exact: true }).dispatchEvent('click');
   await expect.poll(() => changes(desktop, 'extend')).toEqual([['start', 1728, 1080], ['stop']]);
   await expect.poll(() => desktop.asked('insomnia')).toEqual([['start'], ['stop']]);
@@ -284,7 +284,7 @@ test('a computer gets its sound back when a share ends while it still begins', a
   await expect.poll(async () => (await desktop.asked('audio')).at(-1)).toEqual(['hasDuruAudioDevice']);
   box.room.clear([1, 2, 3, 4]);
   box.room.pushDisplays();
-  // The second display is the next step after the sound.
+  // The client asks for the second display after it has switched the sound.
   await expect.poll(() => desktop.asked('extend')).toEqual([['isInitialized']]);
   expect((await changes(desktop, 'audio')).at(-1)).toEqual(['setToDefaultAudio']);
 });

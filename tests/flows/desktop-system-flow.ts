@@ -82,7 +82,7 @@ test('the menu of a Mac’s second display goes with the share', async ({ backen
   await desktop.script('permissions', rights('authorized'));
   await desktop.install('extend', { getExtend: true, getVirtualDisplayId: 1, start: true });
   await desktop.install('menu');
-  // The menu is drawn anew when the box lists its displays, and waits for this name.
+  // The client updates the menu when the box lists its displays, and waits for this name.
   await desktop.script('util', [{ calls: { getPrimaryMonitorName: [{ wait: 1000 }, { answer: 'Own' }] } }]);
   await desktop.plugIn({ id: '1', left: 0, top: 0, width: 1600, height: 900, primary: true, scale: 1 });
   const page = await desktop.start({ system: 'mac', env: { DURU_RELEASE: '23.1.0' } });
@@ -120,7 +120,7 @@ test('Command-Q ends the application on a Mac, but not where an alert must reach
   void exited.then((end) => (code = end));
   await expect
     .poll(async () => {
-      await page.keyboard.press('Meta+q').catch(() => {}); // it has ended
+      await page.keyboard.press('Meta+q').catch(() => {}); // the application has ended
       return code;
     })
     .toBe(0);
@@ -224,7 +224,7 @@ test('rooms nearby are listed while the computer hears their boxes', async ({ ba
 test('a closed window that its user brings back from the taskbar is open again', async ({ backend, desktop }) => {
   const programs = join(desktop.folder, 'programs');
   await mkdir(programs);
-  // As on systems where windows can't be hidden.
+  // This computer can't hide windows, as some systems can't.
   await writeFile(join(programs, 'xdotool'), '#!/bin/sh\nexit 1\n', { mode: 0o755 });
   const page = await desktop.start({ env: { PATH: `${programs}:${process.env.PATH}` } });
   await page.getByRole('button', { name: 'Harbourview School' }).click();
@@ -237,6 +237,6 @@ test('a closed window that its user brings back from the taskbar is open again',
   await expect.poll(state).toBe('minimized');
   backend.log.clear();
   await desktop.command('wmctrl', '-a', 'Duru');
-  // What has changed in the meantime is read again.
+  // The client reads again what may have changed in the meantime.
   await expect.poll(() => backend.log.requests).toContain('GET organisations/1');
 });

@@ -29,7 +29,7 @@ test('logs of earlier runs are sent, later ones are on the disk, and none holds 
   expect(logs).toContain('[SocketService]');
   for (const secret of [AMIRA, `"${PASSWORD}"`, token]) expect(logs).not.toContain(secret);
 
-  // The browser writes it down when it crashes.
+  // The browser writes such a file when it crashes.
   const crashes = join(desktop.folder, 'profile', 'Crashes', 'pending');
   await writeFile(join(crashes, 'e7a1.dmp'), 'what it was doing');
   const again = await desktop.start({ env: { DURU_PACKAGED: 'true' } });

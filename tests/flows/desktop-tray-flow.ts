@@ -6,7 +6,7 @@ import { enterRoom, expect, shareButton, test as base } from './desktop.ts';
 const PANEL = 'org.kde.StatusNotifierWatcher';
 const { Interface } = dbus.interface;
 
-/** Takes the icons that programs bring. */
+/** Stands in for the desktop's panel, to which programs bring their icons. */
 class Panel extends Interface {
   icons: string[] = [];
   RegisterStatusNotifierItem(name: string) {
@@ -18,7 +18,7 @@ Panel.configureMembers({ methods: { RegisterStatusNotifierItem: { inSignature: '
 type Entry = { value: [id: number, properties: Record<string, { value: string }>] };
 
 const test = base.extend<{ bus: string }>({
-  /** The address on which the programs of a desktop meet. */
+  /** The address of the bus on which the programs of a desktop meet. */
   bus: async ({}, use) => {
     const daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
       stdio: ['ignore', 'pipe', 'ignore'],

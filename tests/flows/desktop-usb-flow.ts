@@ -3,7 +3,7 @@ import { createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { enterRoom, expect, test, type Desktop } from './desktop.ts';
 
-/** Plays the program that brings a room's USB devices to a computer. */
+/** Stands in for the program that brings a room's USB devices to a computer. */
 async function playProgram(desktop: Desktop) {
   const devices = new Map([
     ['1', { product: 'product="Document camera" vendor="Lumen"', user: '' }],
@@ -53,7 +53,7 @@ test('a USB device of the room works on the computer of one presenter at a time'
   const dialog = page.getByRole('dialog', { name: 'Connect USB devices' });
   const camera = dialog.getByRole('listitem').filter({ hasText: 'Document camera' });
 
-  // Who closes the dialog before the box has answered keeps nobody from the devices.
+  // A user who closes the dialog before the box has answered doesn't keep the devices from others.
   box.faults = { usb_access_acquire: { delay: 500 } };
   await button.click();
   await expect.poll(() => box.requests).toContain('usb_access_acquire');
@@ -67,7 +67,7 @@ test('a USB device of the room works on the computer of one presenter at a time'
   await button.click();
   const { hostname } = new URL(box.url);
   await expect(dialog.getByRole('listitem')).toHaveText([/Document camera/, /Unknown/]);
-  // The end of the first visit may still be heard before.
+  // The program may get the end of the first visit before this.
   expect(program.heard.join()).toContain(`MANUAL HUB REMOVE ALL,MANUAL HUB ADD,${hostname}`);
   const removals = () => program.heard.filter((request) => request === 'MANUAL HUB REMOVE ALL').length;
   const earlier = removals();
@@ -93,7 +93,7 @@ test('a USB device of the room works on the computer of one presenter at a time'
   await dialog.getByRole('button', { name: 'Done' }).click();
   await expect.poll(() => box.room.state.usb_access).toBeNull();
 
-  // Without its program, this computer must not keep others from the devices.
+  // Without the program, this computer must not keep others from the devices.
   await button.click();
   await expect(dialog).toContainText('USB passthrough is not currently available');
   expect(box.requests.filter((name) => name === 'usb_access_acquire')).toHaveLength(2);

@@ -2,13 +2,13 @@ import type { Page } from '@playwright/test';
 import { AMIRA, enterRoom, expect, logIn, shareButton, test, type Desktop } from './desktop.ts';
 import { raiseEmergency } from './emergencies.ts';
 
-/** What many laptops have whose pictures are enlarged to 150 %. */
+/** The size that is left on many laptops when everything is enlarged to 150 %. */
 const DISPLAY = { width: 911, height: 512 };
 test.use({ displaySize: `${DISPLAY.width}x${DISPLAY.height}` });
 
 const titles = (desktop: Desktop) => desktop.command('wmctrl', '-l');
 
-/** The title bar and the page fill the display, and nothing of them is outside. */
+/** Expects that the title bar and the page fill the display, and nothing of them is outside. */
 async function fillsDisplay(desktop: Desktop, page: Page) {
   const look = async () => {
     const id = (await titles(desktop)).split(' ')[0] ?? '';
@@ -49,7 +49,7 @@ test('no address keeps the window from the client, nor an emergency from its use
   const page = await desktop.start();
   await enterRoom(page);
   const go = (address: string) => page.evaluate((to) => location.assign(to), address);
-  // There could be such a file, but there is none.
+  // This address could belong to a file, but there is no such file.
   await go('/assets/timeline.png');
   await expect(page.getByLabel('Room Filter')).toBeVisible();
 
@@ -59,7 +59,7 @@ test('no address keeps the window from the client, nor an emergency from its use
   await page.keyboard.press('F5');
   await expect(question).toBeVisible();
   const session = await page.context().newCDPSession(page);
-  void session.send('Page.crash').catch(() => {}); // nobody is left to answer
+  void session.send('Page.crash').catch(() => {}); // the crashed page can't answer
   await raiseEmergency(backend);
   await expect.poll(() => titles(desktop)).toContain('Emergency Alert');
 });
@@ -89,7 +89,7 @@ test('whoever opens the window again comes to their default room, unless they ar
   await reopen('duru:/delete_account');
   await expect(page).toHaveURL(/delete-account/);
   await reopen();
-  // The way into a room takes less.
+  // The client would need less time to enter a room.
   await page.waitForTimeout(2000);
   await expect(page).toHaveURL(/delete-account/);
 });
@@ -97,7 +97,7 @@ test('whoever opens the window again comes to their default room, unless they ar
 test('where the browser draws the title bar, the toolbar has room for all of its buttons', async ({ desktop }) => {
   const page = await desktop.start();
   await enterRoom(page);
-  // This system's window manager draws it, so the page hears of another one.
+  // On this system the window manager draws the title bar. Make the page believe that the browser has drawn one.
   await page.evaluate(() => Object.defineProperty(window, 'outerHeight', { get: () => innerHeight + 32 }));
   await shareButton(page).click();
   await expect.poll(() => page.evaluate(() => [innerWidth, innerHeight])).toEqual([514, 54 + 32]);

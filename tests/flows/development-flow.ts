@@ -3,7 +3,7 @@ import { createInterface } from 'node:readline';
 import { expect, test } from '@playwright/test';
 import { startBox } from '../../peers/box/index.ts';
 
-/** `npm start`, as soon as it has told where everything is. */
+/** Runs `npm start`, and resolves as soon as it has told where everything is. */
 async function start() {
   const program = spawn('npm', ['start'], { detached: true, stdio: ['ignore', 'pipe', 'inherit'] });
   const found: Record<string, string> = {};
@@ -17,7 +17,7 @@ async function start() {
 }
 
 test('a newcomer gets into the room again and again, also beside another Duru', async ({ page }) => {
-  // Whatever has the box's usual address: this one, or an `npm start` that somebody has left open.
+  // Something else already has the box's usual address: this box, or an `npm start` that somebody has left open.
   const other = await startBox().catch(() => null);
   const { end, found } = await start();
   try {

@@ -15,25 +15,25 @@ test('a box that asks for a signature and for its code gets both', async ({ page
   const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
   for (const { user } of backend.state.data.accounts) user.default_room_id = room?.id ?? null;
 
-  // It is the default room, which the client enters by itself.
+  // The client enters the default room by itself.
   await signIn(page);
   await submit(page, '1234');
   await expect(wrongCode(page)).toBeVisible();
   await page.getByLabel('Trust This Device').check();
   await submit(page, '4711');
   await expect(shareButton(page)).toBeVisible();
-  // Right after the sign-in there may be nothing to sign with yet; the client then tries again.
+  // Right after the sign-in, the client may not be able to sign the challenge yet. It then tries again.
   const signed = box.log.filter(({ data, name }) => name === 'handshake' && data.challenge);
   expect(signed.map(({ data }) => data.room_code)).toEqual(['', '1234', '4711']);
 
-  // This device is trusted now, whatever the code is.
+  // The box trusts this device now, whatever the code is.
   await page.getByText('Room List').click();
   await expect(shareButton(page)).toBeHidden();
   box.door.roomCode = '9999';
   await page.goBack();
   await expect(shareButton(page)).toBeVisible();
 
-  // It isn't for whoever sits down next.
+  // The box doesn't trust the next user of this device.
   await page.getByText('Room List').click();
   await logOut(page);
   await logIn(page, BEN);
@@ -61,7 +61,7 @@ test('a code that was right before is tried once, without a question', async ({ 
   await expect(code(page)).toHaveValue('');
   await expect(wrongCode(page)).toBeHidden();
 
-  // The next one comes while the link is away.
+  // The next code is set while the link is away.
   await submit(page, '9999');
   await expect(shareButton(page)).toBeVisible();
   box.dropLinks();
@@ -69,7 +69,7 @@ test('a code that was right before is tried once, without a question', async ({ 
   await expect(code(page)).toHaveValue('');
   await expect(wrongCode(page)).toBeHidden();
 
-  // It is lost again while somebody types.
+  // The link drops again while the user types.
   await code(page).fill('11');
   const refusal = page.waitForResponse(async (response) => (await response.text()).includes('"reason":"room_code"'));
   box.dropLinks();
@@ -100,7 +100,7 @@ test('what keeps somebody from a room is said in the words for it', async ({ pag
 });
 
 test('where a firewall swallows the secure link, the plain one is there soon', async ({ page, box }) => {
-  // Before the client reads its configuration.
+  // Change the configuration before the client reads it.
   await page.addInitScript(() =>
     document.addEventListener('readystatechange', () => {
       for (const meta of document.querySelectorAll('meta')) {
@@ -137,7 +137,7 @@ test('a part of the client that got lost on its way is fetched again', async ({ 
   await enterRoom(page);
   await expect.poll(() => box.room.devices.size).toBe(1);
   expect(isLost).toBe(true);
-  // The other screens are still on their way.
+  // The browser may still be loading the other screens.
   await page.unrouteAll({ behavior: 'ignoreErrors' });
 });
 

@@ -7,7 +7,7 @@ const drive = (page: Page) => page.getByRole('region', { name: 'Cloud File Brows
 const files = (page: Page) => page.getByLabel('Cloud Item');
 const file = (page: Page, name: string) => files(page).filter({ hasText: name });
 
-/** The provider's page closes itself, sometimes before the press has ended. */
+/** Presses a button on the provider's page. The page closes itself, sometimes before the press has ended. */
 async function answer(provider: Page, choice: string) {
   const pressed = provider.getByRole('button', { name: choice, exact: true }).click();
   await Promise.all([provider.waitForEvent('close'), pressed.catch(() => undefined)]);
@@ -22,7 +22,7 @@ async function sendLog(page: Page) {
   await ticket.press('Enter');
 }
 
-/** All that the client keeps on this device. */
+/** Resolves with everything that the client keeps on this device. */
 const kept = (page: Page) =>
   page.evaluate(async () => {
     const settled = <Result>(request: IDBRequest<Result>) =>
@@ -55,13 +55,14 @@ test('a drive is linked by an answer of the backend alone, and opens only with t
   await provider.getByRole('button').first().waitFor();
   await page.evaluate(() => postMessage({ message: 'google-link', data: { code: 'stolen' } }, '*'));
   await answer(provider, `${AMIRA}, but not its files`);
-  // Only its own code has reached the backend. The page opens again, or asks for a press where the browser wants one.
+  // Only the code of the provider's page has reached the backend. The page opens again, or asks for a press where the
+  // browser wants one.
   await expect
     .poll(() => backend.log.entries.filter(({ path }) => path.endsWith('integration/link')).map(({ status }) => status))
     .toEqual([204]);
   await expect(page.getByText('Log in to Google')).toBeVisible();
   await expect(files(page)).toHaveCount(0);
-  // The wellbeing content has an address of its own, and shows there.
+  // The wellbeing content has an address of its own, and must show there.
   await button(page, 'Wellness').last().click();
   await expect(page.getByText('Breathing > 3 min')).toBeVisible();
   await button(page, 'Zuve Radirir').last().click();
@@ -125,7 +126,7 @@ test('130 files are paged through; a video and a document of the drive play, and
   await button(page, 'Save Playlist').click();
   await expect(page.getByText('Your playlist was saved')).toBeVisible();
   expect(JSON.stringify(backend.state.data.video_playlists)).not.toContain(token);
-  await expect(titles(page)).toHaveCount(4); // pages of documents can't be saved here, and stay
+  await expect(titles(page)).toHaveCount(4); // pages of documents can't be saved here, and stay in the queue
   const records = await kept(page);
   expect([records.includes('Harbourview School'), records.includes(token)]).toEqual([true, false]);
 
@@ -139,7 +140,7 @@ test('130 files are paged through; a video and a document of the drive play, and
   await sendLog(page);
   await expect.poll(() => backend.state.data.feedbacks).toHaveLength(1);
   const log = JSON.stringify(backend.state.data.feedbacks);
-  // Not compared as a whole: a failure would print the log.
+  // Don't compare the whole log: a failure would print it.
   expect([log.includes('display_video'), log.includes(token)]).toEqual([true, false]);
 });
 
@@ -156,7 +157,7 @@ test('what comes late from the drive joins the queue that it was chosen for', as
   await button(page, 'Add to Queue').click();
   await expect(page.getByText('Your Queue (1)')).toBeVisible();
   await page.getByLabel('Playlist Item').filter({ hasText: 'Volcanoes' }).click();
-  // Its card is there before it is downloaded.
+  // The picture's card shows before the picture is downloaded.
   await expect.poll(() => backend.log.entries.some(({ path }) => path === 'drive/trip-0')).toBe(true);
   await expect(page.getByText('Volcanoes (2)')).toBeVisible();
   await button(page, 'Queue').click();

@@ -10,7 +10,7 @@ const end = (backend: Backend, { id }: { id: string }) => tellBackend(backend, `
 
 const linked = (backend: Backend, count = 1) => expect.poll(() => backend.sync.connections()).toBe(count);
 
-/** What the user of a page told the backend of this emergency. */
+/** Counts how often the backend was told that a user has acknowledged this emergency. */
 const acknowledgements = ({ log }: Backend, { id }: { id: string }) =>
   log.entries.filter(
     ({ path, body, status }) =>
@@ -23,7 +23,7 @@ test('a lockdown ends what stands in its way, and reaches the displays in spite 
   box,
   page,
 }) => {
-  // The wing's first box is dead, its second one answers late.
+  // The first box of the wing is dead, and its second box answers late.
   const second = await addBox('7');
   second.faults = { 'POST emergency': { delay: 1000 } };
   await box.close();
@@ -35,7 +35,7 @@ test('a lockdown ends what stands in its way, and reaches the displays in spite 
   await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SPORTS_HALL });
   await acknowledge(page).click();
 
-  // The news opens the list by itself.
+  // The list of emergencies opens by itself when the client hears of them.
   await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(2);
   await button(page, 'Trigger Another Emergency').click();
   await choose(page, 'Lockdown', 'Science Wing');
@@ -50,7 +50,8 @@ test('a lockdown ends what stands in its way, and reaches the displays in spite 
     [`emergencies/${shelter.id}/cancel`, { emergency_id: shelter.id }],
     ['emergencies', { emergency_type_id: '1', room_group_id: SCIENCE_WING }],
   ]);
-  // Nobody could read it beneath the alert. The next screen doesn't take it away.
+  // The notice waits until the alert is acknowledged, because the alert would cover it. It also shows on the next
+  // screen.
   const notice = page.getByText(/has been triggered\. Displays that haven't confirmed this: \d+ of \d+\./);
   await acknowledge(page).click();
   await expect(notice).toBeVisible();
@@ -82,7 +83,7 @@ test('only who raised an emergency can end it, and hears of displays that have n
   await expect(button(page, 'Confirm Emergency')).toBeDisabled();
   await button(page, 'Close Dialog').click();
 
-  // Her own one she can end. No box of the hall answers, and she is told so.
+  // Amira can end an emergency that she has raised. No box of the hall answers, and the client tells her.
   foreign.user_id = amira!.user.id;
   await button(page, 'Emergency').click();
   await button(page, 'Cancel Emergency').click();
@@ -91,7 +92,7 @@ test('only who raised an emergency can end it, and hears of displays that have n
 });
 
 test('an emergency that made way for one that failed is no longer shown', async ({ backend, page }) => {
-  // Such a school's clients hear of no change by themselves.
+  // Without device alerts, the clients of a school don't hear of a change by themselves.
   await backend.change('organisations', '1', { enable_device_alerts: false });
   await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
   await signIn(page);
@@ -139,7 +140,7 @@ test('an alert takes an open client over, and its acknowledgement arrives when t
   }
   await expect(acknowledge(page)).toBeInViewport({ ratio: 1 });
 
-  // Back after a reload, also when nobody can say whether it goes on.
+  // The alert is back after a reload, also when the backend can't say whether the emergency goes on.
   backend.faults.set({ path: '', status: 503 });
   await page.reload();
   await expect(acknowledge(page)).toBeFocused();
@@ -149,7 +150,7 @@ test('an alert takes an open client over, and its acknowledgement arrives when t
   backend.faults.set();
   await expect.poll(() => acknowledgements(backend, lockdown)).toBeGreaterThan(0);
 
-  // The next one is news, and goes when it ends.
+  // The next emergency brings a new alert, which goes when the emergency ends.
   const evacuation = await raiseEmergency(backend, { emergency_type_id: '2' });
   await expect(page.getByRole('alertdialog', { name: /^Evacuation/ })).toBeVisible();
   await end(backend, evacuation);
@@ -205,7 +206,7 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await button(page, 'Announcements').click();
 
   await button(page, 'Add Destination').click();
-  // As slowly as people type: the message behind the dialog wants the keyboard soon after its screen has come.
+  // Type as slowly as people do: the message behind the dialog wants the keyboard soon after its screen has come.
   const search = page.getByLabel('Search Rooms');
   await search.pressSequentially('Library', { delay: 100 });
   await expect(search).toHaveValue('Library');
@@ -299,7 +300,7 @@ test('messages to an emergency are sent, listed and taken back', async ({ backen
   await button(page, 'Confirm Option').click();
   await expect(button(page, 'Current Messages')).toBeDisabled();
 
-  // Somebody else has ended it meanwhile.
+  // Somebody else has ended the emergency meanwhile.
   await page.getByPlaceholder('Type your message here...').fill('Too late');
   backend.state.data.emergencies[0]!.is_cancelled = true;
   await button(page, 'Send Now').click();

@@ -15,7 +15,7 @@ const test = base.extend<object, { gallery: string }>({
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-/** What opens, by which button, and how it goes away. */
+/** The buttons that open something, and the buttons that close it. */
 const OPENED: [name: string, close: string][] = [
   ['Ask', 'Cancel Option'],
   ['Ask on white', 'Close Dialog'],
@@ -31,7 +31,7 @@ for (const [layout, width, height] of [
 ] as const) {
   test(`nothing in the widgets keeps anybody out: ${layout}`, async ({ page, gallery }) => {
     await page.setViewportSize({ width, height });
-    // Nothing is measured while it fades in.
+    // Without motion, nothing is measured while it fades in.
     await page.emulateMedia({ reducedMotion: 'reduce' });
     await page.goto(gallery);
     await expect(page.getByRole('img', { name: 'The icon of notices' })).toBeVisible();

@@ -11,7 +11,7 @@ test('a message marks the header, is read, and goes; the next user sees only the
   await expect(reading).toHaveText('New displays');
   await expect(page.frameLocator('iframe').getByText('Some rooms have larger displays')).toBeVisible();
 
-  // Only what somebody has chosen counts as read.
+  // Only a message that the user has chosen counts as read.
   const cards = page.getByRole('button', { name: 'Select Message' });
   await cards.nth(1).click();
   await expect(reading).toHaveText('Parents’ evening on Thursday');

@@ -19,16 +19,16 @@ import { raiseEmergency } from './emergencies.ts';
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' });
 
-/** No screen has more controls between two that follow each other in a lesson. */
+/** The most controls that may lie between two controls which follow each other in a lesson. */
 const MOST_STEPS = 60;
 
-/** The keyboard is somewhere, in a part that can be seen and used. */
+/** Expects that the focus is in a part of the page that can be seen and used. */
 const holdsFocus = (page: Page) =>
   expect
     .poll(() => page.evaluate(() => document.activeElement?.closest('body > *, [inert]')?.matches(':not([inert])')))
     .toBe(true);
 
-/** Runs in the page: what has the focus now, and whether a bar, a menu or another screen hides all of it. */
+/** Runs in the page. Returns what has the focus now, and whether a bar, a menu or another screen hides all of it. */
 function look(target: Element) {
   const focused = document.activeElement ?? document.body;
   const { height, left, top, width } = (focused.closest('label') ?? focused).getBoundingClientRect();
@@ -39,7 +39,7 @@ function look(target: Element) {
   return { isHidden: !isInSight, isThere: focused === target, name: focused.ariaLabel ?? focused.localName };
 }
 
-/** Goes there as people without a mouse do. */
+/** Moves the focus to a control as people without a mouse do. */
 async function reach(page: Page, target: Locator) {
   await expect(target).toBeEnabled();
   await holdsFocus(page);
@@ -49,7 +49,7 @@ async function reach(page: Page, target: Locator) {
     passed.push(focus.name);
     expect(passed.length, `out of reach, behind ${passed.join(', ')}`).toBeLessThan(MOST_STEPS);
     await page.keyboard.press('Tab');
-    await expect(target).toBeEnabled(); // a dialog that has changed waits again
+    await expect(target).toBeEnabled(); // a dialog that has changed is disabled for a moment
     focus = await target.evaluate(look);
     expect.soft(focus.isHidden, `${focus.name} has the focus, and nobody sees it`).toBe(false);
   }
@@ -65,7 +65,7 @@ async function type(page: Page, target: Locator, text: string) {
   await page.keyboard.type(text);
 }
 
-/** The press has led here, and took the keyboard with it. */
+/** Expects that the last press has led to this screen, and has taken the focus with it. */
 async function arrive(page: Page, sign: Locator) {
   await expect(sign).toBeVisible();
   await holdsFocus(page);
@@ -94,7 +94,7 @@ for (const [layout, size] of Object.entries({ laptop: LAPTOP, window: SMALL_WIND
 
     await type(page, page.getByLabel('Room Filter'), ROOM.name);
     await press(page, button(page, new RegExp(ROOM.name)).first());
-    if (size !== PHONE) await press(page, button(page, 'Join Room')); // there, one press is enough
+    if (size !== PHONE) await press(page, button(page, 'Join Room')); // on phones one press is enough
     await arrive(page, button(page, 'Share Screen'));
 
     await press(page, button(page, 'Share Screen'));
@@ -118,7 +118,7 @@ for (const [layout, size] of Object.entries({ laptop: LAPTOP, window: SMALL_WIND
     await arrive(page, button(page, 'Play Queue From Start'));
     await press(page, button(page, 'List View'));
     await press(page, button(page, /re-order/).first());
-    const heard = page.getByText('Moved to place 2 of 2.').waitFor({ state: 'attached' }); // for a second only
+    const heard = page.getByText('Moved to place 2 of 2.').waitFor({ state: 'attached' }); // gone after a second
     await page.keyboard.press('ArrowDown');
     await heard;
     await page.keyboard.press('Enter');

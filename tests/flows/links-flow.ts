@@ -18,7 +18,7 @@ import {
 
 const SHORT = '1';
 
-/** The address that opens the client with this wish. */
+/** The address that opens the client with this wish of a link. */
 const wish = (path: string, params: Record<string, string> = {}) =>
   `/?use_link_data=${encodeURIComponent(JSON.stringify({ path, params }))}`;
 
@@ -37,7 +37,7 @@ test('a link joins its room, also through a sign-in and past a default room', as
   await page.goto(wish(`/${short}`, { notify: 'false' }));
   await expect(heading(page)).toBeVisible();
 
-  // What nobody understands changes nothing.
+  // A link that the client doesn't understand changes nothing.
   for (const path of ['/no-such-thing', '/1/2/3']) {
     await page.goto(wish(path));
     await expect(page.locator('body')).not.toHaveClass(/loading/);
@@ -95,7 +95,7 @@ test('whoever gives up the sign-in of a link finds a form that works', async ({ 
 const tokenOf = (backend: Backend, email: string) =>
   backend.state.data.accounts.find(({ user }) => user.email === email)?.user.auth_token ?? '';
 
-/** From a fresh browser to the start screen of a school where two users are saved. */
+/** Goes from a fresh browser to the start screen of a school where two users are saved. */
 async function startWithSavedUsers(page: Page, backend: Backend) {
   const saved = [AMIRA, BEN].map((email) => ({
     authToken: tokenOf(backend, email),
@@ -141,12 +141,12 @@ test('Switch User signs in the other saved user; their tokens are no longer read
   expect(stored).not.toContain(tokenOf(backend, AMIRA));
   expect(stored).not.toContain(tokenOf(backend, BEN));
   await expect(page.getByLabel('Room Filter')).toBeVisible();
-  // What one has chosen for the picture is no choice of the other.
+  // The choices of one user for the picture don't count for the other user.
   await openVideoSettings(page);
   await expect(quality(page)).not.toHaveValue('0');
   await page.getByRole('button', { name: 'Close Settings' }).click();
 
-  // Refused credentials change nothing for whoever is signed in.
+  // If the backend refuses the other user's credentials, the current user stays signed in.
   backend.faults.set({ path: 'GET users/me', status: 401, body: { error: 'No.' } });
   await page.getByRole('button', { name: 'Switch User' }).click();
   await expect(page.getByText(`Could not log in, credentials for email "${AMIRA}"`)).toBeVisible();

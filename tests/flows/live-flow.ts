@@ -16,7 +16,7 @@ import {
   test,
 } from './client.ts';
 
-/** A screen of one colour in place of the browser's picker. */
+/** Replaces the browser's picker with a captured screen of one colour. */
 const pickScreen = (page: Page, colour: string) =>
   page.addInitScript((fill) => {
     const canvas = Object.assign(document.createElement('canvas'), { height: 480, width: 852 });
@@ -105,7 +105,7 @@ test('a student watches the lesson on the own device', async ({ page, box, brows
   await pickScreen(page, 'rgb(30, 160, 60)');
   await Promise.all([enterRoom(page), enterRoom(student, BEN)]);
 
-  // Nobody watches before the teacher allows it.
+  // Students can't watch before the teacher allows it.
   await expect(button).toBeDisabled();
   await page.getByRole('switch', { name: 'Stream to all students' }).click();
   await button.click();
@@ -117,7 +117,7 @@ test('a student watches the lesson on the own device', async ({ page, box, brows
   await student.reload();
   await seesLesson();
 
-  // Who joins during a pause waits for its end.
+  // A student who joins during a pause waits for its end.
   await student.getByRole('button', { name: 'Back' }).last().click();
   await expect(viewers).toHaveCount(0);
   const [display] = box.room.displays;
@@ -136,7 +136,7 @@ test('a student watches the lesson on the own device', async ({ page, box, brows
   await expect(button).toBeDisabled();
   await expect(viewers).toHaveCount(0);
 
-  // A stream that is full says so.
+  // If the stream is full, the client tells the student.
   livestreamOf(box.room).capacity = 0;
   await page.getByRole('switch', { name: 'Stream to all students' }).click();
   await button.click();

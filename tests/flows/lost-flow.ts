@@ -1,10 +1,10 @@
 import type { Locator, Page } from '@playwright/test';
 import { AMIRA, expect, PASSWORD, ROOM, shareButton, signIn, test } from './client.ts';
 
-/** So long may a lost request hold anybody up. */
+/** A lost request may hold the user up for this time at most. */
 const TIMEOUT = 10_000;
 
-/** Presses again where nothing has come of it, as people do. */
+/** Presses a button again if nothing has happened, as people do. */
 async function pressUntil(button: Locator, next: Locator) {
   await expect(async () => {
     if (!(await next.isVisible())) await button.click({ timeout: 1000 });
@@ -12,7 +12,7 @@ async function pressUntil(button: Locator, next: Locator) {
   }).toPass({ timeout: TIMEOUT });
 }
 
-/** Every address fails the first time that it is asked. */
+/** Lets each address fail the first time that the page asks for it. */
 async function loseEachOnce(page: Page, fail: 'lost' | 'refused') {
   const asked = new Set<string>();
   await page.route('**/*', async (route) => {

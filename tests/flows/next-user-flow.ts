@@ -8,10 +8,10 @@ import * as client from './client.ts';
 import { AMIRA, chooseFile, enterRoom, expect, logIn, logOut, openRoom, shareButton, test } from './desktop.ts';
 import { stored } from './stored.ts';
 
-/** All that she writes, and what belongs to her account, has one of these in it. */
+/** Everything that Amira writes, and that belongs to her account, contains one of these texts. */
 const HERS = /amira|proxy-ada|proxy-secret|token-100|\b100\b/i;
 
-/** What stays because it is the device's or the school's. */
+/** The settings that stay, because they belong to the device or the school. */
 const KEPT = [
   'authenticated',
   'cached_client_id',
@@ -22,7 +22,7 @@ const KEPT = [
   'preferred_camera_device_id',
   'video_config_set_at',
 ];
-/** What waits for its owner, whom each entry names. Nobody else gets to see it. */
+/** The settings that wait for their owner, whom each entry names. Other users can't see them. */
 const KEPT_FOR_OWNER = ['background_owners', 'cached_videos'];
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
@@ -45,7 +45,7 @@ async function openBackgrounds(page: Page) {
   await expect(button(page, 'Add Image')).toBeVisible();
 }
 
-/** Everything that may leave something on the device. */
+/** Does everything that may leave something on the device. */
 async function teach(page: Page, box: Box, file: string) {
   const display = box.room.add('stream', box.enter({ name: 'Dana', presenter: true }), [1], { ready: true });
   box.room.pictures.set(display.id, { data: new Uint8Array(64 * 36 * 1.5), height: 36, width: 64 });
@@ -80,7 +80,7 @@ async function teach(page: Page, box: Box, file: string) {
   const frame = await frameOf(page);
   const keep = (key: string, value: string, byUser = false) => ask(frame, 'set-client-storage', { byUser, key, value });
   await keep('marks', 'Amira’s marks', true);
-  // As a picture does that the whiteboard has never taken.
+  // A picture for the whiteboard lies here until the whiteboard has fetched it. This picture was never fetched.
   await keep('annotation-screenshot', 'Amira’s picture');
   await keep('level', 'for all users');
 
@@ -90,7 +90,7 @@ async function teach(page: Page, box: Box, file: string) {
   await press(page, 'Close Settings');
 }
 
-/** What the browser still has: the names of the settings, and all the rest as one text. */
+/** Resolves with what the browser still has: the names of the settings, and everything else as one text. */
 async function leftIn(page: Page) {
   const [local, ...others] = JSON.parse(await stored(page)) as [Record<string, string>, ...unknown[]];
   const { 'duru:session': session = '{}', 'duru:storage': storage = '{}', ...rest } = local;
@@ -147,7 +147,7 @@ test('a whole lesson in the desktop application leaves its pictures for nobody b
   );
   expect(written.flat()).toEqual([]);
 
-  // The room's whiteboard would open in place of the client's own.
+  // With applets, the room's whiteboard would open in place of the client's own.
   box.room.set({ activeApplet: null, enable_applets: false });
   const picturesOf = async (email: string) => {
     await logIn(page, email);

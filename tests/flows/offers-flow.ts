@@ -30,10 +30,10 @@ test('a long share brings the survey; another frame’s message does not', async
   await backend.change('organisations', '1', { asknicely_min_share_seconds: 0, enable_asknicely: true });
   await enterRoom(page);
   await shareButton(page).click();
-  // Only what was seen on a display counts as a share.
+  // Only a share that was seen on a display counts.
   await expect.poll(() => box.room.displays.some(({ data }) => data.ready)).toBe(true);
   await page.getByRole('button', { name: 'Stop', exact: true }).first().click();
-  // The page of the survey is late, and somebody else says that it is there.
+  // The survey's page loads late, and another sender claims that it is there.
   backend.faults.set({ path: 'GET asknicely', delay: 2000 });
   const panel = page.getByText('We would love your feedback!');
   await page.evaluate(() => window.postMessage({ key: 'conversation_loaded' }, '*'));

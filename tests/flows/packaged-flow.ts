@@ -77,7 +77,7 @@ test('an older Chromebook shares by its own encoder', async ({ backend, box, chr
     detect_drift: false,
     detect_pauses: true,
     fix_timestamps: true,
-    // The browser here has no sound to share.
+    // The test's browser has no sound to share.
     tracks: [undefined, 'live'],
   });
   await receivePicture(box);

@@ -23,14 +23,14 @@ test('a phone shares its screen, is put aside and brought back, follows links an
   await expect.poll(() => box.room.receivers.size).toBe(0);
   await expect.poll(() => phone.calls('screen.keepAwake')).toEqual([[true], [false]]);
 
-  // Whatever may have happened in the meantime is asked for again.
+  // The client asks again for what may have happened in the meantime.
   const answers = () => backend.log.entries.filter(({ path }) => path.includes('emergencies')).length;
   const before = answers();
   await phone.raise('pause', null);
   await phone.raise('resume', null);
   await expect.poll(answers).toBeGreaterThan(before);
 
-  // The room's screen still shows for a moment.
+  // After the press, the room's screen still shows for a moment.
   const goBack = async () => {
     await phone.raise('back', null);
     await expect(page.getByText('All Rooms', { exact: true })).toBeVisible();
@@ -95,7 +95,7 @@ test('an iPad announces a display that is elsewhere to its own mirroring', async
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect.poll(() => phone.calls('airplay.clear')).toHaveLength(1);
 
-  // Without the announcement, the user may still find the display.
+  // If the phone can't announce the display, the user may still find it.
   await phone.rule({ 'airplay.spoof': { refuse: 'not on this device' } });
   const logged = page.waitForEvent('console', (line) => line.text().includes('dnsspoof plugin not present'));
   await shareButton(page).click();
@@ -200,7 +200,7 @@ test('pictures come from the phone’s picker and go to its clipboard and its sh
   await press('Whiteboard');
   await press('Whiteboard Set Background');
   await press('Add Image');
-  // The picker covers the page, which then seems to be left.
+  // The file picker covers the page, which then seems to be left.
   await phone.raise('pause', null);
   await phone.raise('resume', null);
   await expect(page.getByRole('button', { name: 'Added Image' })).toHaveCount(1);
@@ -215,7 +215,7 @@ test('pictures come from the phone’s picker and go to its clipboard and its sh
   await phone.raise('back', null);
   await expect(shareButton(page)).toBeVisible();
 
-  // Copies of films would soon fill the device.
+  // The client deletes copies of picked files, because films would soon fill the device.
   expect(await readdir(picked)).toHaveLength(1);
   await phone.raise('back', null);
   await expect.poll(() => readdir(picked)).toEqual([]);

@@ -5,7 +5,7 @@ import { localVideos, playersOf } from '../../peers/box/subjects/content/index.t
 import { anotherPage, BEN, enterRoom, expect, openRoom, ROOM, shareButton, signIn, test } from './client.ts';
 import { addFiles, addLinks, button, drag, film, openContent, picture, titles } from './content.ts';
 
-/** Boxes make their certificates themselves. */
+/** The browser must accept the certificates that boxes make themselves. */
 test.use({ ignoreHTTPSErrors: true });
 
 const playerOf = ({ room }: Box) => [...playersOf(room).values()].at(-1);
@@ -58,7 +58,7 @@ test('a film from the disk plays over WebRTC: the box pauses it, moves it and he
 
   await button(page, 'Pause').click();
   await expect(button(page, 'Play')).toBeVisible();
-  // The client has told where the film stands.
+  // The client has told the box the position in the film.
   await expect.poll(() => Number.isInteger(dataOf(box).position)).toBe(true);
   await button(page, 'Play').click();
   const slider = page.getByLabel('VideoSlider');
@@ -74,7 +74,7 @@ test('a film from the disk ends an own share on another display, which is free t
   const chooseDisplay = async (name: string) => {
     await button(page, name).click();
     await button(page, 'Confirm Selected Display').click();
-    // It stands on the page until it has slid out.
+    // The panel is on the page until it has slid out.
     await expect(button(page, 'Confirm Selected Display')).toHaveCount(0);
   };
   await shareButton(page).click();
@@ -83,7 +83,7 @@ test('a film from the disk ends an own share on another display, which is free t
   await playFilm(page);
   await chooseDisplay('Gallery');
   await expect.poll(() => dataOf(box).playing).toBe(true);
-  // Without the client's word the box keeps the last picture for half a minute.
+  // If the client didn't end the share, the box would keep its last picture for half a minute.
   const shown = () => box.room.displays.map(({ screens, type }) => [type, screens]);
   await expect.poll(shown, { timeout: 10_000 }).toEqual([['video', [2]]]);
 });
@@ -109,7 +109,7 @@ test('one film plays on two displays, and a film that can’t be played is left 
     await expect.poll(() => on(index + 1)?.data.playing).toBe(true);
     if (index === 0) await page.getByTitle('Queue', { exact: true }).click();
   }
-  // Each display plays its film to the end, and goes on with what can be played.
+  // Each display plays its film to the end, and goes on with the next item that can be played.
   await expect(page.getByText('Sorry, "broken.webm" can’t be played.').first()).toBeVisible();
   for (const screen of [1, 2]) await expect.poll(() => on(screen)?.data.title).toBe('timeline.png');
 
@@ -127,7 +127,7 @@ test('a sound from the disk plays, too', async ({ page, box }) => {
   wave.writeUInt32LE(wave.length - 8, 4);
   wave.write('WAVEfmt ', 8);
   wave.writeUInt32LE(16, 16);
-  // One channel of uncompressed bytes.
+  // These fields describe one channel of uncompressed bytes.
   for (const [place, value] of [
     [20, 1],
     [22, 1],
@@ -160,9 +160,9 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   await button(page, 'Play Queue From Start').click();
   await expect(page.getByLabel('Now Playing')).toHaveText('Playing 1 / 3');
   await expect(button(page, 'Previous')).toBeDisabled();
-  await button(page, 'Pause').click(); // it could end before the others have looked
+  await button(page, 'Pause').click(); // the film could end before the others have looked
 
-  // A student who started nothing gets no player, another teacher does.
+  // A student who has started nothing gets no player, but another teacher does.
   await button(colleague, 'Zuve Radirir').first().click();
   await button(colleague, 'Next').click();
   await expect(page.getByLabel('Now Playing')).toHaveText('Playing 2 / 3');
@@ -176,7 +176,7 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   expect(seeks()).toBe(1);
 
   const display = box.room.displays[0]?.id ?? '';
-  // The small player is a window of its own in some shells, and a screen with an address in all.
+  // The small player is a window of its own in some shells. In all shells it is also a screen with an address.
   const address = page.url().replace(/direct-video.*/, `play-content-toolbar/${display}`);
   await page.evaluate((to) => {
     history.pushState(null, '', to);
@@ -200,7 +200,7 @@ test('the bar runs with the film between two reports of the box, and stays where
   await button(page, 'Play Queue From Start').click();
   const slider = page.getByLabel('VideoSlider');
   const shown = async () => Number(await slider.inputValue());
-  /** The film goes on while the bar is read. */
+  /** Compares with the position before and after, because the film goes on while the test reads the bar. */
   const isWithinASecond = async () => {
     const before = Number(dataOf(box).position);
     const seconds = await shown();
@@ -209,7 +209,7 @@ test('the bar runs with the film between two reports of the box, and stays where
   await expect.poll(() => dataOf(box).playing).toBe(true);
   const seeks = () => box.log.filter(({ name }) => name === 'video_seek').map(({ data }) => data.position);
 
-  // The box says nothing meanwhile.
+  // The box sends no position meanwhile, so the client has to count by itself.
   await expect.poll(shown, { timeout: 12_000 }).toBeGreaterThanOrEqual(9);
   await expect.poll(isWithinASecond, { timeout: 2000 }).toBe(true);
 
@@ -266,7 +266,7 @@ test('the playing queue is reordered and shortened, and a refusal of the box is 
   await button(page, 'Play Queue From Start').click();
   const order = () => playerOf(box)?.queue.entries.map(({ url }) => url.split('?')[1]);
   await button(page, 'Pause').click();
-  // The queue that was gathered lies behind the player.
+  // Look only at the queue that plays. The queue that the user has gathered is behind the player.
   const playing = page.getByRole('listitem').filter({ has: button(page, 'preview') });
   const removals = playing.getByRole('button', { name: 'Remove' });
   await expect(removals).toHaveCount(2);

@@ -44,7 +44,7 @@ test('a playlist is saved, opened on another device and changed there', async ({
   await expect(titles(elsewhere)).toHaveText(['How Volcanoes Erupt', 'https://lava.example/film']);
   await button(elsewhere, 'Remove').last().click();
 
-  // Changes are given up only when the user says so.
+  // The client gives up changes of a playlist only when the user agrees.
   const leaving = [
     () => button(elsewhere, 'Queue').click(),
     () => button(elsewhere, 'Create Playlist').click(),
@@ -66,7 +66,7 @@ test('a playlist is saved, opened on another device and changed there', async ({
   await expect(heading(page, 'Eruptions (1)')).toBeVisible();
   expect(backend.state.data.video_playlists.map((playlist) => playlist.name)).toEqual(['Volcanoes', 'Eruptions']);
 
-  // A school that plays no links keeps them in its playlists.
+  // In a school that plays no links, a playlist keeps its links when it is saved.
   await backend.change('organisations', '1', { enable_video_direct: false });
   await elsewhere.reload();
   await row(elsewhere, 'Volcanoes').getByLabel('Playlist Item').click();
@@ -101,7 +101,7 @@ test('a playlist keeps files of other devices, and the queue keeps what a playli
   expect(stored(backend, 'Volcanoes')).toHaveLength(2);
   expect(stored(backend, 'Volcanoes')?.[1]).toEqual(fileElsewhere);
 
-  // The next user finds nothing of it, neither of the playlist nor of the queue behind it.
+  // The next user finds neither the playlist nor the queue behind it.
   await logOut(page);
   await logIn(page, 'farah@harbourview.example');
   await openRoom(page);

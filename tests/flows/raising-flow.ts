@@ -6,14 +6,17 @@ import { choose, dialog, orders, raiseEmergency, SCIENCE_WING, SPORTS_HALL, tell
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' });
 
-/** Such a school's clients hear of emergencies from the list alone, so no alert covers what comes next. */
+/**
+ * Switches device alerts off. The school's clients then hear of emergencies from the list alone, so no alert covers
+ * what comes next.
+ */
 const withoutAlerts = (backend: Backend) => backend.change('organisations', '1', { enable_device_alerts: false });
 
 const LAYOUTS = { desktop: { width: 1280, height: 800 }, phone: { width: 390, height: 844 } };
-/** In ms. The second press of somebody in a hurry comes 60 to 400 ms after the first one. */
-const PAUSES = [60, 340];
+/** The second press of a user in a hurry comes 60 to 400 ms after the first press. */
+const PAUSES_MS = [60, 340];
 
-/** Half a second after the last change, in which the client has no other clock than this one. */
+/** Lets half a second pass after the last change. The client has no other clock than the test's. */
 const settle = (page: Page, pressed: Locator) =>
   expect(async () => {
     await page.clock.runFor(500);
@@ -29,14 +32,14 @@ for (const [layout, viewport] of Object.entries(LAYOUTS)) {
     await expect(button(page, 'Emergency')).toBeVisible();
     await page.clock.pauseAt(Date.now() + 3_600_000);
 
-    /** Presses, and presses again where the next question has its buttons, as soon as it shows and a moment later. */
+    /** Presses a button, and then where the next question has its buttons: as soon as it shows, and a moment later. */
     async function hurry(pressed: Locator, next: Locator, buttons = dialog(page).getByRole('button')) {
       await settle(page, pressed);
       const first = await pressed.boundingBox();
       await pressed.click();
       await expect(next).toBeVisible();
       const boxes = await Promise.all((await buttons.all()).map((one) => one.boundingBox()));
-      for (const pause of PAUSES) {
+      for (const pause of PAUSES_MS) {
         await page.clock.runFor(pause);
         for (const place of [first, ...boxes]) {
           if (place) await page.mouse.click(place.x + place.width / 2, place.y + place.height / 2);
@@ -110,7 +113,7 @@ test('the whole school is not the first choice while nobody knows its buildings'
   await signIn(page);
   await button(page, 'Emergency').click();
   await expect(dialog(page)).toBeVisible();
-  // The types are asked for again.
+  // The client asks for the types again.
   backend.faults.set({ path: 'room_groups', hang: true });
   await button(page, /^Lockdown/).click();
   await button(page, 'Confirm').click();
@@ -150,7 +153,7 @@ for (const [what, isSilent, text] of silences) {
     await choose(page, 'Lockdown', 'Science Wing');
     backend.faults.set({ path: isSilent ? '' : 'POST emergencies', hang: true });
     await button(page, 'Confirm').click();
-    // Whoever closed the dialog now would believe that nothing happens.
+    // A user who closed the dialog now would believe that nothing happens.
     await expect(button(page, 'Back')).toBeDisabled();
     await page.keyboard.press('Escape');
     await expect(button(page, 'Close Dialog')).toHaveCount(0);
@@ -203,7 +206,8 @@ for (const [who, enter] of linkless) {
     await page.clock.install();
     await enter(page);
     await expect(page.getByLabel('Room Filter')).toBeVisible();
-    // An emergency can go on for days. A whole school would never stop asking for its end.
+    // The client doesn't ask for the end of the emergency again and again: it can go on for days, and a whole school
+    // would ask.
     await expect(async () => {
       const before = lists();
       await page.clock.runFor(60_000);
@@ -213,7 +217,8 @@ for (const [who, enter] of linkless) {
 
     await openRoom(page);
     await expect(dialog(page)).toBeVisible();
-    // Others may be allowed to go on there. They aren't disturbed by each question for the list.
+    // Other users may be allowed to go on in the room. The client doesn't clear the displays each time that it asks for
+    // the list.
     const hearMore = async () => expect.poll(lists).toBeGreaterThan(lists() + 1);
     const cleared = () => box.requests.filter((request) => request === 'display_none').length;
     await hearMore();

@@ -19,7 +19,7 @@ type Catalogue = Record<string, Record<string, string>>;
 const textsOf = (locale: string) =>
   JSON.parse(readFileSync(new URL(`../../translations/${locale}.json`, import.meta.url), 'utf8')) as Catalogue;
 
-/** What the page says, line by line. */
+/** Resolves with the text of the page, line by line. */
 const lines = async (page: Page) => (await page.locator('body').innerText()).split('\n').map((line) => line.trim());
 
 const foundRooms = (page: Page) => page.locator('[aria-label="Room Group Name"] + span');
@@ -28,7 +28,7 @@ test('a search over 10,000 rooms lists the closest first, twenty at a time', asy
   backend.state.reset({ groups: 1000, rooms: 10_000 });
   const rename = (from: string, changes: object) =>
     Object.assign(backend.state.data.rooms.find(({ name }) => name === from) ?? {}, changes);
-  // All of these stand in the same building as Lab 12.
+  // All these rooms are in the same building as Lab 12.
   rename('Lab 1012', { name: 'The Lab 12' });
   rename('Lab 2012', { name: 'Lab 12 b', is_online: true });
   rename('Lab 3012', { name: 'Lab 12 a', is_online: false });
@@ -101,7 +101,7 @@ test('on a phone, the German names of a room’s features are not cut off', asyn
   });
   expect(end).toBeLessThanOrEqual(390);
 
-  // One is larger than the other.
+  // The two tiles have different sizes, but the same middle.
   const middles = [shareButton(page), page.getByRole('button', { name: 'Wissenstest' })].map(async (tile) => {
     const { x = 0, width = 0 } = (await tile.boundingBox()) ?? {};
     return x + width / 2;
@@ -283,7 +283,7 @@ test('a school that is missing for a moment signs nobody out', async ({ page, ba
   await expect.poll(asked).toBe(2);
   await expect(page.getByText('Science Wing')).toBeVisible();
 
-  // It really is gone.
+  // Now the backend really doesn't have the organisation any more.
   backend.faults.set({ path: 'GET organisations/1', status: 404 });
   await backend.sync.push('sync:organisations');
   await expect(page.getByText('Science Wing')).toBeHidden();

@@ -12,7 +12,7 @@ async function openSettings(page: Page, tab: string) {
   await button(page, tab).click();
 }
 
-/** From the middle of the thumb to a notch, with a few moves in between. */
+/** Drags the thumb of a slider to a notch, with a few moves in between. */
 async function drag(page: Page, slider: Locator, from: number, to: number) {
   const { x, y, width, height } = (await slider.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
   const placeOf = (share: number) => x + 8 + share * (width - 16);
@@ -25,7 +25,10 @@ async function drag(page: Page, slider: Locator, from: number, to: number) {
 const stored = (page: Page) =>
   page.evaluate(() => JSON.parse(localStorage.getItem('duru:storage') ?? '{}') as Record<string, unknown>);
 
-/** The gesture that opens the hidden panel, again where a busy machine was too slow for it. `opened` is in the panel. */
+/**
+ * Makes the gesture that opens the hidden panel, and repeats it if a busy machine was too slow. `opened` is in the
+ * panel.
+ */
 async function openPanel(page: Page, target: Locator, opened: Locator, clicks = SECRET_CLICKS) {
   await expect(async () => {
     await button(page, /^Duru Version/).click();
@@ -38,7 +41,7 @@ const choose = (page: Page, heading: string, option: string) =>
   page.getByRole('radiogroup', { name: heading }).getByText(option, { exact: true }).click();
 
 test('a choice for the picture reaches the box once, and holds for the next share', async ({ page, backend, box }) => {
-  // An older one, which splits its screen only when somebody wants that.
+  // An older box splits its screen only when somebody wants that.
   box.reset({ versions: { set_quadrants: [1, 1] } });
   await backend.change('organisations', '1', {
     video_config: { resolution: { default: '1080', max: '1080' }, quality: { default: 'standard', max: 'high' } },
@@ -83,7 +86,7 @@ test('the room keeps its settings for a while', async ({ page, backend, addBox }
   await button(page, 'Room Code').click();
   await page.getByRole('slider', { name: 'Room settings:' }).press('ArrowRight');
   await expect(page.getByText('Apply room settings for 1 hour 30 minutes')).toBeVisible();
-  // The second request fails: the row ends there.
+  // The second request fails, so the client doesn't send the others.
   box.log = [];
   box.faults = { set_chain_echo: { refuse: 'busy' } };
   await apply.click();
@@ -93,7 +96,7 @@ test('the room keeps its settings for a while', async ({ page, backend, addBox }
   expect(requests()).toEqual(['set_access_mode', 'set_chain_echo']);
   expect(sent(box, 'set_access_mode')[0]).toMatchObject({ access_mode: 'code', timeout: 90 });
 
-  // What somebody else changes is a difference now, but this user's choice stays.
+  // Another user's change now differs from this user's choice, but this choice stays.
   box.faults = {};
   box.room.set({ room_mute: true });
   await expect(apply).toBeEnabled();
@@ -149,7 +152,7 @@ test('a new language needs no reload, and a log goes to the support without secr
   await expect(ticket).toBeHidden();
   const [feedback] = backend.state.data.feedbacks;
   expect(feedback).toMatchObject({ subject: 'Duru App Logs', ticket_number: '4711' });
-  // Not compared as a whole: a failure would print the log.
+  // Don't compare the whole log: a failure would print it.
   const log = JSON.stringify(feedback?.log);
   const isInside = (text = '') => log.includes(text);
   expect(['[CloudService]', AMIRA, `"${PASSWORD}"`, amira?.user.auth_token].map(isInside)).toEqual([
@@ -183,7 +186,8 @@ test('the hidden panel changes what others read', async ({ page, backend, box })
   await shareButton(page).click();
   await expect.poll(() => output.some((line) => line.includes('specifiedCodec: vp9'))).toBe(true);
 
-  // The alert takes the whole page, and after its end the same one is a new one. The backend's list would end it, too.
+  // The alert takes the whole page. After its end, the same alert can come again. The backend's list of emergencies
+  // would end it, too, so it must not arrive.
   backend.faults.set({ path: 'GET emergencies', hang: true });
   const alert = page.getByRole('alertdialog').filter({ hasText: 'Client Alert Triggered from Secret Settings' });
   await openSettings(page, 'sneaky Secret Settings');
@@ -196,7 +200,7 @@ test('the hidden panel changes what others read', async ({ page, backend, box })
   }
   backend.faults.set();
 
-  // A room without a box, in the layout of phones. There the panel is among the user's own things.
+  // Opens a room without a box in the layout for phones. There, the hidden panel is among the user's own settings.
   await choose(page, 'Fake Room Connection', 'Enabled');
   await choose(page, 'Force Layout', 'Mobile');
   await page.getByRole('button', { name: ROOM.name }).first().click();
@@ -227,7 +231,7 @@ test('staff add a backend, use it and come back', async ({ page, backend }) => {
   await button(page, 'Close Dialog').click();
   await button(page, 'Another School').click();
 
-  // The school's own page has the panel, too.
+  // The start page of the school has the hidden panel, too.
   await openPanel(page, page.getByAltText('Logo'), manager);
   await manager.click();
   await button(page, 'Remove Backend').click();
@@ -235,7 +239,7 @@ test('staff add a backend, use it and come back', async ({ page, backend }) => {
   await button(page, 'Close Dialog').click();
   await expect(page.getByText('Current Backend: Unknown')).toBeVisible();
   await button(page, 'Reset to Test').click();
-  // A notice on its way out no longer answers the pointer.
+  // A notice that is disappearing no longer reacts to the mouse.
   await page.getByText('Switching backend to Test...').hover();
   await expect(button(page, 'Harbourview School')).toBeVisible();
   await expect(page.getByText('Current Backend')).toBeHidden();

@@ -5,7 +5,7 @@ import { anotherPage, BEN, enterRoom, expect, ROOM, shareButton, test } from './
 const stopButton = (page: Page) => page.getByRole('button', { name: 'Stop', exact: true });
 const status = (page: Page, text: string) => page.getByText(text, { exact: true });
 
-/** A screen of one colour in place of the browser's picker, which answers when the test lets it. */
+/** Replaces the browser's picker with a captured screen of one colour. The picker answers when the test lets it. */
 async function pickScreen(page: Page, colour: string) {
   await page.addInitScript((fill) => {
     const canvas = Object.assign(document.createElement('canvas'), { height: 1080, width: 1920 });
@@ -29,7 +29,7 @@ async function pickScreen(page: Page, colour: string) {
   }, colour);
 }
 
-/** A share that waits for the answer to the picker. */
+/** Starts a share that waits for the answer of the picker. */
 async function leavePickerOpen(page: Page) {
   await pickScreen(page, 'green');
   await enterRoom(page);
@@ -58,7 +58,7 @@ test('a press on Share brings the screen to the display, and Stop takes it off',
     return Math.max(...[200, 40, 90].map((value, index) => Math.abs(value - (colour[index] ?? 0))));
   };
   await expect.poll(distance).toBeLessThan(12);
-  // Last, since a busy browser soon sends smaller pictures to keep its pace.
+  // This check comes last, because a busy browser soon sends smaller pictures to keep its pace.
   const framesInASecond = () => receiver(box)?.video.perSecond ?? 0;
   await expect.poll(framesInASecond).toBeGreaterThanOrEqual(10);
 

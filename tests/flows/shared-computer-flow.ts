@@ -5,7 +5,7 @@ import { AMIRA, BEN, enterRoom, expect, logIn, logOut, openRoom, shareButton, si
 import { stored } from './stored.ts';
 
 const CODE = '4711';
-/** What is hers alone, on the device. */
+/** Texts on the device that belong to Amira alone. */
 const HERS = /amira|token-100|proxy-ada|proxy-secret|\\"4711|room_codes|keyPair|"private"/i;
 
 const accountOf = ({ state }: Backend, email: string) => state.data.accounts.find(({ user }) => user.email === email)!;
@@ -17,7 +17,7 @@ async function enterCode(page: Page) {
   await expect(shareButton(page)).toBeVisible();
 }
 
-/** Passes her proxy login on to the box, chooses a quality, and shares her screen. */
+/** Amira passes her proxy login on to the box, chooses a quality, and shares her screen. */
 async function work(page: Page, box: Box) {
   await enterRoom(page);
   await enterCode(page);
@@ -81,7 +81,7 @@ for (const [way, leave] of waysOut) {
     box.door.roomCode = CODE;
     await backend.change('organisations', '1', { enable_proxy_passthrough: true });
     accountOf(backend, AMIRA).user.locale_preference = 'en-GB';
-    // Whoever may send the log.
+    // Only an administrator may send the log.
     accountOf(backend, BEN).user.is_admin = true;
     await work(page, box);
     expect(JSON.stringify(box.log), 'the box has got it').toContain('proxy-ada');
@@ -109,7 +109,7 @@ for (const [way, leave] of waysOut) {
     await next.getByRole('button', { name: 'Send', exact: true }).click();
     await expect.poll(() => backend.state.data.feedbacks.length).toBe(1);
     const log = JSON.stringify(backend.state.data.feedbacks[0]?.log);
-    // Not compared as a whole: a failure would print the log.
+    // Don't compare the whole log: a failure would print it.
     const found = log.match(/.{0,80}(?:amira|Amira Stone|Ben Okafor|ben@|proxy-ada|proxy-secret|\W4711\W).{0,40}/g);
     expect(found).toBeNull();
   });

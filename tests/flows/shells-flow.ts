@@ -2,7 +2,8 @@ import { expect, test } from './client.ts';
 import { playDesktop } from './scripted-desktop.ts';
 
 test('the host object alone decides which shell’s file is loaded', async ({ page }) => {
-  // Other parts are called `desktop`, too. Only a shell's own file sets the name that applets know it by.
+  // Other parts of the client are called `desktop`, too. Only the file of a shell sets the name by which applets know
+  // the shell.
   const texts: Promise<string>[] = [];
   page.on('response', (response) => texts.push(response.text().catch(() => '')));
   const shells = async () => {

@@ -16,7 +16,7 @@ import { stored } from './stored.ts';
 
 const rooms = (page: Page) => page.getByRole('heading', { name: 'Rooms', exact: true });
 
-/** The next user of this device belongs to another organisation. */
+/** Hands the device over to a user of another organisation. */
 async function handOver(page: Page) {
   await logOut(page);
   await page.getByRole('button', { name: 'Switch Organi' }).click();
@@ -261,7 +261,7 @@ test('a school that can’t be looked up is told, and can be searched for', asyn
   await chooseOrganisation(page);
   backend.faults.set({ path: 'GET organisations', status: 500 });
   await page.getByRole('button', { name: 'Switch Organisation' }).click();
-  // A notice on its way out no longer answers the pointer.
+  // A notice that is disappearing no longer reacts to the mouse.
   await page.getByText('Failed to load organisations.').hover();
   backend.faults.set();
   const code = page.getByLabel('Organisation Code');
@@ -287,7 +287,7 @@ test('a late answer for the last user reaches nobody', async ({ page, backend })
   await handOver(page);
   await expect(page.getByText('Science Wing')).toBeHidden();
 
-  // The tab remembers the last user's rooms; its history leads there.
+  // The tab still has the last user's rooms in its history.
   await page.evaluate(() => {
     history.pushState({}, '', '/home/rooms/room/1');
     dispatchEvent(new PopStateEvent('popstate', { state: {} }));
@@ -337,7 +337,7 @@ test('whoever is signed out by the backend is told so', async ({ page, backend }
   await expect.poll(() => backend.sync.connections()).toBe(1);
   Object.assign(account?.user ?? {}, { auth_token: 'renewed' });
   await backend.change('rooms', '1', { name: 'Alchemy Lab' });
-  // Long enough to be read, so also on the next screens.
+  // The notice stays long enough to be read, so it also shows on the next screens.
   await logIn(page, AMIRA);
   await expect(page.getByLabel('Email')).toBeHidden();
   expect(await page.getByText('You have been logged out').isVisible()).toBe(true);

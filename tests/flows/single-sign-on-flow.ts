@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test';
 import { chooseOrganisation, expect, logOut, test } from './client.ts';
 
-// Browsers open one popup for each press. With a test driver they open all, as each look at the page counts as a press.
+// Browsers open one popup for each press. With a test driver they open all popups, because each check of the page
+// counts as a press.
 test.beforeEach(({ page }) =>
   page.addInitScript(() => {
     const open = window.open.bind(window);
@@ -26,7 +27,7 @@ async function popupAfter(page: Page, press: () => Promise<unknown>) {
 const pressLogIn = (page: Page) =>
   popupAfter(page, () => page.getByRole('button', { name: 'Log In', exact: true }).click());
 
-/** At the provider. Its page may close before the test driver hears that the button was pressed. */
+/** Signs in on the provider's page. The page may close before the test driver hears that the button was pressed. */
 const signInAs = (popup: Page, person: string) =>
   Promise.all([
     popup.waitForEvent('close'),

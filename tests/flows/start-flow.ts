@@ -7,7 +7,7 @@ test('the first screen carries only what it needs', async ({ page }) => {
   const { scripts } = await open(page);
   const size = await compressed(process.env.DURU_DIST ?? 'dist', scripts);
   expect(size).toBeLessThan(MOST_SCRIPT_KB);
-  // Less than the framework alone: the scripts were not seen.
+  // If the size is smaller than the framework alone, the test has missed the scripts.
   expect(size).toBeGreaterThan(100);
 });
 
@@ -77,7 +77,7 @@ test('a language that can’t be fetched is stood in for by another, and without
 test('a start that loses what only the log needs has no uncaught errors', async ({ page }) => {
   const errors: string[] = [];
   page.on('pageerror', ({ message }) => errors.push(message));
-  // Without it, nothing would ask for the debug output's library.
+  // Without this setting, the client would not load the library for debug output.
   await page.addInitScript(() => localStorage.setItem('debug', '*'));
   await page.route(/\/browser-/, (route) => route.abort());
   const lost = page.waitForEvent('requestfailed');
@@ -105,7 +105,7 @@ test('a browser that lets nobody recognise it is registered all the same, always
       .filter(({ path }) => path === 'events/update_client')
       .map(({ body }) => (body as { client: { hardware_id: string } }).client.hardware_id);
   await expect.poll(() => ids().length).toBeGreaterThan(0);
-  // The sync link may have brought a second registration.
+  // The sync link may have caused a second registration.
   await page.reload();
   const before = ids().length;
   await expect.poll(() => ids().length).toBeGreaterThan(before);

@@ -15,7 +15,10 @@ async function share(page: Page, box: Box) {
   await expect.poll(() => frames(box)).toBeGreaterThan(0);
 }
 
-/** A second after the press nothing leaves this device any more, and five after box and link are back the display is empty. */
+/**
+ * One second after the press, this device sends nothing any more. Five seconds after the box and the link are back, the
+ * display is empty.
+ */
 const AT_ONCE = { timeout: 1000 };
 const SOON = { timeout: 5000 };
 
@@ -77,7 +80,7 @@ test('a share that begins right after Stop goes on, though the box answered noth
   await shareButton(page).click();
   await expect.poll(() => box.room.displays.map(({ data, id }) => data.ready && id !== first?.id)).toEqual([true]);
   const [second] = box.room.displays;
-  // The client sends them once a second.
+  // The client sends these statistics once a second.
   box.log = [];
   await expect.poll(() => box.log.filter(({ name }) => name === 'stream_network_stats').length).toBeGreaterThan(4);
   expect(box.room.displays).toEqual([second]);
@@ -89,7 +92,7 @@ test('what is stopped while the link is down stays stopped, and a colleague’s 
   await share(page, box);
   const [device] = box.room.devices.values();
   const { url } = box;
-  // The box stays out of reach until the client knows it.
+  // The box stays out of reach until the client has noticed it.
   await page.route(`${url}/**`, (route) => route.abort());
   await expect(page.getByText('This device is still sharing.')).toBeVisible();
   expect(await captured()).toBeGreaterThan(0);
@@ -127,7 +130,7 @@ test('a link that drops during or right after the press brings no picture back',
 test('whoever left without a link finds nothing of their share when they come back', async ({ page, box }) => {
   await enterRoom(page);
   await share(page, box);
-  // As a box that waits for lost devices for longer.
+  // This box waits longer for lost devices.
   box.room.miss = () => {};
   await page.route(`${box.url}/**`, (route) => route.abort());
   await expect(page.getByText('This device is still sharing.')).toBeVisible();

@@ -6,7 +6,7 @@ const CORA = 'cora@harbourview.example';
 const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 const answer = (page: Page, place: number) => button(page, 'Feedback Answer').nth(place);
 
-/** The teacher on this page, and a student on one of his own. */
+/** Enters the room as the teacher on this page, and as the student Ben on a page of his own. */
 async function enterWithBen(page: Page, browser: Browser, baseURL: string | undefined) {
   const ben = await anotherPage(browser, baseURL);
   await Promise.all([enterRoom(page), enterRoom(ben, BEN)]);
@@ -124,7 +124,7 @@ test('the teacher keeps the answers of an assessment that has ended, until the n
   await button(page, 'Assessment Type').nth(4).click();
   await button(page, 'Start Assessment').click();
   await expect(button(page, 'Stop Feedback')).toBeVisible();
-  // Longer than any client lets a student write.
+  // This answer is longer than any client lets a student write.
   await box.act(box.enter({ name: 'Ben', presenter: false }), 'poll_respond', {
     label: 'long'.repeat(500_000),
     version: 2,
@@ -132,7 +132,7 @@ test('the teacher keeps the answers of an assessment that has ended, until the n
   const answer = page.getByLabel('Poll Response');
   await expect(answer).toHaveText(/^(long){2500}$/);
 
-  // It ends while nobody looks.
+  // The poll ends while the teacher is on another screen.
   await button(page, 'Back').last().click();
   await expect(page).toHaveURL(/room\/1$/);
   await box.act(box.enter({ name: 'Dana', presenter: true }), 'poll_stop', { type: 'instant' });
@@ -160,7 +160,7 @@ test('a poll pauses an own share, which goes on afterwards', async ({ page, box 
   await expect.poll(isFrozen).toEqual([false]);
   await expect(page.getByText('Your display has been unpaused.')).toBeVisible();
 
-  // What the teacher has paused stays so.
+  // If the teacher has paused the share, it stays paused.
   await button(page, 'Pause').click();
   await expect.poll(isFrozen).toEqual([true]);
   box.log = [];
@@ -223,7 +223,7 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await button(page, 'Display Clock').click();
   await expect(time).toHaveText(/^\d\d:\d\d:\d\d$/);
 
-  // It would end with their stay, so they are asked each time.
+  // The clock would end when the user leaves the room, so the client asks each time.
   const question = page.getByText('Leaving the room will stop any currently running clocks');
   await page.goBack();
   await expect(page).toHaveURL(/room\/1$/);
@@ -269,7 +269,7 @@ test('a message reaches everybody, opens web pages only, and is gone when withdr
   await button(page, 'Clear').click();
   await expect(dialog).toContainText('There is currently no class message available.');
 
-  // An older box has links only, and anybody may have set one.
+  // An older box takes links only, and anybody may have set a link.
   box.reset({ profile: 'old' });
   await button(page, 'Share Link').click();
   await page.getByRole('textbox', { name: 'Share Link' }).fill('javascript:alert(1)');

@@ -25,10 +25,13 @@ const test = base.extend<{ missing: 'refuses' | 'nearest' | 'main'; site: Site }
 
 const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 
-/** A part is lost on its way, so that the client doesn't have it when it needs it. Call the result once the client is open. */
+/**
+ * Loses a part of the client on its way, so that the client doesn't have it when it needs it. Call the result once the
+ * client is open.
+ */
 async function lose(page: Page, name: string) {
   const lost = page.waitForEvent('console', (message) => message.text().includes('could not be loaded ahead'));
-  // Eight letters that change with the content follow the name.
+  // The name is followed by eight letters, which change with the content.
   await page.route(new RegExp(`/assets/${name}-.{8}\\.`), (route) => route.abort());
   return async () => {
     await lost;
@@ -48,7 +51,7 @@ async function share(page: Page, box: Box) {
   await expect.poll(() => frames(box)).toBeGreaterThan(0);
 }
 
-/** As when somebody changes the user at the backend. */
+/** Sets the user's version, as when somebody changes the user at the backend. */
 async function choose(page: Page, backend: Backend, version: string | null) {
   const amira = backend.state.data.accounts.find(({ user }) => user.email === AMIRA);
   if (amira) amira.user.client_pwa_version = version;
@@ -61,7 +64,7 @@ const pinOf = (page: Page) => page.evaluate((key) => localStorage.getItem(key), 
 
 const roomList = (page: Page) => page.getByLabel('Room Filter');
 
-/** A page that is loaded anew no longer has this mark. */
+/** Marks the page. When the page is loaded again, the mark is gone. */
 const mark = (page: Page) => page.evaluate(() => void Object.assign(window, { isMarked: true }));
 const isMarked = (page: Page) => page.evaluate(() => 'isMarked' in window);
 
@@ -165,7 +168,7 @@ for (const missing of ['refuses', 'nearest'] as const) {
       await expect(roomList(page)).toBeVisible();
       expect(new URL(page.url()).pathname).toBe('/beta/home/rooms');
 
-      // It runs on when nobody is sent there any more.
+      // The chosen version still runs when the user is no longer sent to it.
       await choose(page, backend, null);
       await page.reload();
       await expect(roomList(page)).toBeVisible();
@@ -201,7 +204,7 @@ test.describe('a server that sends the main page for all unknown addresses', () 
     await expect(roomList(page)).toBeVisible();
     expect(await buildOf(page)).toBe('beta');
 
-    // Nobody is sent there any more, and the server only knows the main version here.
+    // The user is no longer sent to this version, and the server only knows the main version here.
     await choose(page, backend, null);
     await page.reload();
     await expect(roomList(page)).toBeVisible();

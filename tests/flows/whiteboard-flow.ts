@@ -24,7 +24,7 @@ async function drag(page: Page, [from, ...places]: Place[]) {
   await page.mouse.up();
 }
 
-/** What is drawn at a place of the window. */
+/** Resolves with the colour at a place of the window. */
 const colourAt = (page: Page, place: Place) =>
   page.evaluate(([x, y]) => {
     const canvas = document.querySelector('canvas');
@@ -36,13 +36,13 @@ const colourAt = (page: Page, place: Place) =>
 const expectColour = (page: Page, place: Place, colour: number[]) =>
   expect.poll(() => colourAt(page, place), `the colour at ${place.join(', ')}`).toEqual(colour);
 
-/** The second canvas lies above the drawing, and comes with the tools. */
+/** Opens the whiteboard with its tools. The second canvas lies above the drawing, and comes with the tools. */
 async function openWhiteboard(page: Page) {
   await press(page, 'Whiteboard');
   await page.locator('canvas').nth(1).waitFor();
 }
 
-/** The drawing follows the window after a moment. */
+/** Resizes the window, and waits until the drawing has followed. */
 async function resize(page: Page, width: number, height: number) {
   await page.setViewportSize({ width, height });
   await expect
@@ -55,7 +55,7 @@ async function resize(page: Page, width: number, height: number) {
     .toBe(width);
 }
 
-/** The pictures in which a display shows this client's share have this colour. */
+/** Gives the pictures in which a display shows this client's share one colour. */
 async function shareColour(page: Page, colour: string) {
   await page.addInitScript((fill) => {
     const canvas = Object.assign(document.createElement('canvas'), { height: 1080, width: 1920 });
@@ -101,7 +101,7 @@ test('every tool draws; what it drew is moved, recoloured, erased and brought ba
     [250, 500],
   ]);
   await expectColour(page, [250, 150], WHITE);
-  // Between two of its handles.
+  // This place is between two handles of the selected drawing.
   await expectColour(page, [225, 500], BLACK);
   await press(page, 'Whiteboard Pen', 'red');
   await expectColour(page, [225, 500], RED);
@@ -117,7 +117,7 @@ test('every tool draws; what it drew is moved, recoloured, erased and brought ba
   await page.keyboard.press('Control+y');
   await expectColour(page, [250, 500], WHITE);
 
-  // A text is still being written when all is cleared.
+  // The user is still writing a text when all boards are cleared.
   await press(page, 'Whiteboard Insert Text');
   await page.mouse.click(700, 500);
   await page.keyboard.type('■');
@@ -174,7 +174,7 @@ test('three boards have steps of their own and stay until the sign-out, in any w
       [100 + line * 40, 400],
     ]);
   await press(page, 'Whiteboard Show Board Manager', 'Add Board', 'Add Board', 'Add Board');
-  // A double click deletes one board, not the next one, too.
+  // A double click deletes one board only, and not the next board, too.
   await button(page, 'Delete Board 3').dblclick();
   await press(page, 'Board 2', 'Close Board Manager');
   await expect(page.getByText('2 / 3 Boards')).toBeVisible();
@@ -265,7 +265,7 @@ test('boards lie on papers, diagrams and own pictures; it asks before drawing is
   await expect.poll(async () => (await colourAt(page, [640, 400]))[1]).toBeGreaterThan(240);
   await expect(button(page, 'Whiteboard Undo')).toBeDisabled();
 
-  // A picture that is higher than wide gives its board that shape, and its size to what is saved.
+  // A picture that is higher than wide gives its shape to the board, and its size to the saved picture.
   const portrait = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { height: 1920, width: 1080 });
     return canvas.toDataURL('image/png').split(',')[1] ?? '';
@@ -331,7 +331,7 @@ test('a picture of a display is drawn on, saved and copied; the boards stay as t
   const types = await page.evaluate(async () => (await navigator.clipboard.read()).flatMap((item) => item.types));
   expect(types).toEqual(['image/png']);
 
-  // The disk is full, say.
+  // Saving fails, for example because the disk is full.
   await page.evaluate(
     () =>
       (URL.createObjectURL = () => {
@@ -381,7 +381,7 @@ test('a picture that comes late gets a whiteboard of its own', async ({ page, bo
   await expectColour(page, [300, 300], [0, 0x88, 0]);
   await expect.poll(isFullscreen).toBe(true);
 
-  // What is drawn on one picture goes only when the user says so.
+  // A drawing on a picture goes only when the user agrees.
   await drag(page, line);
   await expectColour(page, [300, 300], BLACK);
   deliver('#008');
@@ -404,7 +404,7 @@ test('who may not see a display gets no picture of it, and is told why', async (
   const display = box.room.add('stream', other, [1], { frozen: false, mute: false, ready: true, volume: 1 });
   box.room.pushDisplays();
   await expect(button(page, 'Screenshot')).toBeEnabled();
-  // The picture turns private while the request is on its way.
+  // The display turns private while the request is on its way.
   display.data.privacy_mode = true;
   await press(page, 'Screenshot');
   await expect(page.getByText('Sorry, this room is currently in privacy mode.')).toBeVisible();
@@ -447,7 +447,7 @@ test('who draws on the camera’s picture shows the screen meanwhile, and the ca
 
 test('the class sees each stroke while it is drawn', async ({ playwright, client, backend, box }) => {
   expect(backend.state.data.rooms.length).toBeGreaterThan(0);
-  // Shares this very page in place of a test picture.
+  // This browser shares the page itself in place of a test picture.
   const browser = await playwright.chromium.launch({
     executablePath: process.env.CHROMIUM ?? 'chromium',
     args: ['--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream=display-media-type=browser'],
@@ -530,14 +530,14 @@ test('a resting hand leaves no mark, and costs the pen neither its first line no
     });
   };
 
-  // The hand comes first and moves a little, the pen takes over.
+  // The hand touches first and moves a little, then the pen takes over.
   await hand('touchStart', 700, 500);
   await hand('touchMove', 740, 500);
   await pen('mousePressed', 200, 300);
   await pen('mouseMoved', 300, 300);
   await hand('touchMove', 780, 500);
   await hand('touchEnd');
-  // The hand is set down anew while the pen writes.
+  // The hand touches again while the pen writes.
   await hand('touchStart', 700, 600);
   await hand('touchMove', 760, 600);
   await pen('mouseMoved', 500, 300);
@@ -552,7 +552,7 @@ test('a resting hand leaves no mark, and costs the pen neither its first line no
   ] as Place[])
     await expectColour(page, place, WHITE);
 
-  // The system takes a touch back, also one that rubs out.
+  // The system can cancel a touch, also a touch that rubs out.
   await hand('touchStart', 200, 500);
   await hand('touchMove', 300, 500);
   await hand('touchCancel');
@@ -580,7 +580,7 @@ test('the browser asks before drawings are lost, but not once they are saved', a
     [400, 300],
   ];
   await drag(page, line);
-  // The boards outlive their screen.
+  // The boards are still there after the user has left the whiteboard.
   await press(page, 'Back');
   await page.close({ runBeforeUnload: true });
   await expect.poll(() => questions).toEqual(['beforeunload']);
@@ -603,7 +603,7 @@ test('a drawing on a display’s picture outlives the link; a reload leads back 
   await addFiles(page, [await picture(1920, 1080)]);
   await button(page, 'Play Queue From Start').click();
   await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
-  // The player has a button of its own, and covers the room's.
+  // The player has a button for screenshots, too, and covers the button of the room.
   await expect(page.getByText('Playing 1 / 1')).toBeVisible();
   const screenshot = page.getByRole('button', { name: 'Screenshot', exact: true });
   await screenshot.filter({ visible: true }).last().click();

@@ -3,7 +3,7 @@ import type StreamService from '../../../services/stream/index.ts';
 
 const PAUSE = 1000;
 
-/** When the user shares a single window and draws on its picture, the displays show the client's own window instead. */
+/** While the user shares a single window and draws on a picture, the displays show the client's own window instead. */
 export default class SharedWindow {
   #replaced: string | null = null;
   #switching?: Timer;
