@@ -206,8 +206,8 @@ for (const [who, enter] of linkless) {
     await page.clock.install();
     await enter(page);
     await expect(page.getByLabel('Room Filter')).toBeVisible();
-    // The client doesn't ask for the end of the emergency again and again: it can go on for days, and a whole school
-    // would ask.
+    // Outside of a room, the client doesn't ask again and again whether the emergency has ended: it can go on for days,
+    // and a whole school would ask.
     await expect(async () => {
       const before = lists();
       await page.clock.runFor(60_000);
