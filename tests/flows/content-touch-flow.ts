@@ -39,7 +39,7 @@ test('on a phone what is gathered plays, and a finger steers it', async ({ page,
     await touch('touchEnd');
   };
   await titles(page).nth(2).scrollIntoViewIfNeeded();
-  await drag(titles(page).nth(2), titles(page).nth(1)); // only scrolls
+  await drag(titles(page).nth(2), titles(page).nth(1)); // this only scrolls
   await drag(titles(page).nth(1), titles(page).nth(2), 500);
   await expect(titles(page)).toHaveText([
     'How Volcanoes Erupt',
@@ -66,7 +66,7 @@ test('on a phone what is gathered plays, and a finger steers it', async ({ page,
   await expect(playing).toHaveCount(4);
   const order = () => playing.evaluateAll((items) => items.map((item) => (item as HTMLElement).title));
   const before = await order();
-  await drag(playing.last(), playing.nth(1)); // only scrolls
+  await drag(playing.last(), playing.nth(1)); // this only scrolls
   await drag(playing.last(), playing.nth(1), 500);
   await expect.poll(order).toEqual([before[0], before[3], before[1], before[2]]);
   await page.setViewportSize(ENLARGED);

@@ -17,7 +17,7 @@ async function start() {
 }
 
 test('a newcomer gets into the room again and again, also beside another Duru', async ({ page }) => {
-  // Something else already has the box's usual address: this box, or an `npm start` that somebody has left open.
+  // The usual address of the box is taken: by this box, or by an `npm start` that somebody has left open.
   const other = await startBox().catch(() => null);
   const { end, found } = await start();
   try {

@@ -89,7 +89,7 @@ test('a question waits for a press of its own, and keeps the keyboard', async ({
   await button(page, 'Ask on white').focus();
   await page.keyboard.down('Enter');
   await expect(question).toBeFocused();
-  await page.keyboard.down('Enter'); // still the same press
+  await page.keyboard.down('Enter'); // this is still the same press
   await page.keyboard.up('Enter');
 
   await page.mouse.click(5, 5);
