@@ -1,6 +1,6 @@
 export interface TextFragment {
   text: string;
-  /** The fragment leads there. */
+  /** The address that a click on this fragment opens. */
   link?: string;
 }
 

@@ -1,4 +1,4 @@
-/** The quarters of a split display, in the order of their positions. */
+/** The icons of a split display's quarters, in the order of their positions. */
 export const QUADRANT_ICONS = [
   'display-top-left',
   'display-top-right',

@@ -3,26 +3,26 @@ import { hasScreen } from '../../../screens.ts';
 import type RouteRoom from '../route-room/index.ts';
 import type { Feature, Place } from './index.ts';
 
-/** What a press on a feature does. The button stays busy until the promise that `start` returns has ended. */
+/** Says what the button of a feature does. The button stays busy until the promise that `start` returns has settled. */
 export interface RoomAction {
   start: () => unknown;
-  /** For a press of half a second, with an icon of its own. */
+  /** Runs when the user holds the button down for half a second. */
   startLong?: () => unknown;
   longIcon?: string;
-  /** Keeps the button busy for longer than `start` does: while a question is open, say. */
+  /** Keeps the button busy for longer than `start` does, for example while a question is open. */
   inFlight?: boolean;
   disabled?: boolean;
-  /** What the action asks the user. It stands on the page all the time, so it decides itself when to show. */
+  /** The dialogs of the action. They are always rendered, so they decide themselves when they are visible. */
   Dialogs?: ComponentLike<object>;
 }
 
 /**
- * One instance for the room's own screen, which gets that screen as `screen`, and one for the header of each other
- * screen in the room.
+ * The room's own screen creates one instance of each action and passes itself as `screen`. The header of each other
+ * screen in the room creates its own instances, without `screen`.
  */
 type ActionClass = new (place: Place, screen?: RouteRoom) => RoomAction;
 
-// The folder `NAME` holds the action of the feature NAME. A feature without one just opens its screen.
+// The folder `NAME` holds the action of the feature NAME. A feature without an action only opens its screen.
 const CLASSES = import.meta.glob<ActionClass>('./*/index.{ts,gts}', { eager: true, import: 'default' });
 
 export class RoomActions {
@@ -37,7 +37,7 @@ export class RoomActions {
     );
   }
 
-  /** Nothing while neither the feature's action nor its screen exists. */
+  /** Returns `undefined` when the feature has neither an action nor a screen. */
   of({ name, screen }: Feature): RoomAction | undefined {
     const own = this.#own.get(name);
     if (own || !screen) return own;

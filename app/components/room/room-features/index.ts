@@ -1,21 +1,24 @@
 import type DuruComponent from '../../../lib/bases/duru-component.ts';
 
-/** Any component, whatever its arguments: the features need its services only. */
+/** A component with any arguments. The features need only its services. */
 export type Place = Pick<DuruComponent, Exclude<keyof DuruComponent & string, 'args'>>;
 
 /** A button on the room's screen. */
 interface Button {
   label: string;
-  /** A name for programs, the same in all languages. Without one the label is the button's name. */
+  /**
+   * The button's accessible name, if it isn't the label. It is the same in all languages, so that programs can find the
+   * button.
+   */
   ariaLabel?: string;
   disabled: boolean;
   badge?: string;
   featureNew?: boolean;
-  /** Launch links press the button with this `data-duru-link`. */
+  /** Links that open the client press the button that has this `data-duru-link`. */
   link?: string;
-  /** On phones it keeps the size that it has elsewhere. */
+  /** Keeps the button's normal size on phones, where the other buttons are smaller. */
   fixedSize?: boolean;
-  /** On phones each word of the label stands on its own line. */
+  /** Puts each word of the label on its own line on phones. */
   forceWrap?: boolean;
 }
 
@@ -23,10 +26,10 @@ interface Button {
 interface Link {
   label: string;
   disabled: boolean;
-  /** Marks the link whose feature is open now. Left out: the feature's screen is the current one. */
+  /** Says whether the feature is open. Without a value, it is open while its screen is the current one. */
   active?: boolean;
   badge?: boolean;
-  /** Stands behind all others. */
+  /** Puts the link behind all others. */
   last?: boolean;
 }
 
@@ -34,9 +37,9 @@ export interface Feature {
   name: string;
   icon: string;
   colour: string;
-  /** Whether this user may use the feature in this room at all. */
+  /** Says whether this user may use the feature in this room at all. */
   shown: boolean;
-  /** The screen inside the room that it opens: the last part of the route's name, then what the address needs. */
+  /** The screen that the feature opens: the last part of the route's name, then the route's parameters. */
   screen?: [name: string, ...segments: string[]];
   button?: Button;
   link?: Link;
@@ -47,8 +50,8 @@ const PENDING_LIMIT = 9;
 const countOf = (pending: number) => (pending > PENDING_LIMIT ? `${PENDING_LIMIT}+` : String(pending || ''));
 
 /**
- * Everything that can be done in a room, in the order of the room's buttons. A feature is on offer as soon as its
- * screen exists, or its action (see `actions.ts`).
+ * Returns all that the user can do in a room, in the order of the room's buttons. The client offers a feature only if
+ * its screen or its action (see `actions.ts`) exists.
  */
 export function featuresOf({
   applet,
@@ -68,7 +71,7 @@ export function featuresOf({
 
   const asksClass = isPresenter && currentUser.enableFeedback && socket.hasInstantPollFeature;
   const pollRuns = socket.instantPoll !== null;
-  // `ownInstantPoll` is empty while somebody else's poll runs. That counts as an assessment.
+  // `ownInstantPoll` is null while another user's poll runs. Such a poll counts as an assessment.
   const isWellbeing = pollRuns && socket.ownInstantPoll?.questions?.[0]?.type === 'emoji';
   const isAssessment = pollRuns && !isWellbeing;
 

@@ -2,7 +2,10 @@ import type RouteRoom from '../route-room/index.ts';
 import type { RoomAction } from './actions.ts';
 import type { Place } from './index.ts';
 
-/** Opens a screen where the class is asked. An own share is paused first, because the class would see the answers. */
+/**
+ * Opens a screen on which the teacher asks the class. If the teacher shares this screen, the share is paused first,
+ * because the class would see the answers.
+ */
 export default abstract class OpenFeedback implements RoomAction {
   abstract kind: 'assessment' | 'polling';
 
@@ -14,7 +17,7 @@ export default abstract class OpenFeedback implements RoomAction {
   start = () => {
     const { currentUser, platform, router, socket } = this.place;
     const mayPause = socket.isSharingScreen && currentUser.enableStreamFreeze;
-    // From the room's own screen the share also goes on when the user comes back.
+    // When the user opens the question from the room's own screen, the share also resumes when the user comes back.
     if (mayPause && this.screen && socket.instantPoll === null) return platform.goToStudentFeedback(this.kind, true);
     if (mayPause && !this.screen) this.pauseAtOnce();
     return void router.transitionTo(`home.rooms.room.student-${this.kind}`);

@@ -1,6 +1,6 @@
 import type { Place } from './index.ts';
 
-/** Tells the user when the box doesn't start the applet. */
+/** Starts an applet, and tells the user if the box refuses. */
 export async function startApplet({ logger, notifications, t }: Place, start: () => Promise<void>) {
   try {
     await start();

@@ -4,18 +4,18 @@ import type { TextKey } from '../../../lib/texts.ts';
 
 export type ClockStyle = 'analog' | 'digital' | 'hybrid';
 
-/** What the user enters for one kind of widget, and how it gets on the displays. It belongs to the screen. */
+/** The settings that the user enters for one kind of widget. The form also sends the widget to the displays. */
 export abstract class WidgetForm {
   abstract type: 'clock' | 'stopwatch' | 'timer';
   abstract failureText: TextKey;
 
   @tracked title = '';
-  /** The user is choosing the displays. */
+  /** Is true while the user chooses the displays. */
   @tracked showPlayOverlay = false;
 
   constructor(private screen: DuruComponent) {}
 
-  /** What the box needs to know besides the type. */
+  /** The widget's settings, as the box wants them. */
   abstract get data(): object;
 
   reset() {
@@ -29,7 +29,7 @@ export abstract class WidgetForm {
     return undefined;
   };
 
-  /** Without screens the box takes all that this user may use. */
+  /** Without `screens`, the box uses all displays that this user may use. */
   playScreens = async (screens?: number[]) => {
     const { screen, type } = this;
     try {
@@ -81,7 +81,7 @@ export class TimerForm extends WidgetForm {
   type = 'timer' as const;
   failureText = 'route_clocks_timer.timer_error_notification' as const;
 
-  /** Null while the user has emptied the field and not left it yet. */
+  /** Is null while the field is empty and the user is still in it. */
   @tracked hours: number | null = 0;
   @tracked minutes: number | null = 0;
   @tracked seconds: number | null = 0;

@@ -1,9 +1,9 @@
 import type RouteRoom from './index.ts';
 
-/** After this many entries in a row the client offers to make the room the default. */
+/** The client makes the offer when the user has entered the same room this many times in a row. */
 const HABIT = 5;
 
-/** Offers to make this room the default room when the user has entered it several times in a row. */
+/** Offers to make this room the user's default room. */
 export function offerDefaultRoom(screen: RouteRoom) {
   const { currentUser, notifications, socket, storage } = screen;
   const { room } = socket;

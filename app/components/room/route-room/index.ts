@@ -31,7 +31,7 @@ export interface RoomSignature {
     needRoomCode: boolean;
     hasRoomCodeTokenSupport: boolean;
     onSubmitRoomCode: (issueToken: boolean) => void;
-    /** Leaving the room would end the user's clocks on the displays, so the user is asked first. */
+    /** Asks the user before leaving the room, because that would end the user's clocks on the displays. */
     showConfirmWidgetStopDialog: boolean;
     onConfirmWidgetStop: (confirmed: boolean) => void;
   };
@@ -39,12 +39,12 @@ export interface RoomSignature {
 }
 
 /**
- * What happens while the user is in one room. A press on Share only sends a request. The box answers with
+ * Handles all that happens while the user is in a room. A press on Share only sends a request. The box answers with
  * `start_stream`, and only then does this client start to share. A presenter can cause a `start_stream`, too.
  */
 export default class RouteRoom extends DuruComponent<RoomSignature> {
   @tracked selectedSource: Source = 'screen';
-  /** The window to share. Null for the whole screen. */
+  /** The window to share. Is null when the user shares the whole screen. */
   private selectedWindow: string | null = null;
   /** One of the two is set while the user chooses the displays for a share. */
   @tracked showStartScreenSharingOverlay = false;
@@ -79,7 +79,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     return !socket.emergency && storage.onboardingVersion !== config.onboardingVersion;
   }
 
-  // What the box asks of this client
+  // Messages from the box
 
   handleStartStream = async (order: StartStream) => {
     const { overriddenStream } = this.socket;
@@ -94,7 +94,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       return;
     }
 
-    // The user has ended this share, and the box will hear of it.
+    // The user has already ended this share, but the box hasn't heard of it yet.
     if (this.stream.ended.has(this.socket.myDisplay)) return;
     const isRestart = order.is_restart ?? false;
     const { hidden: isHidden, streamSource } = this.socket;
@@ -125,7 +125,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       ],
       { desktopOnly: true },
     );
-    // The toolbar of an earlier share has no room for the question, and nothing is shared any more.
+    // The toolbar of an earlier share has no room for the question. Leave it, because nothing is shared any more.
     if (this.router.currentRouteName === `${ROOM}.stream-toolbar`) this.router.transitionTo(ROOM);
   }
 
@@ -231,7 +231,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
         await socket.hibernateStream(myDisplay.id);
       }
       if (source === 'camera' && !(await checkCamera(this))) return;
-      // The browser may have asked for the camera for minutes. Stop if the user has left, or shares the screen by now.
+      // The browser's question about the camera may have been open for minutes. Stop if the user has left the room or
+      // now shares something else.
       if (this.isDestroying || source !== this.selectedSource) return;
       const hasStarted = this.stream.chooseSource(this.selectedWindow);
       await this.requestShare(source, screens).finally(hasStarted);
@@ -241,7 +242,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       this.notifications.showWarning(this.t('route_room.share_error_notification'));
     } finally {
       if (!this.isDestroying) {
-        // The toolbar opens now, and would show through a picker that fades out.
+        // The toolbar opens now. Close the picker without an animation, because the toolbar would show through it.
         if (!this.platform.isPhoneShell && this.stream.toolbarAfterSharing)
           this.noTransitionsStartSharingOverlay = true;
         this.hideStartSharingOverlay();

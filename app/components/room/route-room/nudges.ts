@@ -4,7 +4,7 @@ import { startOfToday } from 'date-fns/startOfToday';
 import type { NudgeRecord } from '../nudge/index.gts';
 import type RouteRoom from './index.ts';
 
-/** The tip that a presenter may get on entering a room. It never stands in the way: a failure is no news to anybody. */
+/** Gets the tip that a presenter may see after entering a room. If this fails, the user isn't told. */
 export default class Nudges {
   @tracked nudge: NudgeRecord | null = null;
 

@@ -10,17 +10,17 @@ const ROOM_INDEX = 'home.rooms.room.index';
 const ASK_AFTER = 5000;
 const SITE_TIMEOUT = 10_000;
 const PAGE_TIMEOUT = 10_000;
-/** As long as the panel takes to slide out. */
+/** The panel needs this time to slide out. */
 const CLOSING = 500;
 
-/** Asks presenters now and then what they think, once they have shared for a while. */
+/** Shows presenters a survey now and then, after they have shared for a while. */
 export default class Survey {
   @tracked asknicelyModalState: 'closed' | 'open' | 'closing' = 'closed';
   @tracked asknicelyUrl = '';
 
-  /** The page has reported itself. */
+  /** Is true once the survey's page has reported that it is loaded. */
   keepSurveyListener = false;
-  /** One survey a stay is enough, also one that never came. */
+  /** The user gets at most one survey while in the room. A survey whose page never loaded counts, too. */
   surveyListenerRemoved = false;
 
   asknicelyModalTimer: Timer | null = null;
@@ -39,7 +39,7 @@ export default class Survey {
     });
   }
 
-  /** `streamStartTime` is that of the share that has just ended. */
+  /** Is called when a share has ended. `streamStartTime` is the time when that share began. */
   shareEnded(streamStartTime: number | null) {
     const { asknicelyMinShareSeconds, enableAsknicely, isPresenter } = this.screen.currentUser;
     if (!isPresenter || !enableAsknicely || this.surveyListenerRemoved || streamStartTime === null) return;
@@ -57,7 +57,7 @@ export default class Survey {
     this.asknicelyModalTimer = null;
     logger.info('attempting to show asknicely survey');
     try {
-      // In networks that block the site, the panel would slide in empty.
+      // Some networks block the survey's site. In that case don't ask the backend for a survey.
       await fetchWithTimeout(config.surveySite, { mode: 'no-cors' }, SITE_TIMEOUT);
       const survey = await cloud.getAsknicelySurveyUrl();
       if (!survey?.url) logger.info('backend indicated that asknicely survey should not be shown');

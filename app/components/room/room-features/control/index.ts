@@ -4,10 +4,10 @@ import { tracked } from '@glimmer/tracking';
 import type { RoomAction } from '../actions.ts';
 import type { Place } from '../index.ts';
 
-/** A student can ask again after this time. In ms. */
-const REQUEST_LOCK = 5000;
+/** A student can ask for control again after this time. */
+const REQUEST_LOCK_MS = 5000;
 
-/** A student asks for the displays, withdraws the request, or gives the displays back. */
+/** The button with which a student asks for control of the displays, withdraws the request, or gives control back. */
 export default class Control implements RoomAction {
   @tracked requestLocked = false;
 
@@ -31,7 +31,7 @@ export default class Control implements RoomAction {
   requestControl = async () => {
     if (this.requestLocked) return;
     this.requestLocked = true;
-    this.#requestLock = later(() => (this.requestLocked = false), REQUEST_LOCK);
+    this.#requestLock = later(() => (this.requestLocked = false), REQUEST_LOCK_MS);
     const { notifications, socket, t } = this.place;
     try {
       await socket.requestControl();

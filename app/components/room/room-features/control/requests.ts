@@ -2,7 +2,7 @@ import type { Place } from '../index.ts';
 
 const GIVE_CONTROL = 'home.rooms.room.give-control';
 
-/** Tells a presenter that a student asks for the displays. */
+/** Notifies the presenter when a student asks for control of the displays. */
 export function announceControlRequests(screen: Place) {
   const { connectedDevices, currentUser, notifications, router } = screen;
   const handleControlRequested = () => {

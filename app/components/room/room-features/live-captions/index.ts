@@ -2,7 +2,7 @@ import type { RoomAction } from '../actions.ts';
 import type { Place } from '../index.ts';
 import { startApplet } from '../start-applet.ts';
 
-/** An applet with a button of its own. */
+/** Starts the applet for live captions, which has its own button. */
 export default class LiveCaptions implements RoomAction {
   constructor(private place: Place) {}
 

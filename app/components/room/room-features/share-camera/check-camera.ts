@@ -1,6 +1,6 @@
 import type RouteRoom from '../../route-room/index.ts';
 
-/** Browsers name the cameras only after the user has allowed their use, and ask for that on first use. */
+/** Asks the user to allow the camera. Browsers tell the names of the cameras only after that. */
 async function askForCamera({ logger, mediaDevices, platform }: RouteRoom) {
   const { prefersBackCamera } = platform;
   const video = prefersBackCamera ? { facingMode: 'environment' } : true;
@@ -15,12 +15,13 @@ async function askForCamera({ logger, mediaDevices, platform }: RouteRoom) {
   await mediaDevices.updateVideoInputDevices();
   await mediaDevices.checkCameraAccess();
   if (!prefersBackCamera) return;
-  // No name tells in every language which camera is on the back, so take the one that has just been opened.
+  // The cameras' names differ in each language and don't tell which one is on the back. Take the camera that the
+  // browser has just opened.
   const back = mediaDevices.cameras.find(({ deviceId }) => deviceId === opened);
   if (back) mediaDevices.preferredCamera = back;
 }
 
-/** Whether a camera can be shared. If not, the user is told why. */
+/** Returns whether the user can share a camera. If not, a dialog tells the user why. */
 export async function checkCamera(screen: RouteRoom) {
   const { logger, mediaDevices, platform, socket, storage } = screen;
   storage.markFeatureSeen('share_camera');

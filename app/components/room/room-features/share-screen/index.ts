@@ -22,7 +22,7 @@ export default class ShareScreen implements RoomAction {
 
   start = () => this.screen?.startSharing({ useCamera: this.useCamera });
 
-  /** While all displays are whole, a short press takes a whole one. A long press then offers the quarters. */
+  /** While no display is split, a short press shares to a whole display, and a long press offers the quarters. */
   get startLong() {
     const { anyQuadrants, canShare, isQuadrants, portraitMode } = this.place.socket;
     if (!isQuadrants || anyQuadrants || portraitMode || (this.isRunning && !canShare)) return undefined;

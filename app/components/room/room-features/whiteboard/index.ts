@@ -2,7 +2,7 @@ import type { RoomAction } from '../actions.ts';
 import type { Place } from '../index.ts';
 import { startApplet } from '../start-applet.ts';
 
-/** The room's whiteboard where there is one, else the client's own. */
+/** Opens the room's whiteboard if there is one, and otherwise the client's own. */
 export default class Whiteboard implements RoomAction {
   constructor(private place: Place) {}
 

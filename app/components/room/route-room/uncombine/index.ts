@@ -1,7 +1,7 @@
 import { tracked } from '@glimmer/tracking';
 import type { Place } from '../../room-features/index.ts';
 
-/** Splits a combined room into its single rooms again. The user confirms it first. */
+/** Splits a combined room into its single rooms again, after the user has confirmed it. */
 export default class Uncombine {
   @tracked showUncombineDialog = false;
 
@@ -30,7 +30,7 @@ export default class Uncombine {
     };
     try {
       await combination.destroyRecord();
-      // The user may have left meanwhile, and be in another room.
+      // The user may have left the room meanwhile, and be in another one.
       if (!this.screen.isDestroying) router.transitionTo('home.rooms');
       notifications.show('check', t('route_room.uncombine_notification'));
     } catch (error) {

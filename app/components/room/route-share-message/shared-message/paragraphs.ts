@@ -1,6 +1,8 @@
 export type Fragment = { type: 'text'; text: string } | { type: 'link'; link: string };
 
-/** The mark that ends a sentence doesn't belong to a link. A word with any other character around the link is no link. */
+/**
+ * The whole word must be a web address. A word that ends with a full stop or a comma, for example, is shown as text.
+ */
 const WEB_LINK = /^https?:\/\/[-+&@#/%?=~_|!:,.;a-z\d]*[-+&@#/%=~_|a-z\d]$/i;
 
 function fragmentsOf(line: string): Fragment[] {
@@ -14,5 +16,5 @@ function fragmentsOf(line: string): Fragment[] {
   return fragments;
 }
 
-/** A message by its lines, with the web links apart from the text around them. */
+/** Splits a message into its lines, and each line into web links and the text around them. */
 export const paragraphsOf = (message: string) => message.split('\n').map(fragmentsOf);
