@@ -52,7 +52,7 @@ test('the screen is shared without a question when the browser speaks another la
   desktop,
 }) => {
   desktop.launch({ env: { LC_ALL: 'de_DE.UTF-8', DURU_BROWSER_FLAGS: '--remote-debugging-port=0' } });
-  // The browser starts twice, because its language is known only after the first start.
+  // The browser starts twice, because the first start shows that its language isn't the expected one.
   await expect(async () => {
     const page = await desktop.connect();
     const surface = await page.evaluate(async () => {
