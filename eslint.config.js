@@ -50,8 +50,7 @@ export default defineConfig([
     rules: { 'ember/template-no-inline-styles': 'off' },
   },
   {
-    // The Node programs use requests and replies without checking their types. A missing field fails the request or the
-    // test.
+    // The Node programs use requests and replies without checking their types. A missing field makes the request fail.
     files: ['peers/**/*.ts', 'scripts/**/*.ts', 'shells/**/*.ts', 'tests/flows/**/*.ts'],
     rules: {
       '@typescript-eslint/no-explicit-any': 'off',
@@ -69,8 +68,7 @@ export default defineConfig([
     },
   },
   {
-    // The page gets a promise from every function of the host, so all of them are `async`, even if they wait for
-    // nothing.
+    // The page gets a promise from every function of the host, so all are `async`, even if they wait for nothing.
     files: ['shells/desktop/**/*.ts'],
     rules: { '@typescript-eslint/require-await': 'off' },
   },

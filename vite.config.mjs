@@ -66,8 +66,7 @@ export default defineConfig(({ command, mode }) => ({
     rolldownOptions: {
       checks: { pluginTimings: false }, // it warns that compiling the templates is most of the work, which is normal
       output: {
-        // Several files are better than one: browsers compile them in parallel, and keep those that a new version
-        // doesn't change.
+        // Browsers compile several files in parallel, and keep those that a new version doesn't change.
         codeSplitting: {
           groups: [
             { name: 'framework', test: /node_modules\/(ember-source|@glimmer|@ember|@embroider)\//, priority: 2 },
@@ -76,15 +75,13 @@ export default defineConfig(({ command, mode }) => ({
               name: (id, graph) => (id.includes('/node_modules/') && needs(START, id, graph) ? 'libraries' : null),
               priority: 1,
             },
-            // The first screen gets one file, and the rooms get another, because most users open the client for the
-            // rooms.
+            // The first screen gets one file. The rooms get another, because most users open the client for them.
             { name: (id, graph) => (needs(START, id, graph) ? 'client' : null) },
             { name: (id, graph) => (needs(ROOMS, id, graph) ? 'rooms' : null) },
           ],
         },
       },
-      // Only the record store's development checks use this package. Without this line, the production build would
-      // contain it.
+      // Only the record store's development checks use this package. Otherwise the production build would contain it.
       treeshake: { moduleSideEffects: [{ test: /node_modules\/json-to-ast/, sideEffects: false }] },
       input:
         mode === 'production'

@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { buildMacros } from '@embroider/macros/babel';
 import { setConfig } from '@warp-drive/core/build-config';
 
-// Without the flag, `reload`, `save` and `destroyRecord` of the records exist but send no request.
+// Without this flag, the records' functions `reload`, `save` and `destroyRecord` send no request.
 const store = { compatWith: '5.8', deprecations: { ENABLE_LEGACY_REQUEST_METHODS: true } };
 const macros = buildMacros({ configure: (config) => setConfig(config, store) });
 

@@ -16,8 +16,8 @@ export const componentStyles = {
       "import { addStyleMap } from '/app/lib/bases/style-maps.ts';",
       `addStyleMap(${JSON.stringify(relative(COMPONENTS, folder).replace(/^[^/]+\//, ''))}, styleMapOfFolder);`,
     ];
-    // Add the import at the end. A component's styles must follow those of the components that it uses, and its lines
-    // keep their numbers.
+    // The import stands at the end, because a component's styles must follow those of the components that it uses. So
+    // the lines keep their numbers, too.
     return { code: `${code}\n${lines.join('\n')}\n`, map: null };
   },
 };

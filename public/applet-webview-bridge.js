@@ -25,8 +25,7 @@ function bridge(clientOrigin) {
     // Browsers don't allow this.
   }
 
-  // Accept a port only from the client. Otherwise a frame inside the page could send its own port, and read all
-  // messages.
+  // Accept a port only from the client. Otherwise a frame in the page could send its own port, and read all messages.
   addEventListener('message', ({ data, origin, ports, source }) => {
     if (source === window || origin !== clientOrigin || data?.__duru_bridge !== 'init') return;
     port = ports[0];
@@ -34,8 +33,7 @@ function bridge(clientOrigin) {
   });
 }
 
-// This script shares the document with the page, but not its global names. So run `bridge` by a script element, which
-// belongs to the page.
+// This script can't change the page's own `window`, although it shares the document. A script element in the page can.
 const script = document.createElement('script');
 script.textContent = `(${bridge})(${JSON.stringify(clientOrigin)})`;
 (document.head ?? document.documentElement ?? document).append(script);

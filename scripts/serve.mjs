@@ -32,9 +32,9 @@ function readAddress(url) {
 }
 
 /**
- * Serves the build in `dist`, which can hold other builds in folders. `versions` names further versions: each is the same
- * build under another number, in a folder of that name. If a file is missing, the server `refuses` with 404, sends the
- * `nearest` page, or always sends the `main` page.
+ * Serves the build in the folder `dist`, which can hold other builds in folders of its own. `versions` names further
+ * versions: each is the same build under another number, in a folder of that name. If a file is missing, the server
+ * `refuses` with 404, sends the `nearest` page, or always sends the `main` page.
  * @param {{
  *   dist: string, host?: string, port?: number, config?: object, versions?: string[],
  *   missing?: 'refuses' | 'nearest' | 'main'
@@ -64,7 +64,7 @@ export async function serveClient({
       createReadStream(file).pipe(response);
       return;
     }
-    // Every other address is a screen of the client, and the client's router finds it.
+    // An address without a file is a screen of the client, and the client's router finds it.
     const own = join(dist, path.split('/')[1] ?? '', 'index.html');
     const isOwn = (missing !== 'main' || /^\/[^/]+\/$/.test(path)) && (await isFile(own));
     const index = isOwn ? own : join(dist, 'index.html');

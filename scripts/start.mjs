@@ -5,8 +5,7 @@ import { checkNode, installPackages } from './setup.mjs';
 checkNode();
 installPackages();
 
-// A signal that ends npm doesn't end this process, and the ports would stay in use. So end when the parent process has
-// ended.
+// A signal that ends npm doesn't end this process, which would keep its ports. So end when the parent process has gone.
 const shell = process.ppid;
 setInterval(() => process.ppid !== shell && process.exit(), 1000).unref();
 

@@ -10,8 +10,7 @@ const { backend, boxes } = await startSchool();
 const client = await createServer({ server: { port: CLIENT_PORT, host: '127.0.0.1' }, logLevel: 'warn' });
 await client.listen();
 const address = client.resolvedUrls?.local[0] ?? `http://127.0.0.1:${CLIENT_PORT}/`;
-// The development server compiles a file only when it is requested. Request all files now, so that the first visitor
-// doesn't have to wait.
+// The development server compiles files only on request. Request them all now, so that the first visitor needn't wait.
 console.log('Preparing the client. The first time, this can take a minute or two …');
 const modules = readdirSync('app', { recursive: true, encoding: 'utf8' }).filter((file) => /\.g?ts$/.test(file));
 await Promise.all(modules.map((file) => client.warmupRequest(`/app/${file}`)));

@@ -1,7 +1,6 @@
 /**
  * `npm test` checks types and lint, runs the unit and rendering tests, and then the flows through the production build.
- * `npm run check` leaves the flows out. `npm test unit NAME` and `npm test flow NAME` run only the tests with this
- * name.
+ * `npm run check` leaves the flows out. `npm test unit NAME` and `npm test flow NAME` run only tests with this name.
  */
 import { spawn, spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
@@ -79,8 +78,7 @@ const checks = () => [
 ];
 
 /**
- * Whether the flows with this name include the gallery, which runs in the test build. All others run in the production
- * build.
+ * Whether the flows with this name include the gallery. It runs in the test build, all others in the production build.
  */
 function needGallery(name) {
   const list = ['test', '--config', 'tests/flows', '--grep', name, '--list'];

@@ -22,10 +22,7 @@ const LEAST_TIME = 5000;
 
 const SHORT_FILM = fileURLToPath(new URL('../../peers/backend/subjects/media/eruption.webm', import.meta.url));
 
-/**
- * Writes a long film that repeats the short one. Padding would not do: players read ahead by some seconds, and would
- * read the whole file.
- */
+/** Writes a long film that repeats the short one. With padding instead, players would read the whole file at once. */
 function repeatFilm(path: string) {
   const times = Math.ceil(SIZE / statSync(SHORT_FILM).size);
   execFileSync('ffmpeg', ['-v', 'error', '-stream_loop', String(times), '-i', SHORT_FILM, '-c', 'copy', path]);

@@ -40,7 +40,7 @@ export const launch = () =>
 export async function newPage(browser: Browser, baseURL: string): Promise<Page> {
   const context = await browser.newContext({
     baseURL,
-    ignoreHTTPSErrors: true, // boxes make their certificates themselves
+    ignoreHTTPSErrors: true, // boxes make their own certificates, which browsers don't trust
     locale: 'en-US',
     viewport: { width: 1280, height: 800 },
   });

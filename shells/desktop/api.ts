@@ -76,7 +76,7 @@ export interface HostApi {
   files: {
     /** Lets the client open this file after a restart, too. */
     keep(path: string): Promise<void>;
-    /** An address that the page can play, show or fetch in ranges. */
+    /** Returns an address at which the page can play or show the file, or fetch parts of it. */
     address(path: string): Promise<string>;
     /** Is null when the file is gone. */
     stat(path: string): Promise<{ size: number; createdAt: number } | null>;
@@ -90,9 +90,9 @@ export interface HostApi {
     remove(path: string): Promise<void>;
     /** Names a new file in the folder `Duru` of the user's pictures. The page sends the content there, by PUT. */
     savePicture(name: string): Promise<string>;
-    /** Returns the path of a temporary file. */
+    /** Downloads a file. Resolves with the path of the temporary file in which it lies. */
     download(url: string): Promise<string>;
-    /** Returns the status of the answer. */
+    /** Sends a file to a server. Resolves with the HTTP status of the answer. */
     upload(request: Upload): Promise<number>;
   };
   /** The files in the folder of the logs. The page knows them by their names, which never lead out of the folder. */
@@ -310,7 +310,7 @@ export interface Bounds {
 export interface CaptureWindow {
   id: string;
   title: string;
-  /** The address of a picture. */
+  /** The address of the window's icon. */
   icon: string | null;
 }
 

@@ -16,7 +16,7 @@ export interface Film {
 
 type Note = (message: string, details: object) => void;
 
-/** Answers one request, and tells whether the connection stays open for another. */
+/** Answers one request. Returns whether the connection stays open for another request. */
 async function answer(socket: Socket, request: string, path: string) {
   const file = await open(path).catch(() => null);
   const size = file ? (await file.stat()).size : null;

@@ -77,7 +77,7 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
     const asset = path !== '/' && fileIn(dist, path);
     const found = asset && (await stat(asset).catch(() => null))?.isFile();
     if (found && !asset.endsWith('.html')) return sendRange(asset, request, response);
-    // Every other address is a screen of the client, and the client's router finds it.
+    // An address without a file is a screen of the client, and the client's router finds it.
     const isPage = found || !(await canBeMissing(path));
     if (!['GET', 'HEAD'].includes(request.method ?? '') || !isPage) return void response.writeHead(404).end();
     for (const tell of visitors.splice(0)) tell();
@@ -135,7 +135,7 @@ function pathIn(address: string) {
   try {
     return posix.normalize(decodeURIComponent(new URL(address, 'http://client').pathname));
   } catch {
-    return undefined; // not an address at all
+    return undefined; // the text is no address
   }
 }
 

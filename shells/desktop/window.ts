@@ -67,7 +67,7 @@ export function windowOf(
   /** Whether the window may be smaller than `SMALLEST`. It may at first: the last run can have ended as a toolbar. */
   let isSmall = true;
 
-  /** Gives the window these bounds, as far as its display has room for them. Its title bar always stays in reach. */
+  /** Moves and resizes the window, as far as its display has room. Its title bar always stays in reach. */
   async function place(bounds: Partial<Bounds>) {
     await restore();
     const now = (await info()).bounds;

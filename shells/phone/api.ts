@@ -1,6 +1,6 @@
 import type { HostApi, Transfer } from '../desktop/api.ts';
 
-/** The host object that phones and tablets give the client's page. Each call reaches the host as JSON. */
+/** The host object that the client gets on phones and tablets. Each call reaches the host as JSON. */
 export interface PhoneApi extends PhoneWishes {
   shell: 'capacitor';
   info: PhoneInfo;
@@ -135,6 +135,6 @@ export interface Beacon {
   id: string;
   name?: string;
   rssi: number;
-  /** On Android the advertisement as it was sent, on iOS its parts by name. */
+  /** On Android this is the advertisement as it was sent, on iOS it is its parts by name. */
   advertising: number[] | { kCBAdvDataServiceData?: Record<string, number[]> };
 }
