@@ -5,7 +5,7 @@ export const sourceP = labelP(
   orP(strLiteralP('duru-applet-sdk'), strLiteralP('duru-box'), strLiteralP('duru-client')),
 );
 
-/** What every message around an applet travels in, whoever sends it. Other fields are dropped. */
+/** The envelope of every message that an applet's page, the client or the box sends. Other fields are dropped. */
 export const baseAppletMessageP = labelP(
   'baseAppletMessageP',
   objectP({ message_id: stringP, payload: unknownP, source: sourceP, type: stringP }),

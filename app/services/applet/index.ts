@@ -34,7 +34,7 @@ const SCREEN = `${ROOM}.applets`;
 
 const isBuiltIn = ({ name }: Applet) => BUILT_IN.includes(name);
 
-/** An envelope for what the client itself says to an applet's page. */
+/** Makes the envelope for a message from the client to an applet's page. */
 export const envelope = (type: string, payload: unknown): AppletMessage => ({
   message_id: uuid(),
   payload,
@@ -43,8 +43,8 @@ export const envelope = (type: string, payload: unknown): AppletMessage => ({
 });
 
 /**
- * The applets of the room: web pages of others that run on the box and in the clients that have opened them. Live
- * Captions and Whiteboard have buttons of their own, and only one of the two runs at a time.
+ * The applets of the room: web pages that run on the box, and in each client that has opened them. Two of them are
+ * built in, Live Captions and Whiteboard. They have buttons of their own, and only one of the two runs at a time.
  */
 export default class AppletService extends DuruService {
   @service declare cloud: CloudService;
@@ -53,11 +53,13 @@ export default class AppletService extends DuruService {
   @service declare router: RouterService;
   @service declare socket: SocketService;
 
-  /** What the running applet was started with. */
+  /** The parameters that the running applet was started with. */
   @tracked appletCustomParams: object | null = null;
-  /** The user has opened the running applet in this client. */
+  /** Is true when the user has opened the running applet in this client. */
   @tracked userActivatedApplet = false;
-  /** The built-in applet that the user wants instead of the other one. Set until the user confirms it. */
+  /**
+   * The built-in applet that the user wants instead of the running one. Is set until the user has confirmed the change.
+   */
   @tracked swapAppletTarget: 'live-captions' | 'whiteboard' | null = null;
 
   // What the running applet has set in this client
@@ -66,7 +68,7 @@ export default class AppletService extends DuruService {
   @tracked clientViewMode: ViewMode = 'normal';
   @tracked canLeaveRoom = true;
 
-  /** One applet is being stopped so that another can start. In between, none runs. */
+  /** Is true while an applet is being stopped so that another one can start. For a moment, no applet runs. */
   swappingApplet = false;
   sendToApplet: Send | null = null;
   sendAndExpectFromApplet: SendAndExpect | null = null;
@@ -77,7 +79,7 @@ export default class AppletService extends DuruService {
     socket.listen(this, { active_applet: this.handleActiveApplet });
   }
 
-  // What the room offers
+  // The applets that the room offers
 
   get genericApplets() {
     return (this.socket.applets ?? []).filter((applet) => !isBuiltIn(applet));
@@ -111,14 +113,14 @@ export default class AppletService extends DuruService {
     return this.socket.hasAppletStartV2Feature;
   }
 
-  /** The room's whiteboard takes the place of the client's own. */
+  /** Whether the room's whiteboard applet is used instead of the client's own whiteboard. */
   get canUseWhiteboard() {
     const { enableApplets, isMultiDisplay } = this.socket;
     if (!this.supportsWhiteboardApplet || !enableApplets || isMultiDisplay) return false;
     return this.whiteboardApplet !== null && !this.platform.isMobile;
   }
 
-  // What runs
+  // The running applet
 
   get currentRunning() {
     return this.socket.activeApplet?.applet_config ?? null;
@@ -140,7 +142,7 @@ export default class AppletService extends DuruService {
     return this.currentRunning !== null && this.isGeneric(this.currentRunning.id);
   }
 
-  /** Nobody would miss it. */
+  /** Is true when only a hidden whiteboard runs, which nobody sees. It is replaced without asking the user. */
   get isOnlyHiddenWhiteboardRunning() {
     const { activeApplet, noControls, noDisplays } = this.socket;
     return this.isWhiteboardRunning && activeApplet?.hidden === true && noDisplays && noControls;
@@ -248,7 +250,10 @@ export default class AppletService extends DuruService {
     this.router.transitionTo(SCREEN);
   }
 
-  /** The picture lies in the whiteboard applet's storage under this key. Rejects when the whiteboard can't open it. */
+  /**
+   * Opens a picture in the whiteboard applet, whose storage has it under `storageKey`. Rejects when this isn't
+   * possible.
+   */
   async activateWhiteboardForAnnotation(storageKey: string) {
     const { isWhiteboardRunning, sendToApplet, whiteboardApplet: applet } = this;
     if (!applet) throw new Error('whiteboard applet not available');
@@ -256,7 +261,7 @@ export default class AppletService extends DuruService {
       sendToApplet(envelope('applet', { storageKey, type: 'set-annotation-background' }));
       return;
     }
-    // `activate` would open the applet that runs.
+    // Otherwise `activate` would open the running applet instead of the whiteboard.
     if (!isWhiteboardRunning && !this.mayStart(applet)) throw new Error('another applet runs');
     await this.activate(applet, { mode: 'whiteboard' });
   }
@@ -288,14 +293,14 @@ export default class AppletService extends DuruService {
     this.sendAndExpectFromApplet = sendAndExpect;
   }
 
-  /** Another page may have taken over already: it keeps its own. */
+  /** Another applet's page may have registered its functions already. These must stay. */
   unregisterAppletMessageSender(send: Send) {
     if (this.sendToApplet !== send) return;
     this.sendToApplet = null;
     this.sendAndExpectFromApplet = null;
   }
 
-  /** A running applet may show a new share inside itself. True: it did, so the share needs no display. */
+  /** Asks the running applet whether it shows a new share inside its page. With true, the share needs no display. */
   async attemptScreenShareIntercept({ isHidden, isRestart, streamSource }: Interception) {
     const { currentRunning: running, logger, sendAndExpectFromApplet } = this;
     if (!running?.enable_screen_share_intercept) return false;
@@ -314,7 +319,7 @@ export default class AppletService extends DuruService {
   private handleActiveApplet = (before: Applet | null) => {
     const { currentRunning: running } = this;
     if (running) {
-      // A late report of the old applet doesn't end the swap.
+      // A late report of the old applet must not end the swap.
       if (running.id !== before?.id) this.swappingApplet = false;
       return;
     }
@@ -322,12 +327,12 @@ export default class AppletService extends DuruService {
     this.canLeaveRoom = true;
     if (this.swappingApplet) return;
     this.userActivatedApplet = false;
-    // After a generic applet its screen offers the others.
+    // When a generic applet ends, the user stays on the applets' screen, which offers the other ones.
     const leaves = before !== null && !this.isGeneric(before.id);
     if (leaves && this.router.currentRouteName === SCREEN) this.router.transitionTo(ROOM);
   };
 
-  /** The user has left the room. A lost link alone ends nothing: the applet goes on when it is back. */
+  /** Called when the user has left the room, but not when the connection is lost: the applet then goes on. */
   leaveRoom() {
     this.appletCustomParams = null;
     this.userActivatedApplet = false;

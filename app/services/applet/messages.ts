@@ -37,8 +37,8 @@ import {
 } from './shapes.ts';
 
 /**
- * What an applet's page, the client and the box say to each other. Everything goes in an envelope. Whoever handles a
- * message acknowledges it, and an answer travels inside the acknowledgement as an envelope of its own.
+ * The messages between an applet's page, the client and the box. Each message has an envelope, and its receiver
+ * acknowledges it. An answer is a part of the acknowledgement, with an envelope of its own.
  */
 
 const device = { device_id: stringP };
@@ -49,7 +49,7 @@ const visible = fieldsP({ visible: booleanP });
 const behaviour = fieldsP({ behaviour: behaviourP });
 const status = fieldsP({ status: displayStatusP });
 
-/** What a page may ask of the client. */
+/** The requests that a page may send to the client. */
 export const REQUESTS = {
   'download-image': fieldsP({ dataUrl: stringP }),
   'export-to-cloud': fieldsP({ dataUrl: stringP, destination: cloudExportDestinationP }),
@@ -99,7 +99,7 @@ export const REQUESTS = {
   'get-room-devices': unknownP,
 };
 
-/** What a page may say to the box. The client passes on these messages, and all that it doesn't know. */
+/** The messages that a page may send to the box. The client passes them on, like all messages that it doesn't know. */
 const TO_BOX = {
   applet: unknownP,
   'copy-image-to-clipboard': fieldsP({ dataUrl: stringP }),
@@ -132,7 +132,7 @@ const signageLock = fieldsP({ signageLock: booleanP });
 const active = fieldsP({ active: booleanP });
 const enabled = fieldsP({ enabled: booleanP });
 
-/** What a page gets to hear from the client or the box: news, and answers to its questions. */
+/** The messages that a page gets from the client or the box: news, and answers to its requests. */
 export const TO_PAGE = {
   applet: unknownP,
   'screen-share-request': screenShareRequestPayloadP,
@@ -189,7 +189,7 @@ export type RequestPayload<Type extends RequestType> = PayloadIn<typeof REQUESTS
 export type PageMessageType = keyof typeof TO_PAGE;
 export type PagePayload<Type extends PageMessageType> = PayloadIn<typeof TO_PAGE, Type>;
 
-/** Finds a message's form by its type: trying all forms would take too long for a page that sends a lot. */
+/** Checks a message by the form for its type. Trying all forms would take too long for a page that sends a lot. */
 function messageP(label: string, table: Forms): Validator<AppletMessage> {
   const forms = new Map(
     Object.entries(table).map(([type, payload]) => [type, labelP(`${label}[type=${type}]`, objectP({ payload }))]),
@@ -210,7 +210,7 @@ export const appletMessageInP = messageP('appletMessageInP', TO_PAGE);
 
 const fromClientOrBoxP = orP(strLiteralP('duru-box'), strLiteralP('duru-client'));
 
-/** What the box answers to a message of the page. The page gets it as it is. */
+/** The box's acknowledgement of a message from the page. The client passes it on unchanged. */
 export const boxAckP = labelP(
   'appletMessageAckP',
   objectP({
@@ -221,7 +221,7 @@ export const boxAckP = labelP(
   }),
 );
 
-/** What the page answers to a message of the client. */
+/** The page's acknowledgement of a message from the client. */
 export const pageAckP = labelP(
   'appletMessageAckP',
   objectP({

@@ -13,7 +13,7 @@ import {
 import { TimerPhase, TimerPosition } from '../../lib/enums/index.ts';
 import { fieldsP, oneOfP } from '../../lib/validation/tolerant.ts';
 
-/** What applet messages are made of. The names stand in the log when a message has another shape. */
+/** The parts of applet messages. The log shows their names when a message has the wrong shape. */
 
 const textsP = <const Value extends string>(...values: Value[]) => orP(...values.map((value) => strLiteralP(value)));
 
@@ -30,7 +30,7 @@ export const timerPhaseP = labelP('timerPhaseP', oneOfP(TimerPhase));
 export const timerPositionP = labelP('timerPositionP', oneOfP(TimerPosition));
 export const userRolesP = labelP('userRolesP', fieldsP({ admin: booleanP, presenter: booleanP }));
 
-/** How much of the client stays around the applet's page. */
+/** Says how much of the client stays visible around the applet's page. */
 export const clientViewModeP = labelP(
   'clientViewModeP',
   textsP('normal', 'primary-header-only', 'secondary-header-only', 'focused', 'fullscreen'),

@@ -2,9 +2,9 @@ import type Logger from '../../lib/logger/index.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 
 const ATTEMPTS = 100;
-/** In ms. The pause doubles after each failure, up to the longest. */
-const FIRST_PAUSE = 1000;
-const LONGEST_PAUSE = 600_000;
+/** The pause doubles after each failure, up to `LONGEST_PAUSE_MS`. */
+const FIRST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 600_000;
 
 /**
  * Repeats the acknowledgement of an alert until the backend has it, because the school must know who has seen the
@@ -16,7 +16,7 @@ export async function repeatAcknowledgement<Reply>(id: string, send: () => Promi
       return await send();
     } catch (error) {
       logger.error('request error', { attempt, error, logRef: { id } });
-      if (attempt < ATTEMPTS) await sleep(Math.min(LONGEST_PAUSE, FIRST_PAUSE * 2 ** (attempt - 1)));
+      if (attempt < ATTEMPTS) await sleep(Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** (attempt - 1)));
     }
   }
   throw new Error(`Request failed after ${ATTEMPTS} attempts`);

@@ -22,11 +22,11 @@ interface Call extends ApiRequest {
   headers?: Headers;
 }
 
-/** The request didn't arrive, or the backend failed. Not after a timeout: the user has waited long enough. */
+/** Whether a request was lost, and is sent again. After a timeout it isn't, because the user has waited long enough. */
 const wasLost = (failure: unknown) =>
   isRequestFailure(failure) && failure.error !== 'timeout' && (failure.status ?? 500) >= 500;
 
-/** One way for every request to the backend: where it goes, who sends it, and how it fails. */
+/** Sends every request to the backend, with the user's credentials, and reports how it fails. */
 export default class CloudClient extends DuruService {
   @service declare currentUser: CurrentUserService;
   @service declare intl: IntlService;
@@ -42,7 +42,7 @@ export default class CloudClient extends DuruService {
     return this.currentUser.isGuest ? 'guests' : 'users';
   }
 
-  /** Calls the API as whoever is signed in. */
+  /** Calls the API as the user or guest who is signed in. */
   async doApiRequest<Reply>(request: ApiRequest<Reply>): Promise<Reply> {
     const { authHeaders: headers, partyKey } = this.currentUser;
     const answer = this.doRequest({ timeout: TIMEOUT, ...request, namespace: config.apiNamespace, headers });
@@ -54,12 +54,12 @@ export default class CloudClient extends DuruService {
     if (!request.reply) return reply as Reply;
     const result = request.reply(reply);
     if (result.success) return result.value;
-    // The whole text quotes the reply.
+    // Don't log the whole text of the error, because it quotes the reply.
     const place = ['data', ...result.error.path].join('.');
     throw new Error(request.redact ? `${place} is invalid.` : result.error.display());
   }
 
-  /** The reply's JSON, or nothing when it has none. Rejects with a `RequestFailure`. */
+  /** Resolves with the reply's JSON, if it has any. Rejects with a `RequestFailure`. */
   doRequest(call: Call): Promise<unknown> {
     const ask = () => this.ask(call);
     return call.method === 'GET' ? askTwice(ask, wasLost) : ask();
@@ -72,7 +72,7 @@ export default class CloudClient extends DuruService {
     const { body, query, headers } = encode(method, call.kind, call.data);
     if (log) this.logger.info(`sending ${place}`, { data: told(call.data), mime: call.kind });
 
-    // The backend's own address is one of the stored settings.
+    // The backend's address is one of the stored settings, so wait until they are loaded.
     await this.storage.restore();
     const url = new URL(`${this.platform.backend}/${namespace}/${path}`);
     if (query) url.search = query;
@@ -91,7 +91,7 @@ export default class CloudClient extends DuruService {
     return reply;
   }
 
-  /** Screens call this when a request has timed out. Some of them close right after it. */
+  /** Screens call this when a request has timed out. The notice stays when the screen closes right afterwards. */
   timeoutErrorAlert() {
     const text = this.intl.t('service_cloud.offline_error_notification');
     this.notifications.showWarning(text, [], { persistAfterTransition: true });

@@ -29,7 +29,7 @@ const videoMetadataP = objectP({
 
 /**
  * The backend's API. Plain requests are rows of the tables in `operations/`. The methods here send more than one
- * request, wait before they send one, or talk to something beside the API.
+ * request, wait before they send one, or use another service than the API.
  */
 export default class CloudService extends ApiClient {
   async lookupOrgCode(subdomain: string) {
@@ -37,7 +37,7 @@ export default class CloudService extends ApiClient {
     return organisations[0] ?? null;
   }
 
-  /** Tells the backend what the user did. Nothing waits for it, and nothing fails with it. */
+  /** Tells the backend what the user did. Never rejects, because no feature depends on it. */
   async sendEvent(name: string, data?: Data, { redact }: { redact?: boolean } = {}): Promise<unknown> {
     if (!this.session.isAuthenticated) return null;
     const room_id = this.socket.room?.id;
@@ -62,7 +62,9 @@ export default class CloudService extends ApiClient {
     return this.jitter(1, () => this.sendReceipt(id, time));
   }
 
-  /** Waits a random time of up to so many seconds first, so that a school's clients don't all ask in the same moment. */
+  /**
+   * Sends a request after a random time of up to `maximum` seconds, so that a school's clients don't all ask at once.
+   */
   async jitter<Reply>(maximum: number, request: () => Promise<Reply>): Promise<Reply> {
     await sleep(Math.random() * maximum * 1000);
     return request();
@@ -93,7 +95,7 @@ export default class CloudService extends ApiClient {
     return `${this.platform.backend}/${config.apiNamespace}/video_thumbnails?url=`;
   }
 
-  /** Doesn't look at the status: a video can be played without its thumbnail. */
+  /** Ignores the status, because a video can be played without its thumbnail. */
   async getThumbnailImage(address: string) {
     const url = this.thumbnailImageBaseUrl + encodeURIComponent(address);
     const response = await fetch(url, { headers: this.currentUser.authHeaders });

@@ -9,7 +9,7 @@ export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH';
  */
 export const PRIVATE = { cache: 'no-store' } as const satisfies RequestInit;
 
-/** How the data travel: as JSON, or as form text in the address and, except on GET, in the body too. */
+/** The form in which the data are sent: as JSON, or as form text in the address and, except on GET, in the body too. */
 export type Kind = 'json' | 'query';
 
 export type Data = Record<string, unknown>;
@@ -17,23 +17,25 @@ export type Data = Record<string, unknown>;
 export interface ApiRequest<Reply = unknown> {
   method: Method;
   path: string;
-  /** What the client needs of the reply. Without it, the reply is unknown. */
+  /** Checks the reply and returns what the client needs of it. Without this, the type of the reply is unknown. */
   reply?: Validator<Reply>;
   kind?: Kind;
   data?: Data;
-  /** The data and the reply hold secrets that no log may show. */
+  /** Is true when the data or the reply hold secrets, which the log must not show. */
   redact?: boolean;
-  /** In ms; 15 seconds unless given. */
+  /** The timeout in milliseconds. Without it, the request has 15 seconds. */
   timeout?: number;
-  /** False for requests that are sent every second. */
+  /** Is false for requests that are sent every second. */
   log?: boolean;
-  /** The request has its own credentials. When they are refused, the session goes on. */
+  /** Is true when the request has its own credentials. When the backend refuses them, the user's session goes on. */
   ownCredentials?: boolean;
-  /** It changes what its user sees. Once somebody else is signed in, its answer never comes, be it a yes or a no. */
+  /**
+   * Is true when the answer changes what the user sees. If another user signs in meanwhile, the request never settles.
+   */
   personal?: boolean;
 }
 
-/** Why a call failed. A plain record: callers read the body for the backend's own words. */
+/** The reason for which a request failed. Callers read `body` for the backend's own words. */
 export interface RequestFailure {
   body: string;
   error: 'response not ok' | 'timeout' | 'CORS violation';
@@ -44,14 +46,16 @@ export function isRequestFailure(value: unknown): value is RequestFailure {
   return typeof value === 'object' && value !== null && 'error' in value && 'body' in value;
 }
 
-/** What the backend says while it is being updated, and when too many ask at once, as when lessons begin. */
+/** The backend answers with these while it is updated, or when too many clients ask at once, as when lessons begin. */
 const ASK_LATER = [404, 408, 429];
 
-/** Whether the backend is there and may accept the same request later. False when nobody has answered. */
+/** Whether the backend has answered, but may accept the same request later. Is false when no answer has come. */
 export const answersLater = (error: unknown) =>
   isRequestFailure(error) && error.status !== undefined && (error.status >= 500 || ASK_LATER.includes(error.status));
 
-/** `rooms/${id}/favourite`: ids come from links and typed text, and mustn't change where a request goes. */
+/**
+ * Encodes the ids in a path such as `rooms/${id}/favourite`. An id from a link must not change where a request goes.
+ */
 export function path(texts: TemplateStringsArray, ...values: (string | number)[]) {
   return String.raw({ raw: texts }, ...values.map((value) => encodeURIComponent(value)));
 }
@@ -61,7 +65,7 @@ const CONTENT_TYPES: Record<Kind, string> = {
   query: 'application/x-www-form-urlencoded',
 };
 
-/** What the data look like on the wire. */
+/** Turns a request's data into its body, query and headers. */
 export function encode(method: Method, kind?: Kind, data?: Data) {
   const headers: Record<string, string> = kind ? { 'Content-Type': CONTENT_TYPES[kind] } : {};
   const text = data && (kind === 'json' ? JSON.stringify(data) : serializeQueryParams(data));

@@ -8,7 +8,7 @@ interface Upload extends Pick<Presign, 'fields' | 'url'> {
   fileName?: string;
 }
 
-/** The storage doesn't answer browsers; the backend hands the form on to it. */
+/** Uploads a file through the backend, because the storage doesn't answer browsers. */
 async function upload({ platform }: CloudService, { fields, url, key, file, fileName }: Upload, keyFirst: boolean) {
   const form = new FormData();
   if (keyFirst) form.set('key', fields.key ?? key);

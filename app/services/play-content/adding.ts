@@ -7,8 +7,8 @@ import type PlayContentService from './index.ts';
 import { isMedia } from './kinds.ts';
 
 /**
- * Where an item belongs that was chosen while this playlist was open, or none. It can take a minute to come, and a
- * playlist that is opened meanwhile puts the main queue aside.
+ * The queue that an item goes to. `playlist` was open when the user chose the item. Files can take a minute: by then
+ * the user may have opened a playlist, and the main queue is in `currentQueue`.
  */
 const queueFor = ({ selectedPlaylist }: PlayContentService, playlist: VideoPlaylist | null) =>
   playlist === null && selectedPlaylist ? 'currentQueue' : 'videoQueue';
@@ -24,8 +24,8 @@ export function append(service: PlayContentService, video: Video, playlist = ser
 }
 
 /**
- * Takes an item out of the queue that holds it, and puts others in its place or at the end. False when the user has
- * removed it meanwhile. A playlist that was opened since then has moved it into the main queue.
+ * Replaces an item of a queue by other items, in its place or at the end. Returns false when the user has removed the
+ * item meanwhile. The item may be in either queue, because the user may have opened a playlist since.
  */
 export function replace(service: PlayContentService, old: Video, videos: Video[], atEnd = false) {
   const name = (['videoQueue', 'currentQueue'] as const).find((each) => service[each].includes(old));
@@ -49,7 +49,7 @@ function itemOf({ data, info, type }: Converted, { hash, mime, title }: Source) 
     : Video.newFile({ ...fields, file: data as OpaqueFile });
 }
 
-/** Puts what a file consists of in the place of the card that stands for it. Never rejects. */
+/** Converts a file, and puts its pictures and media in the place of its placeholder. Never rejects. */
 export async function convert(
   service: PlayContentService,
   placeholder: Video,

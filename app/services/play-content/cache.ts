@@ -5,7 +5,7 @@ import { desktopFile } from '../platform/index.ts';
 import type { CachedVideo } from '../storage/settings.ts';
 import type PlayContentService from './index.ts';
 
-/** The disk's cache, and whose part of it this user may see. */
+/** Opens the cache on the disk. `isOwn` says which of its files this user may see. */
 function open({ currentUser, platform, session }: PlayContentService) {
   const files = platform.contentCache;
   if (!files) throw new Error('not available');
@@ -39,7 +39,7 @@ export async function cacheVideo(
   const path = await files.add(bytes);
   cachedInUse.add(path);
   const entry = { hash, info, mime, organisationId, originalHash, originalMime, title, type, userId };
-  // Others write the index too: read it only now.
+  // Read the index only now, because other calls may have changed it meanwhile.
   await storage.write('cached_videos', { ...storage.cachedVideos, [path]: entry });
   logger.info('cached video', { path });
   return path;
@@ -75,7 +75,7 @@ export async function deleteUnusedVideos(service: PlayContentService, used: stri
   const played = Object.values(socket.videoFiles).map((served) => (served.type === 'local' ? served.file : null));
   const queued = [...videoQueue, ...currentQueue].map(({ content }) => content);
   const files = [...queued.map(({ file }) => file), ...played].map((file) => file && desktopFile(file as never));
-  // Pictures of a playlist have no file, but the playlist that they are saved to next names theirs.
+  // Pictures of a playlist have no `file`. Keep what their `path` names: the next saved playlist may need it.
   const pictures = queued.map(({ meta }) => meta?.path);
   const needed = new Set([...used, ...cachedInUse, ...files, ...pictures]);
   await deleteCachedVideos(

@@ -10,9 +10,9 @@ import { append, convert, isFull, onNextTurn, replace } from './adding.ts';
 import type PlayContentService from './index.ts';
 import { downloadedAs, isAudioOrVideo, isPresentation } from './kinds.ts';
 
-/** In ms. The drive turns slides into a document before it answers. */
-const TIMEOUT = 60_000;
-const PICTURE_TIMEOUT = 5000;
+/** This is long, because the drive turns slides into a document before it answers. */
+const TIMEOUT_MS = 60_000;
+const PICTURE_TIMEOUT_MS = 5000;
 
 type Headers = Record<string, string>;
 
@@ -21,7 +21,7 @@ const isConverted = (mime: string) =>
   mime.startsWith('image') ||
   (isPresentation(downloadedAs(mime)) && downloadedAs(mime) !== mime);
 
-/** Media stay where they are: the box fetches them from the drive. */
+/** Adds a sound or video without downloading it, because the box itself fetches it from the drive. */
 async function addMedia(
   service: PlayContentService,
   { name, thumbnail_url, url }: CloudItem,
@@ -32,7 +32,7 @@ async function addMedia(
   const video = Video.newDefault();
   video.setUrl(url, name, headers, VideoSubTypes.GOOGLE_DRIVE);
   try {
-    if (thumbnail_url) await inTime(video.updateThumbnailUrl(cloud, thumbnail_url), PICTURE_TIMEOUT);
+    if (thumbnail_url) await inTime(video.updateThumbnailUrl(cloud, thumbnail_url), PICTURE_TIMEOUT_MS);
   } catch (error) {
     logger.warn('failed to get google drive item thumbnail', { error });
   }
@@ -52,7 +52,7 @@ async function processCloudItem(
   append(service, placeholder, playlist);
   try {
     logger.info('fetching cloud item');
-    const blob = await readBody(await fetchWithTimeout(url, { headers }, TIMEOUT), TIMEOUT);
+    const blob = await readBody(await fetchWithTimeout(url, { headers }, TIMEOUT_MS), TIMEOUT_MS);
     logger.info('fetched cloud item, processing');
     const buffer = new Uint8Array(await blobToArrayBuffer(blob));
     const hash = await platform.getBlobHash(blob);

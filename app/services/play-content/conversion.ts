@@ -9,16 +9,16 @@ import { convertedDocument } from './documents.ts';
 import type PlayContentService from './index.ts';
 import { isPresentation, UNKNOWN } from './kinds.ts';
 
-/** Enough to recognise the type of most files. */
-const SAMPLE = 4100;
-/** So begin presentations too. Some programs write only at the end of the file that it is one. */
+/** The beginning of a file: enough to recognise the type of most files. */
+const SAMPLE_BYTES = 4100;
+/** Presentations begin like archives. Some programs write only at the end of the file that it is a presentation. */
 const ARCHIVE = 'application/zip';
 const JPEG_QUALITY = 0.8;
 
 /** One picture or one piece of media that a file consists of. */
 export interface Converted {
   type: 'image' | 'local';
-  /** A picture as a data URL, media as a file. */
+  /** Pictures are data URLs, and media are files. */
   data: string | OpaqueFile;
   info?: string;
 }
@@ -52,13 +52,13 @@ async function getFileType({ logger }: PlayContentService, bytes: Uint8Array) {
 export async function getFileMime(service: PlayContentService, file: OpaqueFile, name: string) {
   const { maxFileSize, platform } = service;
   if (platform.isPhoneShell) return phoneFile(file).mime;
-  const mime = await getFileType(service, (await platform.getFileData(file, SAMPLE)).buffer);
+  const mime = await getFileType(service, (await platform.getFileData(file, SAMPLE_BYTES)).buffer);
   if (mime !== UNKNOWN && mime !== ARCHIVE) return mime;
   if ((await platform.getFileSize(file)) >= maxFileSize) return lookup(name) ?? mime;
   return getFileType(service, (await platform.getFileData(file)).buffer);
 }
 
-/** A picture of the size of the displays, as large as it fits, between black bands. */
+/** Makes a picture as large as the displays, with black bands where its shape differs. */
 async function convertImage({ logger, targetHeight, targetWidth }: PlayContentService, { blob, mime }: Source) {
   const picture = new Image();
   const address = URL.createObjectURL(new Blob([blob], { type: mime }));
@@ -75,7 +75,9 @@ async function convertImage({ logger, targetHeight, targetWidth }: PlayContentSe
   }
 }
 
-/** Looks for sounds and videos on the pages. Some documents can only be shown: they come without their media. */
+/**
+ * Prepares the search for sounds and videos on the pages. Is null for documents that can be shown, but not searched.
+ */
 async function findMedia(service: PlayContentService, title: string, bytes: Uint8Array) {
   const skip = (error: unknown) => {
     service.logger.warn('error while looking for media in a pdf', { error });

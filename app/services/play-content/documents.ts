@@ -37,6 +37,6 @@ async function download({ cloud }: PlayContentService, key: string) {
   return new Uint8Array(await (await readBody(response, ANSWER_TIMEOUT)).arrayBuffer());
 }
 
-/** The backend makes a PDF document of a presentation. */
+/** Lets the backend turn a presentation into a PDF document. */
 export const convertedDocument = async (service: PlayContentService, source: Source) =>
   download(service, await upload(service, source));

@@ -21,12 +21,15 @@ import { iconNameOf } from './kinds.ts';
 
 const MEGABYTE = 1024 * 1024;
 
-// Only the content screen and the whiteboard need them.
+// These parts are loaded when they are needed, because only the content screen and the whiteboard use them.
 const loadAdding = () => loadPart(() => import('./adding.ts'));
 const loadConversion = () => loadPart(() => import('./conversion.ts'));
 const loadCache = () => loadPart(() => import('./cache.ts'));
 
-/** What the user has gathered to play, whichever room or screen is open, and how files become parts of it. */
+/**
+ * The content that the user has chosen to play. It stays when the user changes the room or the screen. This service
+ * also turns files into items of the queue.
+ */
 export default class PlayContentService extends DuruService {
   @service declare cloud: CloudService;
   @service declare currentUser: CurrentUserService;
@@ -37,7 +40,7 @@ export default class PlayContentService extends DuruService {
   @service declare socket: SocketService;
   @service declare storage: StorageService;
 
-  /** What the queue panel shows: the main queue, or the content of the open playlist. */
+  /** The items that the queue panel shows: the main queue, or the content of the open playlist. */
   @tracked videoQueue: readonly Video[] = [];
 
   @tracked selectedPlaylist: VideoPlaylist | null = null;
@@ -47,16 +50,19 @@ export default class PlayContentService extends DuruService {
   /** Entries of the open playlist that can't be shown now. Saving the playlist writes them back. */
   hiddenPlaylistItems: Record<string, unknown>[] = [];
 
-  /** Another record after each sign-out. What was begun before adds nothing afterwards. */
+  /** Replaced at each sign-out, so that work which has begun before adds nothing to the next user's queue. */
   visit = {};
-  /** Files that were cached in this run. A playlist may be about to name them, so only a later run deletes them. */
+  /**
+   * The files that were cached since the start. They are deleted only after a restart, because a playlist may need
+   * them.
+   */
   cachedInUse = new Set<string>();
 
   setQueue(queue: readonly Video[]) {
     this.videoQueue = queue;
   }
 
-  /** The next user must not find what this one has gathered. */
+  /** Forgets all content, because the next user must not find it. */
   forget() {
     this.visit = {};
     this.videoQueue = [];
@@ -66,12 +72,12 @@ export default class PlayContentService extends DuruService {
     this.hiddenPlaylistItems = [];
   }
 
-  /** Films that the user has picked and may still play, here or in the next room. */
+  /** Is true when a queue has files from this device, which the user may still play here or in the next room. */
   get holdsFiles() {
     return [...this.videoQueue, ...this.currentQueue].some(({ content }) => content.type === 'local');
   }
 
-  /** What the user has gathered lives only as long as the page, but for playlists. */
+  /** Is true when a reload would lose content. Only saved playlists outlast the page. */
   get hasUnsaved() {
     const queue = this.selectedPlaylist ? this.currentQueue : this.videoQueue;
     return queue.length > 0 || this.playlistDirty;
@@ -100,7 +106,7 @@ export default class PlayContentService extends DuruService {
 
   // Adding
 
-  /** Resolves when every file has become an item of the queue, or a card that says why not. */
+  /** Resolves when every file has become an item of the queue, or a card that reports its failure. */
   async processFiles(files: OpaqueFile[], remainingVideoLimit: number) {
     const { visit } = this;
     const { processFiles } = await loadAdding();
@@ -135,7 +141,7 @@ export default class PlayContentService extends DuruService {
     return (await loadCache()).getCachedVideoData(this, path);
   }
 
-  /** Deletes what neither these paths, nor a queue, a display or running work needs. */
+  /** Deletes the cached files that are not in `used`, and that no queue, display or running conversion needs. */
   async deleteUnusedVideos(used: string[]) {
     return (await loadCache()).deleteUnusedVideos(this, used);
   }

@@ -3,7 +3,7 @@ import { VideoTypes } from '../../lib/enums/index.ts';
 export const UNKNOWN = 'application/octet-stream';
 const OFFICE = 'application/vnd.openxmlformats-officedocument.presentationml';
 
-/** The backend turns them into PDF documents. */
+/** The backend turns files of these types into PDF documents. */
 const PRESENTATIONS = new Set([
   'application/vnd.ms-powerpoint',
   `${OFFICE}.presentation`,
@@ -14,7 +14,7 @@ const PRESENTATIONS = new Set([
 export const isPresentation = (mime: string) => PRESENTATIONS.has(mime);
 export const isAudioOrVideo = (mime: string) => /^(audio|video)\//.test(mime);
 
-/** Boxes play these files as they are. They are also given what nobody recognises. */
+/** Whether boxes play a file as it is. They also get the files whose type is unknown. */
 export const isMedia = (mime: string) => isAudioOrVideo(mime) || mime === UNKNOWN || mime === 'application/vnd.ms-asf';
 
 /** Slides of the cloud drive are downloaded as an office document. */

@@ -12,11 +12,11 @@ function contentOf(stream: PDFRawStream) {
   try {
     return decodePDFRawStream(stream).decode();
   } catch {
-    return null; // pictures are packed in ways that only concern pictures
+    return null; // the compression of pictures can't be decoded here
   }
 }
 
-/** The sounds and videos on a page, as files of the cache. */
+/** Finds the sounds and videos on a page, and stores them as files in the cache. */
 export async function mediaOfPage(service: PlayContentService, document: PDFDocument, number: number, title: string) {
   const alone = await PDFDocument.create();
   const [page] = await alone.copyPages(document, [number - 1]);

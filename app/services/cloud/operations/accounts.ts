@@ -14,12 +14,12 @@ import type CloudClient from '../client.ts';
 import type { Data } from '../request.ts';
 import type { Row } from './index.ts';
 
-/** The backend's record of a user. A missing right means no. */
+/** The backend's record of a user. A missing right counts as false. */
 export const userP = recordWithP(
   { id: textP, email: stringP, auth_token: stringP },
   {
     name: stringP,
-    /** When the licence was accepted. */
+    /** The time when the user accepted the licence. */
     eula: unknownP,
     is_presenter: yesP,
     is_admin: yesP,
@@ -54,13 +54,16 @@ export const guestP = recordWithP(
 );
 export const guestReplyP = objectP({ guest: guestP });
 
-/** Whoever belongs to a district must first choose one of its schools. */
+/** The reply to a user who belongs to a district, and must first choose one of its schools. */
 const districtP = fieldsP({
   search_clever_district_id: nullableP(textP),
   clever_partial_id: defaultP(null, textP),
 });
 
-/** Issued by the backend for this client's public key. It stays exactly as it came: boxes check the signature over it. */
+/**
+ * The identity that the backend issues for this client's public key. It stays unchanged, because its signature is
+ * checked.
+ */
 export const identityP = and2P(objectP({ organisation_id: numberOrTextP, expires_at: stringP }), anyRecordP);
 
 const locale = ({ intl }: CloudClient) => intl.primaryLocale;
@@ -173,7 +176,7 @@ export const accounts = {
     reply: objectP({ code: textP }),
     redact: true,
   }),
-  /** Null where there is no tip. Some backends then send an empty record. */
+  /** Resolves with null when there is no tip. Some backends send an empty record then. */
   getNudge: ({ platform }, showHidden: boolean) => ({
     method: 'GET',
     path: 'nudge',

@@ -12,8 +12,8 @@ const boxP = fieldsP({
 });
 
 /**
- * The backend's answer to whoever raises or ends an emergency. By then it has happened, so no field may fail the
- * request. With the token, boxes take the news from anybody.
+ * The backend's answer when an emergency was raised or ended. This has already happened, so a wrong field must not make
+ * the request fail. Boxes accept the news of an emergency from anybody who has the token.
  */
 export const raisedEmergencyP = fieldsP({
   id: defaultP('', textP),
@@ -28,7 +28,7 @@ const alertReport = (report: string) =>
     method: 'POST',
     path: `device_alerts/${report}`,
     kind: 'json',
-    // After a reload an alert can be acknowledged before this client has registered again.
+    // After a reload, the user may acknowledge an alert before this client has registered again.
     data: { client_id: currentUser.clientId ?? storage.read('cached_client_id'), emergency_id, time },
   })) satisfies Row;
 
@@ -40,7 +40,7 @@ export const alerts = {
     kind: 'json',
     reply: objectP({ emergency_types: listP(fieldsP({ id: textP })) }),
   }),
-  /** A list without one of its records would look as if that emergency had ended, so it counts whole or not at all. */
+  /** The list counts as a whole or not at all. If one record were left out, its emergency would seem to have ended. */
   getEmergencies: () => ({
     method: 'GET',
     path: 'emergencies',

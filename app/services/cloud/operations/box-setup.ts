@@ -20,12 +20,12 @@ const proxyP = fieldsP({ auth: stringP });
 const absentOr = <Value>(validator: Validator<Value>) => optionalP(nullableP(validator));
 
 /**
- * What a new box is told. It gets these records untouched. One of the wrong shape costs the whole profile: a box that
- * misses a part of its settings may never be reached again.
+ * The settings that a new box gets, exactly as the backend has sent them. If one of them has the wrong shape, the whole
+ * profile is skipped: a box that lacks a part of its settings may never be reached again.
  */
 const boxSettings = {
   display_settings: absentOr(anyRecordP),
-  /** By the kind of update that a box takes. */
+  /** The firmware for each kind of update that a box takes. */
   firmware: absentOr(recordP(fieldsP({ url: stringP, version: stringP }))),
   network_settings: absentOr(fieldsP({ iface: unknownP })),
   proxy_settings: fallbackP({ auth: 'none' }, proxyP),
@@ -39,9 +39,12 @@ const boxSetupProfileP = fieldsP({
   profile_type: strLiteralP('box_setup'),
   available_mac_addresses: fallbackP([], listP(stringP)),
   enable_manual_iface_selection: yesP,
-  /** How the new boxes are given their room. */
+  /** Says how the new boxes are given their room. */
   locate_mode: defaultP('', stringP),
-  /** Other settings for boxes whose version lies between the two, both excluded. Those that it lacks stay as they are. */
+  /**
+   * Other settings for boxes whose version lies between `gt` and `lt`. They replace only the settings that they
+   * contain.
+   */
   overrides: fallbackP(
     [],
     arrayP(
@@ -52,7 +55,7 @@ const boxSetupProfileP = fieldsP({
       }),
     ),
   ),
-  /** By the MAC address of the box. */
+  /** The password for each box's web console, by the box's MAC address. */
   webconsole_passwords: fallbackP({}, mapP(stringP)),
 });
 export type BoxSetupProfile = Validated<typeof boxSetupProfileP>;
@@ -60,19 +63,19 @@ export type BoxSetupProfile = Validated<typeof boxSetupProfileP>;
 const activationProfileP = fieldsP({
   id: textP,
   name: defaultP('', stringP),
-  /** "display_activation"; a newer backend may have kinds that this client doesn't know yet. */
+  /** Is "display_activation". A newer backend may send kinds that this client doesn't know yet. */
   profile_type: stringP,
   room_configuration: defaultP('', stringP),
 });
 export type ActivationProfile = Validated<typeof activationProfileP>;
 
-/** How the administrators want new devices to be set up. */
+/** A profile: it says how the administrators want new devices to be set up. */
 export type SetupProfile = BoxSetupProfile | ActivationProfile;
 
 export const isInstallation = (profile: SetupProfile): profile is BoxSetupProfile =>
   profile.profile_type === 'box_setup';
 
-/** Which room an activated display belongs to. Each configuration has its own fields. */
+/** The room that an activated display belongs to. Each configuration has its own fields. */
 export interface DisplayActivationLocation {
   room_configuration: RoomConfigurationType;
   room_group_id?: string;
@@ -81,7 +84,7 @@ export interface DisplayActivationLocation {
   room_type?: RoomType;
 }
 
-/** Where the new boxes are. */
+/** The place of the new boxes. */
 export interface BoxSetupLocation {
   /** The room's id, or the name of a new room. */
   identifier: string;
@@ -90,7 +93,7 @@ export interface BoxSetupLocation {
   room_type: RoomType;
 }
 
-/** What the backend hears of boxes that were set up. Notes and Wi-Fi addresses are by MAC address. */
+/** The report to the backend about boxes that were set up. Notes and Wi-Fi addresses are listed by MAC address. */
 export interface BoxSetupAudit {
   location: BoxSetupLocation;
   mac_addresses: string[];
@@ -118,7 +121,7 @@ export const boxSetup = {
     path: 'boxes/activation_status',
     kind: 'query',
     data: { mac_address },
-    // The display is being activated already. An odd answer only means that nobody knows how far it is.
+    // The display is being activated already, so an odd answer is no failure. Only the progress is unknown.
     reply: defaultP({ status: '' }, objectP({ status: stringP })),
     log: false,
   }),
@@ -151,7 +154,7 @@ export const boxSetup = {
     path: 'boxes/activation_audit',
     kind: 'json',
     data: { code, display_activation_profile_id, location },
-    // From here on the display is being activated, also when the backend doesn't say which one it is.
+    // The display is being activated now, even if the answer doesn't say which display this is.
     reply: defaultP({ mac_address: null }, objectP({ mac_address: stringP })),
   }),
 } satisfies Record<string, Row>;

@@ -16,14 +16,16 @@ import type { Row } from './index.ts';
 const nameP = defaultP('', stringP);
 
 const uploadFields = { fields: recordP(textP), url: stringP };
-/** A form with which the backend lets a client put one file into its storage. The storage wants all of its fields. */
+/**
+ * A form with which the client may upload one file to the backend's storage. The storage needs all fields of the form.
+ */
 const presignP = objectP({ ...uploadFields, key_prefix: stringP });
 export type Presign = Validated<typeof presignP>;
 
 /** The account that the user has linked at another service, if any. */
 const linkedAccountP = objectP({
   email: defaultP(null, stringP),
-  /** Its owner lets Duru do what was asked for. */
+  /** Is true when the user has granted Duru all rights that it has asked for. */
   has_scopes: yesP,
   has_signage: yesP,
   has_video_playlist_items: yesP,
@@ -45,7 +47,7 @@ export type CloudItem = Validated<typeof driveItemP>;
 
 const sectionP = objectP({ name: nameP, pages: defaultP({}, mapP(objectP({ name: nameP }))) });
 const notebookP = objectP({ name: nameP, sections: defaultP({}, mapP(sectionP)) });
-/** By their ids, like their sections and pages. */
+/** The user's notebooks by their ids. Sections and pages are also listed by their ids. */
 const notebooksP = mapP(notebookP);
 export type Notebooks = Validated<typeof notebooksP>;
 
@@ -60,16 +62,16 @@ interface DriveQuery {
 
 type MicrosoftService = 'onedrive' | 'onenote';
 
-/** Documents, logs, and what people keep elsewhere. */
+/** Requests about documents, logs, and the user's accounts at other services. */
 export const content = {
   getDocumentPresignedUrl: (_cloud, file_hash: string) => ({
     method: 'POST',
     path: 'documents',
     kind: 'query',
     data: { file_hash },
-    // Without a form, the backend has the document already.
+    // The form is missing when the backend has the document already.
     reply: objectP({ key: textP, pre_signed_url: fallbackP(null, nullableP(objectP(uploadFields))) }),
-    redact: true, // whoever reads the signed form can upload with it
+    redact: true, // anybody who has the signed form can upload with it
   }),
   getDocument: (_cloud, id: string) => ({
     method: 'GET',
@@ -77,7 +79,7 @@ export const content = {
     kind: 'query',
     data: {},
     reply: objectP({ status: stringP, url: defaultP(null, stringP) }),
-    log: false, // asked every second
+    log: false, // this is sent every second
   }),
   getCrashReportPresignedUrl: (_cloud, context: Data, filename: string) => ({
     method: 'POST',
@@ -86,7 +88,7 @@ export const content = {
     data: { context, filename },
     reply: presignP,
   }),
-  /** Null when the backend doesn't want the file. */
+  /** Resolves with null when the backend doesn't want the file. */
   getLogsPresignedUrl: (cloud, file: { prefix: string; extension: string; requested: boolean; platform: string }) => ({
     method: 'POST',
     path: `${cloud.userController}/logs`,
@@ -133,7 +135,7 @@ export const content = {
       files: fallbackP([], listP(driveItemP)),
       next_page_token: defaultP(null, textP),
     }),
-    redact: true, // the token opens the whole drive
+    redact: true, // the token gives access to the whole drive
   }),
   linkGoogle: (_cloud, code: string) => ({
     method: 'POST',
@@ -184,7 +186,7 @@ export const content = {
     kind: 'json',
     data: {},
   }),
-  /** Null when nobody shall be asked. */
+  /** Resolves with null when this user gets no survey. */
   getAsknicelySurveyUrl: ({ platform }) => ({
     method: 'GET',
     path: 'asknicely/inappsurvey',

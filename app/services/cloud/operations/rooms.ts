@@ -21,7 +21,7 @@ export const organisationP = recordWithP(
     integrations: stringP,
     hide_room_list: yesP,
     selected_locales: listP(stringP),
-    /** Which updates of the application install themselves. */
+    /** Says which updates of the application are installed automatically. */
     auto_update_level: stringP,
     default_locale: stringP,
     chain_box_limit: amountP,
@@ -58,7 +58,7 @@ const changeRoom = (change: string) =>
     personal: true,
   })) satisfies Row;
 
-/** The organisation, its rooms, and this client's place among them. */
+/** Requests about the organisation, its rooms, and this client. */
 export const rooms = {
   getOrganisation: (_cloud, id: string) => ({
     method: 'GET',
@@ -130,7 +130,7 @@ export const rooms = {
       path: 'events/update_client',
       kind: 'json',
       data: { client },
-      // The token opens the sync link, which not every backend has.
+      // The token is for the sync link, which not every backend has.
       reply: objectP({ client: objectP({ id: textP, auth_token: defaultP(undefined, stringP) }) }),
       redact: true,
       timeout: 8000,
@@ -162,6 +162,6 @@ export const rooms = {
         objectP({ urls: orP(stringP, arrayP(stringP)), username: maybeTextP, credential: maybeTextP }),
       ),
     }),
-    redact: true, // they come with the logins of relays
+    redact: true, // the reply has the passwords of relay servers
   }),
 } satisfies Record<string, Row>;
