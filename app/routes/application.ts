@@ -82,7 +82,10 @@ export default class Application extends Route {
     awaitFirstScreen();
     this.session.onAuthenticated = this.sessionAuthenticated;
     this.session.onInvalidated = this.sessionInvalidated;
-    this.session.onLeft = this.forgetPerson;
+    this.session.onLeft = () => {
+      this.currentUser.leaveNothing();
+      return this.forgetPerson();
+    };
     this.deviceAlerts.listen();
     const restored = Promise.all([this.session.setup(), this.storage.restore()]);
     // Created now, this service fetches the texts of the device's language while the settings are read.
@@ -173,6 +176,7 @@ export default class Application extends Route {
   }
 
   sessionAuthenticated = () => {
+    this.currentUser.reserveAppletData();
     void this.cloud.sendEvent('login');
     this.session.write('authType', this.session.read('organisation')?.auth_type ?? undefined);
     void this.versionRedirect.redirectIfNeeded();
@@ -194,8 +198,9 @@ export default class Application extends Route {
 
   sessionInvalidated = async () => {
     this.announcements.forget();
-    // Delete the drawings only when the user has signed out. After an expired session, the user finds them again.
-    if (this.session.read('isLeaving')) this.currentUser.boardData.resetBoardData();
+    // Delete the drawings and the applets' data only when the user has signed out. After an expired session, the user
+    // finds them again.
+    if (this.session.read('isLeaving')) this.currentUser.leaveNothing();
     const destination = this.session.read('needsConfirmation') ? 'confirm' : 'index';
     this.router.transitionTo(this.session.read('organisation') ? destination : 'select-org');
     await this.forgetPerson();

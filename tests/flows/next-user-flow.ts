@@ -2,7 +2,7 @@ import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
-import { applet, ask, frameOf } from './applets.ts';
+import { applet, ask, frameOf, openTestApplet } from './applets.ts';
 import { addLinks, openContent, picture } from './content.ts';
 import * as client from './client.ts';
 import { AMIRA, chooseFile, enterRoom, expect, logIn, logOut, openRoom, shareButton, test } from './desktop.ts';
@@ -181,4 +181,28 @@ test('guests, who all have the same code, leave no pictures for the next one', a
     await press(page, 'Close Dialog', 'Back');
     await logOut(page);
   }
+});
+
+test('what an applet keeps for a user outlasts an expired session, and waits for nobody else', async ({
+  page,
+  backend,
+  box,
+}) => {
+  const [amira] = backend.state.data.accounts.filter(({ user }) => user.email === AMIRA);
+  const expire = async () => {
+    if (amira) amira.user.auth_token = crypto.randomUUID();
+    await page.reload();
+    await page.getByRole('main').getByRole('button', { name: 'Log In' }).click();
+    await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
+  };
+  const frame = await openTestApplet(page, box);
+  await ask(frame, 'set-client-storage', { byUser: true, key: 'marks', value: 'Amira’s marks' });
+  await expire();
+  await client.logIn(page, AMIRA);
+  await openRoom(page);
+  await expect(applet(page).getByText('ready-response')).toBeVisible();
+  expect(await stored(page)).toContain('Amira’s marks');
+  await expire();
+  await client.logIn(page, client.BEN);
+  await expect.poll(() => stored(page)).not.toContain('Amira’s marks');
 });

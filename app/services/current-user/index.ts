@@ -275,10 +275,24 @@ export default class CurrentUserService extends Party {
     this.displayActivationProfiles = [];
     this.analytics.forgetPerson();
     this.session.forgetPerson();
-    // Don't await this: some browsers never open the database, and the next user would have to wait.
-    this.platform.appletStorage.forgetPerson().catch(() => {});
     await this.platform.forgetBackgroundImages();
     await this.crypto.clear();
+  }
+
+  /** Deletes everything of a user who signs out. After an expired session, the same user finds it again. */
+  leaveNothing() {
+    this.boardData.resetBoardData();
+    this.reserveAppletData(null);
+  }
+
+  /** Deletes what applets keep for other users. Guests share one code, so nothing is kept for them. */
+  reserveAppletData(owner = this.isGuest ? null : this.owner) {
+    if (owner && owner === this.storage.read('applet_data_owner')) return;
+    // Don't await this: some browsers never open the database, and the next user would have to wait.
+    this.platform.appletStorage
+      .forgetPerson()
+      .then(() => this.storage.write('applet_data_owner', owner ?? undefined))
+      .catch(() => {});
   }
 
   // Small things that screens share

@@ -22,6 +22,8 @@ const alertsP: Validator<Record<string, SeenDeviceAlert>> = (input) =>
  */
 export const SETTINGS = {
   active_device_alert_id: persons(textP),
+  /** For whom applets keep something. It waits while nobody is signed in. */
+  applet_data_owner: devices(textP),
   automatic_fullscreen: devices(booleanP, true),
   automatic_minimise: devices(booleanP, true),
   /** Who has added the whiteboard's pictures, by the name of each file. */
