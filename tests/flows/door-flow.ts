@@ -80,6 +80,18 @@ test('a code that was right before is tried once, without a question', async ({ 
   await expect(shareButton(page)).toBeVisible();
 });
 
+test('whoever begins on another screen of the room is asked for its code, too', async ({ page, box }) => {
+  await enterRoom(page);
+  await page.getByRole('button', { name: 'Clocks' }).first().click();
+  await expect(page).toHaveURL(/clocks/);
+  const address = page.url();
+  await page.goto('about:blank');
+  box.door.roomCode = '4711';
+  await page.goto(address);
+  await submit(page, '4711');
+  await expect(shareButton(page)).toBeVisible();
+});
+
 test('what keeps somebody from a room is said in the words for it', async ({ page, box }) => {
   const heading = (name: string) => expect(page.getByRole('heading', { name, exact: true })).toBeVisible();
   box.door.refusal = 'chain_broken';

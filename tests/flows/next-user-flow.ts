@@ -200,6 +200,7 @@ test('what an applet keeps for a user outlasts an expired session, and waits for
   await expire();
   await client.logIn(page, AMIRA);
   await openRoom(page);
+  await page.getByRole('button', { name: 'Applets', exact: true }).click();
   await expect(applet(page).getByText('ready-response')).toBeVisible();
   expect(await stored(page)).toContain('Amira’s marks');
   await expire();

@@ -230,7 +230,9 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     if (this.isConnected || this.sessionExpired) return;
     const { room } = this;
     const isRefused = await this.currentUser.isSessionRefused();
-    if (this.room === room && !this.isConnected) this.sessionExpired = isRefused;
+    if (!isRefused || this.room !== room || this.isConnected) return;
+    this.sessionExpired = true;
+    this.trigger('status_changed');
   }
 
   /** Opens a new connection after a pause, when the handshake has failed or the box has ended the connection. */

@@ -161,12 +161,9 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     } else if (visit.wasConnected) {
       visit.wasConnected = false;
       // Stay here when the box has sent the user to another room: a question about an unsent text may be open.
-      if (!visit.isKicked) {
-        next(() => {
-          if (this.router.currentRouteName !== WHITEBOARD) this.returnToRoom();
-        });
-      }
+      if (!visit.isKicked) next(this.showDoor);
     }
+    if (this.socket.sessionExpired) this.showDoor();
     if (!this.socket.isConnecting) visit.needRoomCode = false;
   };
 
@@ -189,6 +186,12 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       socket.roomCode = this.storedRoomCode;
       visit.answerRoomCode();
     }
+    if (visit.needRoomCode) this.showDoor();
+  };
+
+  /** Only the room's own screen says what keeps the user out. A drawing stays until its user leaves it. */
+  private showDoor = () => {
+    if (this.router.currentRouteName !== WHITEBOARD) this.returnToRoom();
   };
 
   handleRoomCodeChanged = (code: string | null) => {
