@@ -6,7 +6,7 @@ import { loadPart } from '../../lib/util/loadPart.ts';
 
 const VERSION = { 'Client Version': config.appVersion };
 
-/** How the client is used. Its data go to the backend's proxy, never to anybody else. */
+/** Records how people use the client. The data go only to a proxy at the backend. */
 export default class AnalyticsService extends DuruService {
   #isStarted = false;
   #loaded = Promise.withResolvers<OverridedMixpanel>();
@@ -32,7 +32,7 @@ export default class AnalyticsService extends DuruService {
       );
   }
 
-  /** What others do on this device must not be counted as done by the user who has signed out. */
+  /** Forgets the user who has signed out, so that the actions of the next user don't count as theirs. */
   forgetPerson() {
     void this.#loaded.promise
       .then((client) => {

@@ -2,11 +2,11 @@ import type Transition from '@ember/routing/transition';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
 
-/** The text that is being written for the displays. It follows its user from screen to screen. */
+/** Keeps the announcement that the user is writing, also when the user goes to another screen. */
 export default class AnnouncementsService extends DuruService {
   @tracked message = '';
   @tracked showDiscardChangesDialog = false;
-  /** Where the user wanted to go when the question came whether the text may go. */
+  /** The transition that was stopped to ask the user whether to discard the text. */
   @tracked discardChangesTransition: Transition | null = null;
 
   askBefore(transition: Transition) {
@@ -22,7 +22,7 @@ export default class AnnouncementsService extends DuruService {
 
   handleDiscardChanges = () => {
     if (!this.discardChangesTransition) return;
-    // While it is kept, the question isn't asked again.
+    // Retry while `discardChangesTransition` is still set: then the question isn't asked again.
     this.discardChangesTransition.retry();
     this.forget();
   };

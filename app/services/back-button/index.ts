@@ -7,8 +7,8 @@ import DuruService from '../../lib/bases/duru-service.ts';
 type Callback = () => unknown;
 
 /**
- * The back button of a phone, and the browser's. A press on a phone's calls only the callback that was added last. The
- * browser's closes the newest dialog; without one it leads to the last address, as everywhere.
+ * Handles the back buttons of phones and browsers. A phone's back button calls only the callback that was added last. A
+ * browser's back button closes the newest dialog; without a dialog, it leads to the last address as usual.
  */
 export default class BackButtonService extends DuruService {
   @service declare router: RouterService;
@@ -18,11 +18,12 @@ export default class BackButtonService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // Only the phone shell raises this event.
+    // Only the phone application sends this event.
     document.addEventListener('backButton', this.handleBackButton);
-    // The router listens later, and would leave the page beneath the dialog.
+    // This listener comes before the router's, which would leave the screen beneath the dialog.
     window.addEventListener('popstate', this.handleBrowserBack);
-    // A screen may have stopped the move, to ask its user or to keep an alert in view.
+    // A screen may have stopped the transition, to ask the user or to keep an alert visible. By then, the browser has
+    // already changed the address.
     this.router.on('routeDidChange', ({ isAborted }: Transition) => {
       if (isAborted) this.restoreAddress();
     });
@@ -38,7 +39,10 @@ export default class BackButtonService extends DuruService {
     this.callbacks = [...this.callbacks, callback];
   }
 
-  /** For a dialog that lies over the page. One that is a page of its own has an address that the browser leaves. */
+  /**
+   * Adds a dialog that covers a screen. Don't use this for a dialog with an address of its own: the browser leaves that
+   * address by itself.
+   */
   addDialog(close: Callback) {
     this.addCallback(close);
     this.#dialogs.add(close);
@@ -62,7 +66,10 @@ export default class BackButtonService extends DuruService {
     close();
   };
 
-  /** The browser's Back changes the address before anybody can stop it. Its next press would leave without a question. */
+  /**
+   * Puts the current screen's address back. The browser's back button changes it before the client can stop this, and
+   * the next press would leave the screen without a question.
+   */
   private restoreAddress() {
     const { currentURL, location } = this.router;
     if (currentURL && typeof location !== 'string') location.setURL(currentURL);

@@ -7,8 +7,8 @@ import type PlatformService from '../platform/index.ts';
 import { parsePayload, type RoomBeacon } from './payload.ts';
 import type { Heard } from './scanner.ts';
 
-/** In ms. A box that was silent for longer has gone, or the user has. */
-const FORGET_AFTER = 120_000;
+/** A box without a beacon for this time is no longer nearby. */
+const FORGET_AFTER_MS = 120_000;
 const SYSTEMS = ['windows', 'mac', 'ios', 'android'];
 
 interface HeardBeacon extends RoomBeacon {
@@ -21,13 +21,13 @@ export default class BluetoothService extends DuruService {
   @service declare platform: PlatformService;
 
   @tracked bluetoothAvailable = false;
-  /** Each room once, the strongest signal first. */
+  /** Contains each room once, the strongest signal first. */
   @tracked nearbyBeacons: RoomBeacon[] = [];
 
   beacons = new Map<string, HeardBeacon>();
   isScanning = false;
 
-  /** Windows slows down its Wi-Fi while it scans, so there it scans only for a while. In ms. */
+  /** Windows slows down its Wi-Fi during a scan, so there the client scans only for a short time in each period. */
   scanIntervalsPeriodMs = 300_000;
   scanIntervalsDurationMs = 15_000;
 
@@ -37,7 +37,7 @@ export default class BluetoothService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // Not before `PlatformService` is complete, which may be creating this one.
+    // Wait until `PlatformService` is complete: its constructor may be creating this service.
     next(() => {
       if (this.isDestroying) return;
       this.#scanner = this.platform.beacons?.({
@@ -95,7 +95,7 @@ export default class BluetoothService extends DuruService {
 
     const strongest = new Map<string, HeardBeacon>();
     for (const heard of this.beacons.values()) {
-      if (now - heard.lastAdvertisedTime > FORGET_AFTER) continue;
+      if (now - heard.lastAdvertisedTime > FORGET_AFTER_MS) continue;
       const known = strongest.get(heard.shortId);
       if (!known || heard.rssi > known.rssi) strongest.set(heard.shortId, heard);
     }

@@ -1,18 +1,18 @@
-/** The number of the service under which boxes send their beacons. */
+/** The Bluetooth service under whose number boxes send their beacons. */
 export const SERVICE = '180A';
 
 const SERVICE_DATA = 0x16;
-/** The greatest length of a whole advertisement, in bytes. */
-const LONGEST = 31;
+/** The greatest length of a whole Bluetooth advertisement. */
+const LONGEST_BYTES = 31;
 
 const IGNORE = 2;
 const HAS_CODE = 1;
 
 const textOf = (bytes: number[]) => String.fromCharCode(...bytes);
 
-/** The boxes' part of an advertisement as it was sent. Each part begins with its length and its type. */
+/** Finds the part of an advertisement that boxes fill. Each part begins with its length and its type. */
 export function findServiceData(advertisement: number[]) {
-  for (let start = 0; start < LONGEST;) {
+  for (let start = 0; start < LONGEST_BYTES;) {
     const length = advertisement[start] ?? 0;
     if (length === 0) return undefined;
     const [type, low = 0, high = 0, ...data] = advertisement.slice(start + 1, start + 1 + length);
@@ -24,12 +24,12 @@ export function findServiceData(advertisement: number[]) {
 }
 
 export interface RoomBeacon {
-  /** Null when the box doesn't tell it. */
+  /** Is null when the box doesn't send its room code. */
   roomCode: string | null;
   shortId: string;
 }
 
-/** Undefined when the bytes say that they are to be ignored, or are too few. */
+/** Reads a box's beacon. Returns undefined when it is too short, or when it says that it is to be ignored. */
 export function parsePayload(bytes: number[]): RoomBeacon | undefined {
   const [flags = IGNORE] = bytes;
   const hasCode = (flags & HAS_CODE) !== 0;

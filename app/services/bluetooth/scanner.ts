@@ -1,5 +1,5 @@
 export interface Heard {
-  /** Identifies the device that was heard. */
+  /** Identifies the device that has sent the beacon. */
   key: string;
   /** The strength of the signal, in dBm. */
   rssi: number;
@@ -7,11 +7,11 @@ export interface Heard {
 }
 
 interface Handlers {
-  /** The device can scan now, or no longer. */
+  /** Called when this device can scan, and when it no longer can. */
   available: (now: boolean) => void;
   heard: (beacon: Heard) => void;
   refused: (what: string, error: unknown) => void;
 }
 
-/** Listens for beacons in the shell's own way. Called once, with who wants to know. */
+/** Creates the scanner of the phone or desktop application. It is called once, and reports to the given functions. */
 export type BeaconScanner = (handlers: Handlers) => { start: () => void; stop: () => void };

@@ -14,19 +14,19 @@ import type StorageService from '../storage/index.ts';
 import { maySetUp } from './permission.ts';
 import type { BoxReport, ConfiguredBox } from './report.ts';
 
-/** The id of the one that an earlier version has left. */
+/** The id of the report that an earlier version of the client has stored. */
 const EARLIER = 'earlier';
 
-/** A client that signs in again, or waits a little, is heard. */
+/** After one of these statuses, a later try can succeed: when the user has signed in again, or simply after a while. */
 const NOT_NOW = [401, 408, 429];
 
-/** The backend will never take it. */
+/** Tells whether the backend will never accept the report. */
 const isRefusal = (error: unknown) =>
   isRequestFailure(error) && error.status !== undefined && error.status < 500 && !NOT_NOW.includes(error.status);
 
 /**
- * New boxes that are set up, but that the backend doesn't know yet: one report for each room. It is stored with its
- * first box, and goes when the backend has accepted it, or when somebody skips it.
+ * Reports new boxes that are set up, but that the backend doesn't know yet: one report for each room. A report is
+ * stored with its first box. It is deleted when the backend has accepted it, or when a user skips it.
  */
 export default class BoxReportsService extends DuruService {
   @service declare cloud: CloudService;
@@ -36,10 +36,10 @@ export default class BoxReportsService extends DuruService {
   @service declare session: SessionService;
   @service declare storage: StorageService;
 
-  /** The ids of reports that the backend doesn't want, maybe because their profile is gone. */
+  /** The ids of the reports that the backend has refused, maybe because their profile is gone. */
   @tracked private refused: readonly string[] = [];
 
-  /** The ids of reports that a page still adds boxes to, or asks its user about. */
+  /** The ids of the reports that belong to an open page: it still adds boxes to them, or asks its user about them. */
   @tracked private held: readonly string[] = [];
 
   #sending = new Map<string, Promise<void>>();
@@ -50,11 +50,11 @@ export default class BoxReportsService extends DuruService {
     this.#retries?.destroy();
   }
 
-  /** What this user may see, send and skip. */
+  /** The reports that this user may see, send and skip. */
   get waiting(): BoxReport[] {
     if (!maySetUp(this.currentUser)) return [];
     const { backend, organisationId } = this.school;
-    // The one of an earlier version names no school.
+    // The report of an earlier version doesn't say which school it belongs to.
     return this.all.filter(
       (report) => !report.organisationId || (report.organisationId === organisationId && report.backend === backend),
     );
@@ -63,12 +63,12 @@ export default class BoxReportsService extends DuruService {
   isRefused = ({ id }: BoxReport) => this.refused.includes(id);
   isHeld = ({ id }: BoxReport) => this.held.includes(id);
 
-  /** Boxes are being set up, or their user is asked about them. */
+  /** Tells whether boxes are being set up, or a page asks its user about their reports. */
   get areHeld() {
     return this.held.length > 0;
   }
 
-  /** A report without boxes. It is nobody else's until it is released. */
+  /** Creates a report without boxes, and holds it for the calling page. */
   begin(profile: BoxSetupProfile, location: BoxSetupLocation, room: string): BoxReport {
     const audit = { location, mac_addresses: [], notes: {}, wifi_mac_addresses: {} };
     const report = { id: uuid(), ...this.school, audit, profile, room, ssid: null };
@@ -76,10 +76,10 @@ export default class BoxReportsService extends DuruService {
     return report;
   }
 
-  /** Until its release, only the page that holds it sends or skips it. */
+  /** Holds a report for a page. Until its release, only this page sends or skips it. */
   hold = ({ id }: BoxReport) => (this.held = [...this.held, id]);
 
-  /** The report with one more box. */
+  /** Stores the report with one more box. */
   async add(report: BoxReport, { mac, notes, wifiMac }: ConfiguredBox, ssid: string | null) {
     const { audit } = this.all.find(({ id }) => id === report.id) ?? report;
     const grown = {
@@ -95,13 +95,18 @@ export default class BoxReportsService extends DuruService {
     await this.store([...this.all.filter(({ id }) => id !== report.id), grown]);
   }
 
-  /** Its page has gone, and nobody can press a button there any more. */
+  /**
+   * Call this when the page of the report has closed. This service then sends the report, because the user has no
+   * button for it any more.
+   */
   release = ({ id }: BoxReport) => {
     this.held = this.held.filter((held) => held !== id);
     void this.sendWaiting();
   };
 
-  /** Rejects when the backend has not accepted it. Whoever asks while it is on its way waits for the same answer. */
+  /**
+   * Sends a report, and rejects when the backend hasn't accepted it. Calls while it is on its way get the same answer.
+   */
   send(report: BoxReport): Promise<void> {
     const running = this.#sending.get(report.id);
     if (running) return running;
@@ -113,7 +118,7 @@ export default class BoxReportsService extends DuruService {
   private async submit(reportId: string) {
     const report = this.waiting.find(({ id }) => id === reportId);
     if (!report) {
-      // Whoever asked has signed out, or lost the right meanwhile. The report still waits.
+      // The user has signed out, or has lost the right to send the report. It stays stored.
       if (this.all.some(({ id }) => id === reportId)) throw new Error('this user may not send it');
       return;
     }
@@ -127,7 +132,7 @@ export default class BoxReportsService extends DuruService {
     await this.forget(reportId);
   }
 
-  /** Sends what no page holds. What fails is sent again later, but for what the backend has refused. */
+  /** Sends all reports that no page holds. Failed ones are sent again later, unless the backend has refused them. */
   sendWaiting = async () => {
     const reports = this.waiting.filter((report) => !this.isHeld(report) && !this.isRefused(report));
     await Promise.allSettled(reports.map((report) => this.send(report)));
@@ -137,7 +142,7 @@ export default class BoxReportsService extends DuruService {
     this.#retries.report(this.sendWaiting, !reports.some(isLeft));
   };
 
-  /** The backend will never hear of these boxes. */
+  /** Deletes a report that wasn't sent. The backend will never hear of its boxes. */
   skip = ({ id }: BoxReport) => this.forget(id);
 
   private get school() {

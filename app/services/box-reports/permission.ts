@@ -1,5 +1,5 @@
 import type CurrentUserService from '../current-user/index.ts';
 
-/** Whether this user or guest may put devices into service. */
+/** Tells whether this user or guest may set up boxes and displays. */
 export const maySetUp = ({ isAdmin, isBoxSetupUser, isTechnician }: CurrentUserService) =>
   isAdmin || isBoxSetupUser || isTechnician;

@@ -1,23 +1,26 @@
 import type { BoxSetupAudit, BoxSetupProfile } from '../cloud/operations/box-setup.ts';
 
-/** What the backend wants to know of a configured box. */
+/** The facts that the backend wants to know about a new box. */
 export interface ConfiguredBox {
   mac: string;
   wifiMac?: string;
   notes: string;
 }
 
-/** The boxes of one room, on their way to the backend. It stays one request: the backend may make a room of each. */
+/**
+ * The new boxes of one room, for the backend. All boxes must go in one request, because the backend may create a room
+ * for each request.
+ */
 export interface BoxReport {
   id: string;
-  /** Where it belongs. Absent in one that an earlier version has left. */
+  /** The backend and the organisation of the boxes. Both are missing in the report of an earlier version. */
   backend?: string;
   organisationId?: string;
   audit: BoxSetupAudit;
-  /** The boxes were given this one's settings, and its passwords. */
+  /** The profile whose settings and passwords the boxes were given. */
   profile: BoxSetupProfile;
-  /** For people. */
+  /** The room's name, as users see it. */
   room?: string;
-  /** The network that the device was in before. */
+  /** The Wi-Fi network that this device was in before the setup. */
   ssid: string | null;
 }

@@ -14,7 +14,7 @@ import type SocketService from '../socket/index.ts';
 import type StreamService from '../stream/index.ts';
 import { askBeforeLeaving } from './question.ts';
 
-/** What ends, or is lost, when the page is replaced. */
+/** The activities that end, or whose content is lost, when the page is replaced. */
 export type Activity = 'alert' | 'announcement' | 'dialog' | 'drawing' | 'film' | 'form' | 'poll' | 'setup' | 'share';
 
 interface Hold {
@@ -23,17 +23,17 @@ interface Hold {
 }
 
 /**
- * Knows what runs. Ask it before you replace or close the page:
+ * Knows which activities run. Ask this service before you replace or close the page:
  *
  *     if (this.busy.with('share', 'film', 'drawing')) …  // one of these runs
- *     if (this.busy.with()) …                            // anything does
+ *     if (this.busy.with()) …                            // anything runs
  *
- * What services know already is asked of them. A component that has something unsaved says so for as long as it lives:
+ * This service asks the other services what they do. A component with unsaved content has to report it:
  *
  *     this.busy.hold(this, 'form');
  *     this.busy.hold(this, 'drawing', () => this.isDrawnOn);
  *
- * The answers are those of the moment. They are no tracked state, so a template doesn't follow them.
+ * The answers aren't tracked, so a template doesn't update when they change.
  */
 export default class BusyService extends DuruService {
   @service declare announcements: AnnouncementsService;
@@ -56,47 +56,50 @@ export default class BusyService extends DuruService {
     },
     announcement: () => this.broadcast.isRunning,
     dialog: () => this.header.dialogOpenCount > 0,
-    // The boards stay when their user leaves the whiteboard.
+    // Drawings stay in memory when the user leaves the whiteboard.
     drawing: () => this.currentUser.boardData.hasUnsaved,
     film: () => this.isCutOff || this.socket.videoDisplays.some((display) => this.socket.displayStartedByMe(display)),
     form: () => this.announcements.message !== '' || this.playContent.hasUnsaved,
     poll: () => this.isCutOff || this.socket.instantPoll !== null || this.socket.question !== null,
-    // New boxes get their settings, also when their page has been left.
+    // The setup of new boxes goes on when the user has left its page.
     setup: () => this.boxReports.areHeld,
-    // The display comes before the capture, and goes after it.
+    // The share's display appears before the capture begins, and disappears after it has ended.
     share: () => this.stream.streamer !== null || this.socket.myDisplays.length > 0,
   };
 
   constructor(owner: Owner) {
     super(owner);
     askBeforeLeaving(() => {
-      // The desktop application's X only hides the client, and its boards stay. The platform service creates this one in
-      // some shells, so it can't be asked earlier.
+      // Closing the desktop application's window only hides it, and the drawings stay. Read `platform` only here, not
+      // in the constructor: the platform service may just be creating this service.
       return !this.isDestroying && !this.platform.isDesktopShell && this.with('drawing');
     });
   }
 
-  /** Whether one of these runs; without names, whether anything does. */
+  /** Tells whether one of these activities runs, or without names, whether any activity runs. */
   with(...activities: Activity[]) {
     const { running } = this;
     return activities.length === 0 ? running.length > 0 : activities.some((activity) => running.includes(activity));
   }
 
-  /** For the log, and for whoever tells the user what would end. */
+  /** The activities that run now. The log shows them, and so do questions about what would end. */
   get running() {
     const held = [...this.#holds].filter(({ isOn }) => isOn()).map(({ activity }) => activity);
     const names = Object.keys(this.#known) as Activity[];
     return names.filter((activity) => held.includes(activity) || this.#known[activity]());
   }
 
-  /** Counts until the holder is destroyed, while `isOn` says so. */
+  /** Reports an activity until the holder is destroyed. It counts only while `isOn` returns true. */
   hold(holder: object, activity: Activity, isOn = () => true) {
     const hold = { activity, isOn };
     this.#holds.add(hold);
     registerDestructor(holder, () => this.#holds.delete(hold));
   }
 
-  /** Until the link to the room is back, nobody knows what its displays show. */
+  /**
+   * True while the link to the room is lost. The client doesn't know then what the displays show, so films and polls
+   * count as running.
+   */
   private get isCutOff() {
     return this.socket.wasConnected && !this.socket.isConnected;
   }

@@ -1,5 +1,5 @@
-/** In ms. So long after its announcement a move of the page itself may begin. */
-const ANNOUNCED = 1000;
+/** When the page itself opens another page, it leaves within this time after the `navigate` event. */
+const ANNOUNCED_MS = 1000;
 
 interface Move extends Event {
   destination: { sameDocument: boolean };
@@ -7,8 +7,9 @@ interface Move extends Event {
 }
 
 /**
- * Lets the browser ask before it closes or reloads the page. The page announces the moves that it begins itself, and
- * the way back to another site; these two look alike but for their type.
+ * Makes the browser ask the user before it closes or reloads the page. When the page itself opens another page, no
+ * question comes: the `navigate` event tells this. The event also comes when the user goes back to another site, but
+ * with the type `traverse`.
  */
 export function askBeforeLeaving(isNeeded: () => boolean) {
   let leavesByItself = false;
@@ -17,7 +18,7 @@ export function askBeforeLeaving(isNeeded: () => boolean) {
     const { destination, navigationType } = event as Move;
     if (destination.sameDocument || navigationType === 'traverse') return;
     leavesByItself = true;
-    setTimeout(() => (leavesByItself = false), ANNOUNCED);
+    setTimeout(() => (leavesByItself = false), ANNOUNCED_MS);
   });
   window.addEventListener('beforeunload', (event) => {
     if (!leavesByItself && isNeeded()) event.preventDefault();

@@ -20,7 +20,7 @@ interface Loaders {
 export default class HomeModel {
   @tracked announcementsTab?: string;
   onClearTabParam?: () => void;
-  /** The one whose displays the user writes to. */
+  /** The emergency to whose displays the user sends texts. */
   @tracked emergency?: Emergency;
 
   #roomsFailed = false;
@@ -64,7 +64,8 @@ export default class HomeModel {
     const rooms = await this.load(this.loaders.fetchRooms, this.refreshRooms);
     this.#roomsFailed = !rooms;
     if (rooms) this.setRooms(rooms);
-    // A first failure is followed by another try a second later. Only when that fails too, the list says that the rooms can't be loaded.
+    // After a first failure, the next try comes a second later. Only when this fails, too, the list says that the rooms
+    // can't be loaded.
     this.cache.isLoadingRooms = !rooms && !hadFailed;
   };
 
@@ -81,7 +82,10 @@ export default class HomeModel {
     this.platform.setRoomShortcuts(this.cache.favouriteRooms);
   }
 
-  /** Nothing after a failure, which the loader has logged; `refresh` then runs again by itself, until a sign-out. */
+  /**
+   * Returns null after a failure, which the loader has logged. Then `refresh` runs again by itself, until it succeeds
+   * or the user signs out.
+   */
   private async load<List>(fetch: () => Promise<List>, refresh: () => Promise<void>) {
     const list = await fetch().catch(() => null);
     const { retries, session } = this.cache;

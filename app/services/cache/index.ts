@@ -24,7 +24,7 @@ interface Lists {
 type Plain = Record<string, unknown> & { id?: string | null };
 type Serializable = { serialize(options: { includeId: boolean }): unknown };
 
-/** For each list the type of its records, and its name in the session data. */
+/** The type of each list's records, and the list's name in the session data. */
 const LISTS = {
   rooms: ['room', 'rooms'],
   roomGroups: ['room-group', 'room_groups'],
@@ -39,13 +39,13 @@ const EMPTY: Lists = { rooms: [], roomGroups: [], announcementGroups: [], videoA
 
 interface PersistOptions {
   cache?: CachedLists;
-  /** The lists that have changed since they were last stored; all unless given. */
+  /** The lists that have changed since they were last stored. If this is missing, all lists are stored. */
   changed?: readonly ListName[];
   notifyObservers?: boolean;
   reason?: string;
 }
 
-/** The organisation's rooms and groups, in memory and, for the next start, on the device. */
+/** Keeps the organisation's rooms and groups in memory, and stores them on the device for the next start. */
 export default class CacheService extends DuruService {
   @service declare network: NetworkService;
   @service declare session: SessionService;
@@ -83,7 +83,7 @@ export default class CacheService extends DuruService {
     this.replace('roomGroups', groups);
   }
 
-  /** An empty list may mean that there are none, or that nobody has told yet. */
+  /** Tells whether the list of rooms was ever loaded. Only then an empty list means that there are no rooms. */
   get knowsRooms() {
     return this.hasRooms || this.rooms.length > 0;
   }
@@ -106,7 +106,7 @@ export default class CacheService extends DuruService {
     this.replace('videoAnnouncementGroups', groups);
   }
 
-  /** No rooms yet, but they are being loaded. */
+  /** True while the first list of rooms is being loaded. */
   get awaitsRooms() {
     return this.isLoadingRooms && this.rooms.length === 0;
   }
@@ -133,7 +133,7 @@ export default class CacheService extends DuruService {
     return this.roomGroups.filter((group) => !group.parent_id);
   }
 
-  /** By their id. Each room that a search finds asks for one of them. */
+  /** The names of the room groups, by their ids. Each room in a search's result needs one of them. */
   @cached
   get roomGroupNames() {
     return new Map(this.roomGroups.map(({ id, name }) => [id, name]));
@@ -202,7 +202,7 @@ export default class CacheService extends DuruService {
     this.notifyObservers();
   }
 
-  /** Plain copies: each key press compares up to ten thousand rooms, and reading a record is slow. */
+  /** Plain copies for the search: each key press compares up to ten thousand rooms, and reading a record is slow. */
   @cached
   private get searched() {
     return {
@@ -225,7 +225,10 @@ export default class CacheService extends DuruService {
     whenIdle(() => !this.isDestroying && this.searchRooms(''));
   }
 
-  /** When the device has no room for a list, none is stored: the next start would show only some of them. */
+  /**
+   * Deletes all stored lists when the device has no space for one of them. Otherwise the next start would show only
+   * some lists.
+   */
   private async dropIfRefused() {
     const { lists } = this.session.store;
     if (await lists.lastWrite) return;

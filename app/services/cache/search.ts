@@ -21,7 +21,7 @@ export function compareRooms(a: Comparable, b: Comparable) {
   return yesFirst(a.is_online, b.is_online) || yesFirst(a.isRoomCombination, b.isRoomCombination) || byName(a, b);
 }
 
-/** How many letters must change to make one text of the other. */
+/** Returns how many letters must change to turn one text into the other. */
 export function editDistance(a: string, b: string) {
   let row = Array.from({ length: b.length + 1 }, (_, index) => index);
   for (let i = 1; i <= a.length; i++) {
@@ -35,7 +35,7 @@ export function editDistance(a: string, b: string) {
   return row[b.length] ?? 0;
 }
 
-/** The items whose name contains the query, each with its edit distance from the query. */
+/** Returns the items whose name contains the query, each with its edit distance from the query. */
 function matches<Item extends Named>(items: Item[], query: string) {
   const wanted = query.toLowerCase();
   return items.flatMap((item) => {

@@ -4,7 +4,7 @@ interface Events {
   body_click: [element: Element];
 }
 
-/** Tells of every click in the client, also of clicks whose event an element has stopped. */
+/** Reports every click in the client, even when an element has stopped the event. */
 export default class ClickService extends createTypedEvented<Events>() {
   registerClick(element: Element) {
     this.trigger('body_click', element);

@@ -12,7 +12,7 @@ export default class DeviceInfo {
   isPresenter: boolean;
   remote: boolean;
   features: string[];
-  /** In milliseconds of `performance.now()`. */
+  /** The time of the request on the clock of `performance.now()`, or null when the device hasn't asked for control. */
   @tracked controlRequestedAt: number | null;
 
   constructor({ control_requested_ago, features, id, name, platform, presenter, remote }: DeviceRecord) {

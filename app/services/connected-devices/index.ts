@@ -17,7 +17,7 @@ interface Events {
   device_cancelled_control: [DeviceInfo];
 }
 
-/** Who else is in the room, for presenters. */
+/** Lists the other devices in the room. Only presenters see them. */
 export default class ConnectedDevicesService extends createTypedEvented<Events>() {
   @service declare currentUser: CurrentUserService;
   @service declare notifications: NotificationsService;
@@ -41,8 +41,8 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
 
   private handleStatusChanged = () => {
     const { isConnected, isConnecting } = this.socket;
-    // A room that the user leaves ends with "disconnecting". The next room may fail to list its devices, and must not
-    // show those of the last one.
+    // Clear the list when the user leaves the room: the next room may fail to list its devices, and must not show those
+    // of the last one.
     if (!(isConnected || isConnecting) || !this.currentUser.isPresenter) this.deviceInfo = [];
     else if (isConnected) void this.loadDevices();
   };
@@ -83,7 +83,10 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
     this.trigger(event, info);
   }
 
-  /** When a colleague grants a request, only the new control list tells. */
+  /**
+   * Removes the requests that were granted. When another presenter has granted one, only the new control list tells
+   * this.
+   */
   private handleControlGiven = (controls: Record<string, number[]> | null) => {
     for (const info of this.deviceInfo) {
       if (controls && Object.hasOwn(controls, info.id)) info.controlRequestedAt = null;

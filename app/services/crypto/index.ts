@@ -13,7 +13,7 @@ interface KeyPair {
   privateKey: CryptoKey;
 }
 
-/** A pair serves for one calendar month. */
+/** A key pair is used for one calendar month. */
 function isFresh({ created }: KeyPair) {
   const oldest = new Date();
   oldest.setMonth(oldest.getMonth() - 1);
@@ -25,17 +25,20 @@ function toPem(der: ArrayBuffer) {
   return `-----BEGIN PUBLIC KEY-----\n${base64.match(/.{1,64}/g)?.join('\n')}\n-----END PUBLIC KEY-----\n`;
 }
 
-/** The key pair by which boxes know this client. */
+/** Keeps the key pair by which boxes recognise this client. */
 export default class CryptoService extends DuruService {
   @service declare session: SessionService;
 
   keyPair: KeyPair | null = null;
 
   #loading?: Promise<void>;
-  /** Goes up with each sign-out. A key pair that was begun before must not be kept. */
+  /** Increases with each sign-out. A key pair that was begun before the sign-out must not be kept. */
   #generation = 0;
 
-  /** Makes a pair where there is none or it is too old. Resolves with true when it has made one, and never rejects. */
+  /**
+   * Creates a key pair if there is none, or if it is too old. Resolves with true when it has created one, and never
+   * rejects.
+   */
   async generateKeyPair(force = false): Promise<boolean> {
     const generation = this.#generation;
     try {

@@ -24,7 +24,7 @@ export default class DialogService extends DuruService {
   /** The questions that wait for an answer, oldest first. */
   @tracked confirmDialogs: ConfirmRecord[] = [];
 
-  /** Settles as the chosen operation does: with its result, or with its failure. */
+  /** Asks the question, runs the operation that the user chooses, and settles with its result or its failure. */
   confirm<Result>(
     onConfirm: () => Result,
     onCancel: () => Result,

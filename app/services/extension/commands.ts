@@ -3,7 +3,7 @@ import type RoomLinks from '../platform/links/rooms.ts';
 import type ExtensionService from './index.ts';
 
 interface Command {
-  /** What the message has to bring along. The usage event tells it, too. */
+  /** The fields that the command's message needs. The usage event contains them, too. */
   fieldsP: Validator<object>;
   run: (rooms: RoomLinks, fields: never) => Promise<unknown>;
 }
@@ -15,7 +15,7 @@ const command = <FieldsP extends Validator<object>>(
 
 const urlsP = arrayP(stringP);
 
-/** The same tasks as those of the links that open the client. */
+/** The extension's commands. They run the same tasks as the links that open the client. */
 const COMMANDS = new Map([
   ['link', command(objectP({ url: stringP }), ({ shareLink }, { url }) => shareLink.perform(url))],
   ['message', command(objectP({ message: stringP }), ({ shareMessage }, { message }) => shareMessage.perform(message))],

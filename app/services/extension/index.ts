@@ -11,7 +11,9 @@ import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
 import type ExtensionLink from './link.ts';
 
-/** The browser's extension: an offer to install it, and on the desktop a link by which it steers the client. */
+/**
+ * Offers the browser's extension to the user. In the desktop application, the extension can also control the client.
+ */
 export default class ExtensionService extends DuruService {
   @service declare currentUser: CurrentUserService;
   @service declare features: FeaturesService;
@@ -20,7 +22,7 @@ export default class ExtensionService extends DuruService {
   @service declare socket: SocketService;
   @service declare storage: StorageService;
 
-  /** Null while nothing listens for the extension. */
+  /** Is null until the client listens for the extension. */
   @tracked link: ExtensionLink | null = null;
 
   get showNotification() {
@@ -36,7 +38,7 @@ export default class ExtensionService extends DuruService {
     return this.storage.write('dismiss_extension_notification', true);
   }
 
-  /** Begins to listen, or begins anew. */
+  /** Starts to listen for the extension, or restarts this. */
   async open() {
     const { extensionServer } = this.platform;
     if (!extensionServer) return this.logger.warn('tried to open server but ws was not available');
@@ -47,7 +49,7 @@ export default class ExtensionService extends DuruService {
     await this.link.open.perform();
   }
 
-  /** What the extension can ask for at the moment. */
+  /** The state that the extension gets. It says what the extension can ask for at the moment. */
   get state() {
     const { currentUser, features, session, socket } = this;
     const connected = socket.isConnected;

@@ -10,17 +10,20 @@ import type ExtensionService from './index.ts';
 
 const VERSION = 1;
 const RETRY_AFTER = 30_000;
-/** Changes that come one after the other are told together. */
+/** Changes within this time are sent to the extension together. */
 const CALM = 200;
 
-/** All that the extension says, as it comes. The hidden panel's "Debug Logging" shows it in the console. */
+/** Logs the extension's messages as they come. "Debug Logging" in the hidden panel shows them in the console. */
 const output = debug('duru-client:extension');
 
 const messageP = and2P(objectP({ version: numLiteralP(VERSION), command: stringP }), unknownP);
 
-/** The connections of browser extensions on this computer. They hear what is possible, and ask for it. */
+/**
+ * Holds the connections of browser extensions on this computer. It tells them what is possible, and runs their
+ * commands.
+ */
 export default class ExtensionLink {
-  /** The state that each connection has heard last. */
+  /** The last state that was sent to each connection. */
   private told = new Map<string, string>();
 
   constructor(
@@ -43,7 +46,10 @@ export default class ExtensionLink {
 
   private allowOrigins = () => void this.server.allow(this.origins);
 
-  /** Another program may have the port, even another user's client. Then it tries again and again. */
+  /**
+   * Opens the port for extensions. Another program may use the port, even another user's client, so this tries until it
+   * is free.
+   */
   open = task({ restartable: true }, async () => {
     this.logger.info('opening');
     for (let isFirst = true; !(await this.server.open(this.origins)); isFirst = false) {
@@ -53,13 +59,13 @@ export default class ExtensionLink {
     this.logger.info('server listening');
   });
 
-  /** Tells every connection what is possible now. */
+  /** Sends the current state to all connections. */
   stateDidChange = task({ restartable: true }, async () => {
     await timeout(CALM);
     await Promise.all([...this.told.keys()].map(this.tellState));
   });
 
-  /** Much of what the state is made of can change and leave it as it was. */
+  /** Sends the state only if it has changed. This is called after many changes that don't affect the state. */
   private tellState = async (socket: string) => {
     const { stateText } = this;
     if (this.told.get(socket) === stateText) return;

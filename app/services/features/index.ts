@@ -26,7 +26,7 @@ export default class FeaturesService extends DuruService {
     return this.currentUser.enableShareMessage && this.socket.hasShareMessageFeature;
   }
 
-  /** Where the box takes messages, the class gets links in them. */
+  /** If the box supports messages, this is false, because users then send links as messages. */
   get hasShareLink() {
     return this.currentUser.enableShareLink && !this.hasShareMessage;
   }

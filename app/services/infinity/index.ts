@@ -12,7 +12,7 @@ interface Query {
 export default class InfinityService extends DuruService {
   @service declare store: StoreService;
 
-  /** The list with its first page in it. */
+  /** Creates a list, and loads its first page. */
   async model<Record>(type: string, { perPage, ...query }: Query): Promise<PagedList<Record>> {
     const list = new PagedList<Record>(async (page) => {
       const { records, meta } = await this.store.find<Record>(type, { ...query, per_page: perPage, page });

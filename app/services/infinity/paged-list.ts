@@ -5,7 +5,7 @@ export interface Page<Item> {
   meta?: { total_pages?: number; count?: number };
 }
 
-/** A list that grows page by page, as far as somebody scrolls. */
+/** A list that loads page by page while the user scrolls. */
 export default class PagedList<Item> {
   @tracked items: Item[] = [];
   @tracked isLoading = false;
@@ -18,7 +18,7 @@ export default class PagedList<Item> {
     private perPage: number,
   ) {}
 
-  /** Rejects with the page's failure; what was loaded before stays. */
+  /** Loads the next page. Rejects when this fails, and keeps the pages that were loaded before. */
   async loadNext() {
     if (this.isLoading || !this.hasMore) return;
     this.isLoading = true;

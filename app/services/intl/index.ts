@@ -24,13 +24,13 @@ export default class IntlService extends BaseIntlService {
 
   #loads = new Map<string, Promise<void>>();
 
-  /** Settles when every text of the chosen languages can be shown. */
+  /** Settles when the texts of the chosen language are loaded. */
   ready: Promise<void> = Promise.resolve();
 
   constructor(owner: Owner) {
     super(owner);
     super.setLocale(this.chain);
-    // The only text that is there when no language could be loaded.
+    // This is the only text that the client has when no language could be loaded.
     const error_notification = 'Something went wrong. Check your internet connection.';
     this.addTranslations('en-us', { routes_error: { error_notification } });
   }
@@ -69,7 +69,7 @@ export default class IntlService extends BaseIntlService {
     return super.t(key, this.formatNumbers(key, options) as Parameters<BaseIntlService['t']>[1]);
   }
 
-  /** Every language has every text, so one is enough. The next one is needed only when it can't be had. */
+  /** Loads the preferred language. The next one is loaded only when this fails, because each language has all texts. */
   private async loadFor(chain: string[]) {
     const [first = '', ...others] = chain;
     try {

@@ -13,7 +13,7 @@ interface Entry {
   modifiers: Modifier[];
 }
 
-/** By `event.key`. The newest entry of a key stands first. */
+/** The shortcuts by their `event.key`. Each key's newest entry comes first. */
 type Shortcuts = ReadonlyMap<string, readonly Entry[]>;
 
 const TYPING = new Set(['input', 'textarea']);
@@ -23,13 +23,13 @@ const sanitised = (modifiers: unknown): Modifier[] =>
 
 const same = (some: Modifier[], others: Modifier[]) => some.join() === others.join();
 
-/** Shortcuts of the whole application. A dialog can push a table of its own; only the first table is used. */
+/** Handles the shortcuts of the whole client. A dialog can push a table of its own: only the newest table is used. */
 export default class KeyboardService extends DuruService {
   @service declare platform: PlatformService;
 
   @tracked shortcutStates: Shortcuts[] = [new Map()];
 
-  /** Changes are made here first. Changing `shortcutStates` during a render would be an error. */
+  /** The newest tables. `shortcutStates` follows a moment later, because it must not change during a render. */
   #latest = this.shortcutStates;
 
   constructor(owner: Owner) {

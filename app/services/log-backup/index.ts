@@ -6,7 +6,7 @@ import type CurrentUserService from '../current-user/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type LogRuns from './runs.ts';
 
-/** Writes the logs to the disk, packs and uploads them. Only the desktop shell has a folder for them. */
+/** Writes the logs to the disk, packs them and uploads them. Only the desktop application has a folder for logs. */
 export default class LogBackupService extends DuruService {
   @service declare cloud: CloudService;
   @service declare currentUser: CurrentUserService;
@@ -14,14 +14,17 @@ export default class LogBackupService extends DuruService {
 
   #runs?: Promise<LogRuns>;
 
-  /** Runs wait for each other. */
+  /**
+   * Writes the newest logs to the disk. With `doRotate`, this also begins a new file, and packs and uploads the old
+   * ones. Calls run one after the other.
+   */
   async backupAndRotateLogs(doRotate: boolean, first = false, userRequested = false) {
     const { logs } = this.platform.host;
     if (!logs) return;
     const isStart = !this.#runs;
     this.#runs ??= loadPart(() => import('./runs.ts')).then(({ default: LogRuns }) => LogRuns.start(this, logs));
     const runs = await this.#runs;
-    // Without a first rotation there is no file to write to.
+    // The first rotation creates the name of the file that the logs are written to.
     if (isStart && !doRotate) void runs.backupAndRotateLogs({ doRotate: true, first: true });
     await runs.backupAndRotateLogs({ doRotate, first, userRequested });
   }

@@ -1,15 +1,15 @@
 import Logger, { type LogRecord } from '../../lib/logger/index.ts';
 import type LogBackupService from './index.ts';
 
-/** The files of the logs, by their names in their folder. */
+/** The folder with the log files. All names are those of files in this folder. */
 export interface LogFolder {
-  /** Begins the names of all files of this run of the application. */
+  /** Resolves with the beginning of the names of all files from this run of the application. */
   run: () => Promise<string>;
   list: () => Promise<{ name: string; size: number }[]>;
   /** Creates the file when it is missing. */
   append: (name: string, text: string) => Promise<void>;
   read: (name: string) => Promise<Blob>;
-  /** Resolves when the whole archive is on the disk. After a failure there is none. */
+  /** Resolves when the whole archive is on the disk. After a failure, no archive is left. */
   pack: (archive: string, names: string[]) => Promise<void>;
   remove: (name: string) => Promise<void>;
 }
@@ -20,12 +20,11 @@ interface Run {
   userRequested?: boolean;
 }
 
-/** In ms. */
-const BACKUP_EVERY = 7_200_000;
-const ROTATE_EVERY = 86_400_000;
-const OLDEST = 604_800_000;
-/** In bytes, of all archives together. */
-const LARGEST = 50_000_000;
+const BACKUP_EVERY_MS = 7_200_000;
+const ROTATE_EVERY_MS = 86_400_000;
+const OLDEST_MS = 604_800_000;
+/** The limit for all archives together. */
+const LARGEST_BYTES = 50_000_000;
 const NOBODY = '00000000-0000-0000-0000-000000000000';
 const ARCHIVE = '.tar.gz';
 
@@ -40,7 +39,9 @@ function lineOf(record: LogRecord) {
   }
 }
 
-/** The logs lie in numbered files. From time to time these are packed into an archive, which the backend may want. */
+/**
+ * Writes the logs into numbered files. From time to time, these are packed into an archive, which the backend may want.
+ */
 export default class LogRuns {
   logFileNumber = 0;
   /** Null until the first rotation. */
@@ -57,7 +58,7 @@ export default class LogRuns {
 
   static async start(service: LogBackupService, folder: LogFolder) {
     const runs = new LogRuns(service, folder, await folder.run());
-    // From now on the disk keeps them, so none has to be dropped before it is written.
+    // The logs are written to the disk from now on, and no record may be dropped before.
     Logger.mostLogs = Infinity;
     return runs;
   }
@@ -80,18 +81,18 @@ export default class LogRuns {
 
   private async backupAndRotate({ doRotate, first = false, userRequested = false }: Run) {
     clearTimeout(this.logBackupTimeout);
-    this.logBackupTimeout = setTimeout(() => void this.backupAndRotateLogs({ doRotate: false }), BACKUP_EVERY);
+    this.logBackupTimeout = setTimeout(() => void this.backupAndRotateLogs({ doRotate: false }), BACKUP_EVERY_MS);
     await this.backupLogs();
     if (!doRotate) return;
     clearTimeout(this.logRotateTimeout);
-    this.logRotateTimeout = setTimeout(() => void this.backupAndRotateLogs({ doRotate: true }), ROTATE_EVERY);
+    this.logRotateTimeout = setTimeout(() => void this.backupAndRotateLogs({ doRotate: true }), ROTATE_EVERY_MS);
     await this.rotateLogFile(first, userRequested);
   }
 
   private async backupLogs() {
     if (this.logFileName === null) return;
     const { recent } = Logger.logBackup();
-    // After a failure they are still in memory, and in the log that a user sends.
+    // If this fails, the records are still in memory, and in the log that a user sends.
     await this.folder.append(this.logFileName, recent.map(lineOf).join('')).catch(() => {});
     this.logger.info('finished backing up logs', { numSaved: recent.length });
   }
@@ -102,7 +103,7 @@ export default class LogRuns {
 
     const { context, logFiles } = await this.listLogDir();
     const { userId } = this.service.currentUser;
-    // Files of earlier runs wait until it is known whose they are.
+    // At the start, the files of earlier runs wait until the client knows whose they are.
     if (logFiles.length > 0 && (userId || !first)) {
       const owner = context?.split('.')[0] || userId || NOBODY;
       await this.archive(`${Date.now()}_${owner}${ARCHIVE}`, logFiles, context);
@@ -145,7 +146,7 @@ export default class LogRuns {
     }
     const names = files.map(({ name }) => name);
     const logFiles = descending(names.filter((name) => /\.(render|main)$/.test(name)));
-    // The host is still writing to this one.
+    // The desktop application is still writing to this file.
     const open = logFiles.find((name) => name.startsWith(this.logUniqueId) && name.endsWith('.main'));
     return {
       archives: files.filter(({ name }) => name.endsWith(ARCHIVE)),
@@ -177,14 +178,14 @@ export default class LogRuns {
     }
   }
 
-  /** The newest archives stay, as long as they are neither old nor too large together. */
+  /** Deletes archives that are too old, and the oldest ones when all together are too large. */
   private async prune() {
     const { archives } = await this.listLogDir();
     let sum = 0;
     for (const { name: filename, size } of archives.sort((a, b) => (a.name < b.name ? 1 : -1))) {
       sum += size;
       const age = Date.now() - Number(/^(\d+)_/.exec(filename)?.[1] ?? Infinity);
-      if (age >= 0 && age <= OLDEST && sum <= LARGEST) continue;
+      if (age >= 0 && age <= OLDEST_MS && sum <= LARGEST_BYTES) continue;
       this.logger.info('deleting log file', { filename });
       await this.folder
         .remove(filename)

@@ -143,7 +143,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     this.handleBadCameraOrientation(true);
   };
 
-  /** Missing in pages that came over plain HTTP. */
+  /** Is undefined in pages over plain HTTP. */
   private get mediaDevices() {
     return navigator.mediaDevices as MediaDevices | undefined;
   }

@@ -32,18 +32,21 @@ export default class MessagesService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // The sync service may be asking for this one at this moment.
+    // Wait a moment: the sync service may just be creating this service.
     next(() => {
       if (!this.isDestroying) this.sync.on('sync_messages', oneAtATime(this.check));
     });
   }
 
-  /** Absent where the last list could not be fetched. */
+  /** Is undefined when the last list couldn't be fetched. */
   get storedMessages() {
     return this.storage.read('messages');
   }
 
-  /** The records of the stored messages. This puts them into the record store, so never ask while a screen is drawn. */
+  /**
+   * The records of the stored messages. Never read this during a render, because it puts the messages into the record
+   * store.
+   */
   get localMessages() {
     return this.storedMessages?.map((message) => this.toRecord(message)) ?? null;
   }
@@ -78,13 +81,13 @@ export default class MessagesService extends DuruService {
     return this.store.peekRecord<Message>('message', id);
   }
 
-  /** Nothing of one user's inbox stays for the next. */
+  /** Removes all messages from memory, so that the next user doesn't see them. */
   forget() {
     this.unload(() => true);
   }
 
   private toRecord(message: StoredMessage) {
-    // The store's legacy side has it, its types don't.
+    // The store has this method, but its types don't.
     const { normalize } = this.store as unknown as { normalize: (type: string, plain: object) => never };
     return this.find(message.id) ?? this.store.push<Message>(normalize.call(this.store, 'message', message));
   }

@@ -1,4 +1,4 @@
-/** An address of the local network: 10.*, 172.16.* to 172.31.*, 192.168.* */
+/** Tells whether this is an address of a local network: 10.*, 172.16.* to 172.31.*, 192.168.* */
 export function isPrivateAddress(address: string) {
   const parts = address.split('.');
   if (address.includes(':') || parts.length !== 4) return false;

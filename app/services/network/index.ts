@@ -7,8 +7,8 @@ import type CloudService from '../cloud/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 
-/** In ms. The client's registration waits for its address. */
-const TIMEOUT = 3000;
+/** The time limit is short, because the client's registration waits for the address. */
+const TIMEOUT_MS = 3000;
 
 type Change = 'online' | 'offline' | 'connection_change';
 
@@ -58,7 +58,10 @@ export default class NetworkService extends createTypedEvented<{ network_change:
     this.handleConnectionChange();
   }
 
-  /** This device's address on the local network. Where the shell can't read it, a box tells which address it sees. */
+  /**
+   * Returns this device's address on the local network. If the application can't read it, a box tells which address it
+   * sees.
+   */
   async getLocalIpAddress(): Promise<string | undefined> {
     if (this.socket.room?.containerised) return undefined;
     const own = await this.askShell();
@@ -76,7 +79,7 @@ export default class NetworkService extends createTypedEvented<{ network_change:
   private async askShell() {
     const { getLocalAddress } = this.platform;
     if (!getLocalAddress) return null;
-    return inTime(getLocalAddress(), TIMEOUT).catch((error: unknown) => {
+    return inTime(getLocalAddress(), TIMEOUT_MS).catch((error: unknown) => {
       this.logger.warn('the shell does not tell the address', { error });
       return null;
     });

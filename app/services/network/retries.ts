@@ -4,7 +4,7 @@ type Load = () => Promise<unknown>;
 
 const FIRST_PAUSE = 1000;
 
-/** Loads again what has failed: soon, then less and less often, and at once when the network is back. */
+/** Repeats failed requests: soon, then less and less often, and at once when the network is back. */
 export default class Retries {
   #failed = new Set<Load>();
   #pause = FIRST_PAUSE;
@@ -18,7 +18,9 @@ export default class Retries {
     network.on('network_change', this.handleNetworkChange);
   }
 
-  /** `load` must report here each time it ends. It is done when it has succeeded, or nobody waits for it any more. */
+  /**
+   * Call this each time when `load` ends. `isDone` is true when it has succeeded, or when nobody waits for it any more.
+   */
   report(load: Load, isDone: boolean) {
     if (isDone) this.#failed.delete(load);
     else this.#failed.add(load);
@@ -26,7 +28,7 @@ export default class Retries {
     else if (!this.#isOver) this.#timer ??= window.setTimeout(this.run, this.#pause);
   }
 
-  /** Forgets all that has failed. */
+  /** Forgets all failed requests. */
   stop() {
     window.clearTimeout(this.#timer);
     this.#timer = undefined;

@@ -8,28 +8,28 @@ import { type NotificationAction, ToastList } from './toasts.ts';
 export type { NotificationAction } from './toasts.ts';
 
 export interface ShowOptions {
-  /** On the desktop shell a toast, whatever the window's state. */
+  /** In the desktop application, shows the notice in the window, even if the user doesn't look at it. */
   appOnly?: boolean;
-  /** Never a toast. */
+  /** Never shows the notice as a toast in the page. */
   desktopOnly?: boolean;
   duration?: number | null;
   persistAfterTransition?: boolean;
   showClose?: boolean;
-  /** In the page until somebody closes it, wherever the user looks now. */
+  /** Keeps the notice in the page until the user closes it, even if the system shows the notice, too. */
   stays?: boolean;
 }
 
 const DURATION = 5000;
-/** Names in notices come from outside. One of a million letters would freeze the page. */
+/** Longer texts are cut. They can contain names from outside, and a name of a million letters would freeze the page. */
 const LONGEST_TEXT = 300;
 
 function cut(text: string) {
   if (text.length <= LONGEST_TEXT) return text;
-  // No half of an emoji may stay at the end.
+  // Don't leave half of an emoji at the end.
   return `${text.slice(0, LONGEST_TEXT).replace(/[\uD800-\uDBFF]$/, '')}…`;
 }
 
-/** How screens and services tell the user of a result, a failure or a decision to take. */
+/** Shows notices to the user: results, failures and decisions to take. */
 export default class NotificationsService extends createTypedEvented<{ show: [] }>() {
   @service declare intl: IntlService;
   @service declare platform: PlatformService;
@@ -37,7 +37,7 @@ export default class NotificationsService extends createTypedEvented<{ show: [] 
 
   toasts = new ToastList();
 
-  /** Returns the notice's place in the page, unless it is shown elsewhere. */
+  /** Shows a notice. Returns its entry in the page's list of toasts, or undefined when the system shows it. */
   show(icon: string, fullText: string, actions: NotificationAction[] = [], options: ShowOptions = {}) {
     this.trigger('show');
     const text = cut(fullText);

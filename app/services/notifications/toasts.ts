@@ -2,7 +2,7 @@ import { tracked } from '@glimmer/tracking';
 
 export interface NotificationAction {
   text: string;
-  /** May complete later; a toast waits for it before it closes. */
+  /** May return a promise. The toast closes only when this has settled. */
   onClick: () => unknown;
   icon?: string;
 }
@@ -11,7 +11,7 @@ export interface Toast {
   text: string;
   icon: string;
   actions: NotificationAction[];
-  /** In ms; nothing or 0 keeps the toast until it is closed. */
+  /** The time in ms after which the toast closes. With null or 0, it stays until the user closes it. */
   closeAfter: number | null;
   persistAfterTransition: boolean;
   showClose: boolean;
@@ -19,14 +19,14 @@ export interface Toast {
 
 const FADE = 250;
 
-/** A place in the list. A closed one fades out before it leaves. */
+/** An entry in the list of toasts. A closed toast fades out before its entry is removed. */
 export class ListedToast {
   @tracked closed = false;
   @tracked toast: Toast;
 
   constructor(
     toast: Toast,
-    /** It came while another screen was on its way, so it belongs to that screen. */
+    /** True when the toast was added while the next screen was loading. It belongs to that screen. */
     public isAhead: boolean,
   ) {
     this.toast = toast;
@@ -39,7 +39,10 @@ export class ToastList {
 
   #isMoving = false;
 
-  /** The same notice again takes the place of the first one, and its time starts anew. Returns its place in the list. */
+  /**
+   * Adds a toast, and returns its entry. If the same notice is already shown, the new toast replaces it, and the time
+   * starts anew.
+   */
   add(toast: Toast) {
     const same = this.entries.find(
       ({ closed, toast: { icon, text } }) => !closed && icon === toast.icon && text === toast.text,
@@ -58,7 +61,7 @@ export class ToastList {
     this.#isMoving = true;
   };
 
-  /** The next screen takes the toasts of the last one away. After a stopped move they may say why it was stopped. */
+  /** Closes the toasts of the last screen. If the transition was stopped, they stay, because they may say why. */
   handleMoveEnd = ({ isAborted }: { isAborted: boolean }) => {
     this.#isMoving = false;
     for (const entry of this.entries) {

@@ -20,7 +20,7 @@ export default class PermissionService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // Not in this turn: the platform service may be asking for this one while it comes into being.
+    // Wait a moment: the platform service may just be creating this service.
     queueMicrotask(() => {
       void this.refresh();
       // The user may come back from the system's settings.
@@ -55,13 +55,13 @@ export default class PermissionService extends DuruService {
     return this.statuses.screen ?? null;
   }
 
-  /** Ends when the user has answered, or when the system's settings are open. */
+  /** Asks macOS for a right. Resolves when the user has answered, or when the system's settings are open. */
   async ask(right: Right) {
     await this.platform.rights?.ask(right);
     await this.refresh();
   }
 
-  /** Starts the desktop application again. Other shells can't. */
+  /** Restarts the desktop application. Other applications can't restart themselves. */
   restartApp() {
     void this.platform.restartApp();
   }

@@ -18,7 +18,10 @@ type Message =
 export default class ServiceWorkerService extends DuruService {
   @service declare shell: ShellService;
 
-  /** By the notice's tag, then by the button's id. Forgotten after the first click. */
+  /**
+   * What the buttons of notices do, by the notice's tag and the button's id. A notice's entry is removed after the
+   * first click.
+   */
   notificationActionsByTag = new Map<string, Map<string, () => unknown>>();
 
   listenForEvents() {

@@ -10,15 +10,15 @@ interface Found<Record> {
 
 /** The records that come from the backend. */
 export default class StoreService extends Store {
-  /** When the backend last took over what a user had changed. */
+  /** The last time when the backend accepted a change by the user. */
   changedAt = 0;
 
-  /** Results of finished queries, by type. */
+  /** The result of the last finished query for each type. */
   #finished = new Map<string, unknown>();
 
   /**
-   * What a query finds now. The library follows each result of its own `query` as long as the client runs, so this one
-   * has it fill the last result of the same type again, and hands out a copy.
+   * Runs a query, and returns a copy of its result. The library updates each result of its own `query` as long as the
+   * client runs. To avoid this, each query fills the last result of the same type again.
    */
   async find<Record>(type: string, query: object): Promise<Found<Record>> {
     const finished = this.#finished.get(type);
@@ -28,7 +28,7 @@ export default class StoreService extends Store {
     return { records: [...result] as Record[], meta: (result as { meta?: unknown }).meta };
   }
 
-  /** Makes records of what their own `serialize` has given, all at once. */
+  /** Turns the stored output of `serialize` back into records, all at once. */
   restore(type: string, stored: Record<string, unknown>[]) {
     const { attributes } = this.modelFor(type as never) as unknown as { attributes: Map<string, { type?: string }> };
     const fields = [...attributes].map(([name, attribute]) => ({ name, isDate: attribute.type === 'date' }));

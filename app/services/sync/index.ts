@@ -20,7 +20,7 @@ const RECONNECT_AFTER = 5000;
 const SPREAD = 5000;
 const REFUSED = new Set(['authentication_failed', 'authentication_error']);
 
-/** The connection over which the backend tells that something has changed. It is opened again until it works. */
+/** Keeps the connection over which the backend reports changes. If it fails, it is opened again until it works. */
 export default class SyncService extends createTypedEvented<SyncEvents>() {
   @service declare currentUser: CurrentUserService;
   @service declare network: NetworkService;
@@ -32,9 +32,9 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   syncSocket: Socket | null = null;
   reconnectTimeout: Timer | null = null;
 
-  /** What changes while there is no link isn't told again. */
+  /** True after the link was lost. The backend doesn't repeat what it has reported in the meantime. */
   #missesChanges = false;
-  /** The running attempt to connect. Whoever calls `openSocketIo` meanwhile waits for the same one. */
+  /** The running attempt to connect. All calls of `openSocketIo` wait for the same attempt. */
   #attempt: PromiseWithResolvers<void> | null = null;
 
   constructor(owner: Owner) {
@@ -76,7 +76,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.logger.info('manual disconnection from sync service');
     this.cancelReconnection();
     this.endAttempt();
-    // Its handlers would take this for a lost connection and open a new one.
+    // Remove the handlers first: they would take this for a lost connection, and open a new one.
     this.syncSocket?.off();
     this.syncSocket?.disconnect();
     this.syncSocket = null;
@@ -137,7 +137,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
 
   private async catchUp() {
     this.#missesChanges = false;
-    // After a failure of the backend a whole school comes back in the same moment.
+    // Wait for a random time: after a failure of the backend, all clients of a school come back at the same moment.
     await sleep(Math.random() * SPREAD);
     if (this.connected) for (const event of SYNC_EVENTS.values()) this.trigger(event);
   }
@@ -171,7 +171,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     } catch (error) {
       this.logger.error('failed to refresh client auth token', { error });
     }
-    // Another socket, or none: somebody has disconnected meanwhile, as a sign-out does.
+    // Don't reconnect if the client has disconnected in the meantime, for example because the user has signed out.
     if (socket === this.syncSocket) this.scheduleReconnection();
   }
 

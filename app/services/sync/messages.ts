@@ -12,7 +12,7 @@ import {
 } from '../../lib/validation/index.ts';
 import { accept } from '../../lib/validation/validator.ts';
 
-// An alert without a picture or a text is still an alert. It must not be lost over one of them.
+// Accept an alert without a picture or a text: users must see it all the same.
 const wordsP = defaultP('', stringP);
 const idP = composeP(orP(stringP, numberP), (id) => accept(String(id)));
 
@@ -53,6 +53,6 @@ type ChangeEvent = typeof SYNC_EVENTS extends Map<string, infer Event> ? Event &
 
 export type SyncEvents = { [Event in ChangeEvent]: [] } & {
   sync_emergency: [emergency: EmergencySyncPayload];
-  /** From now on changes are missed. */
+  /** The link is lost. The client misses all changes from now on. */
   sync_lost: [];
 };

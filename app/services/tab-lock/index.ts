@@ -11,11 +11,11 @@ import type StorageService from '../storage/index.ts';
 const NAME = 'duru_app';
 
 /**
- * Two tabs would overwrite each other's settings and sign-in, so only the one that holds the lock works.
+ * Two tabs would overwrite each other's settings and sign-in, so only the tab with the lock shows the client.
  *
- * - `acquire({ wait: false })` tells whether this tab may show the client. Every caller gets the same one attempt.
- * - `acquire({ wait: true })` queues, and settles when the other tab has gone and its settings and sign-in are taken over.
- * - Whatever belongs to a signed-in party (registration, identity, sync link) waits for `ready` before it starts.
+ * - `acquire({ wait: false })` tells whether this tab may show the client. All callers share one attempt.
+ * - `acquire({ wait: true })` waits until the other tab is closed, and then takes over its settings and sign-in.
+ * - All work for the signed-in user (registration, identity, sync link) waits for `ready` before it starts.
  */
 export default class TabLockService extends DuruService {
   @service declare cache: CacheService;

@@ -24,7 +24,10 @@ const ALERT = `${import.meta.env.BASE_URL}audio/timer-alert.mp3`;
 const PAUSED: TimerPhase[] = [TimerPhase.PAUSE, TimerPhase.PAUSE_LOW];
 const TIMING: TimerPhase[] = [TimerPhase.START, TimerPhase.LOW, ...PAUSED];
 
-/** The countdown beside what is shared. The box runs it, and this service follows. All times are in seconds. */
+/**
+ * The countdown that displays show beside the shared content. The box runs the timer, and this service follows it. All
+ * times are in seconds.
+ */
 export default class TimerService extends DuruService {
   @service declare currentUser: CurrentUserService;
   @service declare platform: PlatformService;
@@ -47,7 +50,10 @@ export default class TimerService extends DuruService {
   /** Only the client that has started the timer sounds the alert. */
   @tracked didStartTimer = false;
 
-  /** Between two updates the client counts by itself: from this remaining time, at this moment. */
+  /**
+   * Between two updates of the box, the client counts by itself: from this remaining time, which was right at
+   * `timeUpdatedAt`.
+   */
   previousUnpauseTime = DEFAULT_DURATION;
   timeUpdatedAt = 0;
   timerAudio: HTMLAudioElement | null = null;
@@ -105,7 +111,7 @@ export default class TimerService extends DuruService {
     return (this.currentTimeRemaining / (this.isTimerLow ? LOW_TIME : this.originalTime)) * 100;
   }
 
-  /** Somebody else has started the timer. */
+  /** True when another client has started the timer. */
   get isTimerDisabled() {
     return this.ownerSessionId !== null && this.ownerSessionId !== this.currentUser.sessionId;
   }
@@ -193,7 +199,7 @@ export default class TimerService extends DuruService {
     await this.socket.resetTimer(DEFAULT_DURATION * 1000, this.position);
   }
 
-  /** Sets what the user has typed. */
+  /** Sends the box the time that the user has typed. */
   async setSocketTimer() {
     const total = MINUTE * parseInt(this.minutesInput, 10) + parseInt(this.secondsInput, 10);
     await this.socket.resetTimer(total * 1000, this.position);
@@ -211,7 +217,7 @@ export default class TimerService extends DuruService {
     if (!this.timing && !this.timerCompleted) {
       await (show ? this.socket.showTimer() : this.socket.hideTimer());
     }
-    // The box's update has come before its reply, and may have closed the panel already.
+    // Set this only now: the box has sent an update before its reply, and the update may have closed the panel.
     this.showTimer = show;
   };
 
@@ -220,7 +226,7 @@ export default class TimerService extends DuruService {
     this.secondsInput = this.formattedSeconds;
   }
 
-  /** Taking off the last display also ends the timer, so the user is asked first. */
+  /** Tells whether to ask the user before this display is stopped. Without any display, the timer ends, too. */
   shouldShowTimerModal(display: DisplayRecord) {
     const { displayList } = this.socket;
     if (!displayList || !this.timing || this.showStopSharingModal) return false;
@@ -251,7 +257,8 @@ export default class TimerService extends DuruService {
     } else if (this.timerCompleted) {
       this.timerComplete();
     }
-    // There is no timer left to ask about. A late answer would only take off what others show by now.
+    // The timer has ended, so close the question about it. A late answer would stop the content that others show by
+    // now.
     if (!this.timing) this.closeStopSharingModal();
 
     this.originalTime = update.duration / 1000;
@@ -278,7 +285,7 @@ export default class TimerService extends DuruService {
     if (!this.didStartTimer) return;
     this.didStartTimer = false;
     this.timerAudio = new Audio(ALERT);
-    // Not awaited: the update must be applied whole before the next one comes.
+    // Don't await this: the update must be applied completely before the next one comes.
     this.timerAudio.play().catch((error: unknown) => this.logger.warn('failed to play the timer alert', { error }));
   }
 

@@ -15,15 +15,15 @@ export enum TrayIconState {
   DEFAULT = 'default',
 }
 
-/** In ms. The menu itself must not stay in the picture. */
-const PAUSE_AFTER = 500;
+/** The picture freezes only after this time, so that it doesn't show the menu itself. */
+const PAUSE_AFTER_MS = 500;
 
 interface LeadingItem {
   label: string;
   onClick: () => void;
 }
 
-/** The icon in the tray of the desktop. It tells of alerts, and its menu brings the window back. */
+/** The icon in the desktop's tray. It shows alerts, and its menu opens the client's window. */
 export default class TrayService extends DuruService {
   @service declare currentUser: CurrentUserService;
   @service declare deviceAlerts: DeviceAlertsService;
@@ -32,7 +32,7 @@ export default class TrayService extends DuruService {
   @service declare socket: SocketService;
   @service declare sync: SyncService;
 
-  /** What the icon shows now. */
+  /** The state that the icon shows now. */
   @tracked currentTrayState = TrayIconState.DEFAULT;
   #leading?: LeadingItem;
 
@@ -43,7 +43,7 @@ export default class TrayService extends DuruService {
     if (this.platform.tray && this.platform.platform === 'windows') this.socket.on('display_list', this.offerPause);
   }
 
-  /** What it should show. An alert counts most. */
+  /** The state that the icon should show. An alert is more important than a lost connection. */
   get trayState() {
     if (!this.currentUser.canUseDeviceAlerts) return TrayIconState.DEFAULT;
     if (this.deviceAlerts.activeTrayAlertId) return TrayIconState.EMERGENCY;
@@ -55,23 +55,23 @@ export default class TrayService extends DuruService {
     this.#update();
   }
 
-  /** An item above all others. Without one, it goes. */
+  /** Sets the first item of the icon's menu. Without an argument, this removes the item. */
   setLeadingMenuAction(item?: LeadingItem) {
     this.#leading = item;
     this.#update();
   }
 
-  /** Pauses what this computer shows, also while its window is closed. */
+  /** Offers to pause this computer's share in the icon's menu, also while the client's window is closed. */
   private offerPause = () => {
     const display = this.socket.myDisplay;
     if (!display) return this.setLeadingMenuAction();
     const frozen = display.data.frozen ?? false;
     this.setLeadingMenuAction({
-      // A menu would show the line break at its end.
+      // The text ends with a line break, which the menu would show.
       label: this.intl.t('service_platform.pause_unpause_label_icu', { frozen }).trim(),
       onClick: () => {
         this.socket
-          .freezeStream(!frozen, frozen ? 0 : PAUSE_AFTER, display.id)
+          .freezeStream(!frozen, frozen ? 0 : PAUSE_AFTER_MS, display.id)
           .catch((error: unknown) => this.logger.warn('the box did not change the picture', { error }));
       },
     });

@@ -5,9 +5,9 @@ export enum UsbDeviceState {
 
 export interface UsbDevice {
   address: string;
-  /** The connection that uses it. */
+  /** The id of the connection that uses the device. */
   boundConnectionUUID: string;
-  /** The connection of this computer. */
+  /** The id of this computer's connection. */
   connectionUUID: string;
   product: string;
   vendor: string;
@@ -21,7 +21,7 @@ export const isAttachedToMe = (device: UsbDevice) =>
 
 export const isAttachedElsewhere = (device: UsbDevice) => isAttached(device) && !isAttachedToMe(device);
 
-/** What the program tells of the devices, in XML. */
+/** Reads the program's list of devices, which is XML. */
 export function readDevices(text: string): UsbDevice[] {
   const page = new DOMParser().parseFromString(text, 'text/xml');
   const hostname = page.querySelector('connection')?.getAttribute('hostname');

@@ -8,18 +8,18 @@ import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 import type UsbProgram from './program.ts';
 
-/** Lets this computer use the USB devices of the room. A program that is installed beside the client brings them here. */
+/** Lets this computer use the USB devices of the room. A program that is installed beside the client connects them. */
 export default class UsbService extends DuruService {
   @service declare currentUser: CurrentUserService;
   @service declare platform: PlatformService;
   @service declare socket: SocketService;
 
-  /** Null where this computer can't have it. */
+  /** Is null on computers that can't run the program. */
   @tracked program: UsbProgram | null = null;
 
   constructor(owner: Owner) {
     super(owner);
-    // Not in this turn: the services that this one asks may be coming into being themselves.
+    // Wait until the current code has ended: the services that this one uses may not be complete yet.
     queueMicrotask(() => {
       this.start().catch((error: unknown) => this.logger.warn('no USB devices of rooms', { error }));
     });
@@ -42,7 +42,7 @@ export default class UsbService extends DuruService {
     return this.program?.state === 'available';
   }
 
-  /** One presenter at a time has it. */
+  /** Tells whether this client has access to the room's USB devices. Only one presenter at a time has it. */
   get hasUsbAccess() {
     return this.socket.usbAccess?.sessionId === this.currentUser.sessionId;
   }

@@ -7,8 +7,8 @@ import { isAttachedElsewhere, readDevices, type UsbDevice } from './devices.ts';
 import type UsbService from './index.ts';
 
 const REOPEN_AFTER = 5000;
-/** In ms. How long the program may take for a reply. */
-const TIMEOUT = 10_000;
+/** The program may take this long for a reply. */
+const TIMEOUT_MS = 10_000;
 
 interface Request {
   text: string;
@@ -16,12 +16,12 @@ interface Request {
   reject: (reason: Error) => void;
 }
 
-/** Tells the program what to do: one request after the other, and each piece that arrives is a whole reply. */
+/** Sends requests to the program, one after the other. Each piece of data that arrives is a whole reply. */
 export default class UsbProgram {
   @tracked state: 'disconnected' | 'connecting' | 'available' = 'disconnected';
   /** The program knows the devices of this room's box. */
   @tracked connectedToBox = false;
-  /** As they were at the last look. */
+  /** The devices at the last check. */
   @tracked devices: UsbDevice[] = [];
 
   private pending?: Request;
@@ -43,7 +43,7 @@ export default class UsbProgram {
 
   // The link to the program
 
-  /** Does nothing while it stands. */
+  /** Opens the link to the program, unless it is already open. */
   async open() {
     if (this.state !== 'disconnected') return;
     this.logger.info('connecting');
@@ -68,7 +68,7 @@ export default class UsbProgram {
   private reopen = task({ restartable: true }, async () => {
     this.logger.info('reconnecting after delay');
     await timeout(REOPEN_AFTER);
-    await this.open().catch(() => {}); // it is logged, and the next try follows
+    await this.open().catch(() => {}); // `open` has logged the failure, and starts the next try
   });
 
   private handle = (event: UsbEvent) => {
@@ -91,7 +91,7 @@ export default class UsbProgram {
 
   private sendMessage(text: string) {
     if (this.state !== 'available') return Promise.reject(new Error('not connected'));
-    // A line feed in an address would begin another request.
+    // Refuse control characters: a line feed in an address would begin another request.
     if (/\p{Cc}/u.test(text)) return Promise.reject(new Error('not a request'));
     return new Promise<string>((resolve, reject) => {
       this.queue.push({ text, resolve, reject });
@@ -106,10 +106,10 @@ export default class UsbProgram {
     const { text } = this.pending;
     this.logger.debug('sending request', { text });
     void this.pipe.send(text);
-    this.timer = setTimeout(() => this.giveUp(), TIMEOUT);
+    this.timer = setTimeout(() => this.giveUp(), TIMEOUT_MS);
   }
 
-  /** Replies have no names, so one that comes too late would answer the next request. */
+  /** Closes the link when a reply is late. Replies have no ids, so a late one would answer the next request. */
   private giveUp() {
     this.logger.warn('no reply');
     void this.pipe.close();
@@ -150,7 +150,7 @@ export default class UsbProgram {
     this.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
   };
 
-  /** Looks at the devices, and frees those that another connection has left attached. */
+  /** Updates the list of devices, and frees those that another connection has left attached. */
   async refreshDevices() {
     const devices = readDevices(await this.sendMessage('GET CLIENT STATE'));
     if (this.connectedToBox) this.devices = devices;
