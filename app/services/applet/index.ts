@@ -152,7 +152,7 @@ export default class AppletService extends DuruService {
     return this.currentRunning !== null && this.userActivatedApplet;
   }
 
-  // Who may open what
+  // Who may start and open applets
 
   get canStartApplet() {
     return this.currentUser.isPresenter;
@@ -250,10 +250,7 @@ export default class AppletService extends DuruService {
     this.router.transitionTo(SCREEN);
   }
 
-  /**
-   * Opens a picture in the whiteboard applet, whose storage has it under `storageKey`. Rejects when this isn't
-   * possible.
-   */
+  /** Opens a picture that the whiteboard applet has stored under `storageKey`. Rejects when this isn't possible. */
   async activateWhiteboardForAnnotation(storageKey: string) {
     const { isWhiteboardRunning, sendToApplet, whiteboardApplet: applet } = this;
     if (!applet) throw new Error('whiteboard applet not available');
@@ -293,14 +290,19 @@ export default class AppletService extends DuruService {
     this.sendAndExpectFromApplet = sendAndExpect;
   }
 
-  /** Another applet's page may have registered its functions already. These must stay. */
+  /**
+   * Forgets the functions of a page that closes. Another applet's page may have registered its own already: these stay.
+   */
   unregisterAppletMessageSender(send: Send) {
     if (this.sendToApplet !== send) return;
     this.sendToApplet = null;
     this.sendAndExpectFromApplet = null;
   }
 
-  /** Asks the running applet whether it shows a new share inside its page. With true, the share needs no display. */
+  /**
+   * Asks the running applet to show a new share inside its page. If this resolves with true, the share needs no
+   * display.
+   */
   async attemptScreenShareIntercept({ isHidden, isRestart, streamSource }: Interception) {
     const { currentRunning: running, logger, sendAndExpectFromApplet } = this;
     if (!running?.enable_screen_share_intercept) return false;

@@ -1,6 +1,6 @@
 import { VideoAnnouncementBusyTypes, type VideoAnnouncementBusyType } from '../../lib/enums/index.ts';
 
-/** A box as the announcement groups list it. */
+/** A box, as it is listed in the announcement groups. */
 export interface DestinationBox {
   id: string;
   /** Is true for a box behind the backend's relay. Older boxes are reached at their IP address. */
@@ -11,7 +11,7 @@ export interface DestinationBox {
 
 const IDLE_REASONS = ['connect_error', 'disconnect', 'error', 'stop', 'timeout'] as const;
 type IdleReason = (typeof IDLE_REASONS)[number];
-/** Why a box's part in the announcement has ended. Newer boxes may have reasons of their own. */
+/** The reason for which a box no longer plays the announcement. Newer boxes may have reasons of their own. */
 export type EndReason = IdleReason | VideoAnnouncementBusyType | (string & {});
 
 /** Controls the player of one box. */

@@ -68,7 +68,7 @@ export default class OlderBox implements BoxAnnouncementHandle {
     };
     this.#visit = visit;
     const end = (reason: EndReason) => {
-      // `stop` closes the socket, which raises "disconnect" too. Only an end that comes from the box is reported.
+      // `stop` has cleared `#visit` and closed the socket. This also raises "disconnect", which needs no report.
       if (this.#visit === visit) this.events.ended(reason);
     };
     socket.on('disconnect', () => end('disconnect'));

@@ -158,7 +158,7 @@ export default class Transmission {
       await announcement?.start();
     } catch (error) {
       this.service.logger.warn('failed to connect/start box', { box: box.id, error });
-      // The box itself has reported no end. Note one, or the box would count as playing for ever.
+      // The box itself has reported no end. Note an end here, because the box would count as playing for ever.
       if (!isDown(state)) this.#noteEnd(state, 'timeout');
     }
   }

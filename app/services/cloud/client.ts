@@ -54,7 +54,7 @@ export default class CloudClient extends DuruService {
     if (!request.reply) return reply as Reply;
     const result = request.reply(reply);
     if (result.success) return result.value;
-    // Don't log the whole text of the error, because it quotes the reply.
+    // With `redact`, the error must not have the whole text: it quotes the reply.
     const place = ['data', ...result.error.path].join('.');
     throw new Error(request.redact ? `${place} is invalid.` : result.error.display());
   }

@@ -25,7 +25,7 @@ export interface ApiRequest<Reply = unknown> {
   redact?: boolean;
   /** The timeout in milliseconds. Without it, the request has 15 seconds. */
   timeout?: number;
-  /** Is false for requests that are sent every second. */
+  /** Is false for requests that are sent every second, because they would fill the log. */
   log?: boolean;
   /** Is true when the request has its own credentials. When the backend refuses them, the user's session goes on. */
   ownCredentials?: boolean;

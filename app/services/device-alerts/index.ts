@@ -66,7 +66,7 @@ export default class DeviceAlertsService extends DuruService {
     return this.storage.deviceAlertsSeen;
   }
 
-  /** The alert that the tray's icon shows. It is shown for as long as the alert goes on. */
+  /** The alert that the tray's icon shows as long as it goes on, even when the user has acknowledged it. */
   get activeTrayAlertId() {
     return this.emergency.activeDeviceAlertId;
   }

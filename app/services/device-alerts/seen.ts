@@ -3,7 +3,7 @@ import type { EmergencySyncPayload } from '../sync/messages.ts';
 
 /** An emergency that the backend has told this device of. */
 export interface SeenDeviceAlert {
-  /** When the user acknowledged the emergency, by this device's clock. */
+  /** The time at which the user acknowledged the emergency, by this device's clock. */
   acknowledged_at: string | null;
   /** The backend's last message about the emergency. */
   message: EmergencySyncPayload;

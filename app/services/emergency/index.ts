@@ -76,7 +76,7 @@ export default class EmergencyService extends DuruService {
       oneAtATime(() => this.refreshEmergencyTypes()),
     );
     this.sync.on('sync_lost', () => this.missesEnd && void this.cloud.jitter(SPREAD_S, this.reloadList));
-    // When the user enters a room, the list may be as old as the user's last look at the rooms.
+    // When the user enters a room, an old alert may cover it. The list is then asked for again.
     this.socket.on('status_changed', this.followRoom);
   }
 
@@ -103,7 +103,7 @@ export default class EmergencyService extends DuruService {
     return readTypes(this.session.read('cache')?.emergencyTypes);
   }
 
-  /** Is false until the types have come. Before that, an empty list doesn't mean that there is nothing to raise. */
+  /** Is false until the types of emergencies are loaded. Until then, an empty list doesn't mean that there are none. */
   get knowsTypes() {
     return this.session.read('cache')?.emergencyTypes !== undefined;
   }
@@ -177,7 +177,7 @@ export default class EmergencyService extends DuruService {
     const { partyKey } = this.currentUser;
     const { seen } = this.deviceAlerts;
     const { raised } = this.#deliveries;
-    // Ask again after this time. The answer to this request still counts when it comes.
+    // If the list takes too long, ask again. The answer to this request still counts when it comes.
     const silence = window.setTimeout(() => this.followList(false), ANSWER_TIMEOUT_MS);
     try {
       const { emergencies } = await this.cloud.getEmergencies();
@@ -312,7 +312,7 @@ export default class EmergencyService extends DuruService {
     await this.refreshEmergencies();
   }
 
-  /** Tells the displays of an emergency or its end, even where no client is connected to them. */
+  /** Tells the displays about an emergency or its end, even displays without a connected client. */
   async floodEmergency(emergency: RaisedEmergency, isCancelled: boolean) {
     if (emergency.is_display_alert) await this.#deliveries.deliver(emergency, isCancelled);
   }

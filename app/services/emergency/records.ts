@@ -22,7 +22,7 @@ export interface EmergencyMessage {
 
 export interface Emergency {
   id: string;
-  /** When the user of this device confirmed the alert. */
+  /** The time at which the user of this device acknowledged the alert. */
   acknowledged_at: string | null;
   category: string;
   client_message: string;
@@ -64,7 +64,7 @@ const readMessage = (raw: Record<string, unknown>): EmergencyMessage => ({
   user_name: textOrNull(raw.user_name),
 });
 
-/** Accepts odd fields, because they must not keep an emergency from anybody. */
+/** Accepts odd fields, because one wrong field must not hide an emergency from the user. */
 export const readEmergency = (raw: Record<string, unknown>): Emergency => ({
   id: text(raw.id),
   acknowledged_at: textOrNull(raw.acknowledged_at),

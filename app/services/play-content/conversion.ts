@@ -9,7 +9,7 @@ import { convertedDocument } from './documents.ts';
 import type PlayContentService from './index.ts';
 import { isPresentation, UNKNOWN } from './kinds.ts';
 
-/** The beginning of a file: enough to recognise the type of most files. */
+/** The first part of a file, which is enough to recognise most types. */
 const SAMPLE_BYTES = 4100;
 /** Presentations begin like archives. Some programs write only at the end of the file that it is a presentation. */
 const ARCHIVE = 'application/zip';
@@ -75,9 +75,7 @@ async function convertImage({ logger, targetHeight, targetWidth }: PlayContentSe
   }
 }
 
-/**
- * Prepares the search for sounds and videos on the pages. Is null for documents that can be shown, but not searched.
- */
+/** Prepares the search for sounds and videos on the pages. Resolves with null when the document can't be searched. */
 async function findMedia(service: PlayContentService, title: string, bytes: Uint8Array) {
   const skip = (error: unknown) => {
     service.logger.warn('error while looking for media in a pdf', { error });

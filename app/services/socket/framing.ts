@@ -5,7 +5,7 @@ import { uuid } from '../../lib/util/uuid.ts';
 import Inbox from './inbox.ts';
 import { logCopy } from './log-copy.ts';
 
-/** The part of a socket that the room link uses. Direct sockets have it, and sockets through the backend's relay. */
+/** The functions of a socket that the room link uses. Sockets to a box have them, and so does `RelaySocket`. */
 export interface BoxSocket {
   connected: boolean;
   on(name: string, handler: (...values: unknown[]) => void): unknown;

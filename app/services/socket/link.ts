@@ -68,7 +68,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   /** The id of a room whose box is restarting. Failed connections to this box aren't counted as errors. */
   @tracked _gracefulRoomId: string | null = null;
   @tracked _chainBroken = false;
-  /** The backend no longer accepts the user's session, and neither does the box or its relay. */
+  /** Is true when the backend no longer accepts the user's session. The box and its relay don't accept it either. */
   @tracked sessionExpired = false;
   /**
    * Goes up with every new or lost connection. Compare it after an `await` to see whether the connection has changed.

@@ -31,7 +31,7 @@ export interface PlayOptions {
   wellnessData?: { id: string; type: 'headspace' };
 }
 
-/** Takes the pictures that don't fit into the first request out of `queue`, and returns them in parts to send later. */
+/** Takes picture data that doesn't fit into the first request out of `queue`, and returns it in parts to send later. */
 export function moveIntoChunks(queue: QueueEntry[]) {
   const chunks: ChunkEntry[][] = [];
   let size = 0;

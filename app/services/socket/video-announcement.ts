@@ -49,7 +49,7 @@ export default class VideoAnnouncement implements BoxAnnouncementHandle {
     const visit: Visit = { giveUp: accepted.reject, socket };
     this.#visit = visit;
     const end = (reason: EndReason) => {
-      // `stop` closes the socket, which raises "disconnect" too. Only an end that comes from the box is reported.
+      // `stop` has cleared `#visit` and closed the socket. This also raises "disconnect", which needs no report.
       if (this.#visit === visit) announcement.onEnd(reason);
     };
     socket.on('connect', () => socket.emit(MESSAGE, { identity: this.#identity }));

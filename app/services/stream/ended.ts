@@ -16,9 +16,7 @@ const isRefusal = (error: unknown) => Boolean((error as Reply | undefined)?.reas
  * connection drops several times. If the box orders such a share meanwhile, nothing is captured for it.
  */
 export default class EndedShares {
-  /**
-   * The ended shares by the id of their display, with the `linkCount` at which the box was told. Is null before that.
-   */
+  /** The ended shares, by the id of their display. The value is the `linkCount` at which the box was told, or null. */
   #ids = new Map<string, number | null>();
   /** Is true when a share has ended while there was no display list. The next list may still have its display. */
   #endedUnlisted = false;

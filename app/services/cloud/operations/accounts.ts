@@ -60,10 +60,7 @@ const districtP = fieldsP({
   clever_partial_id: defaultP(null, textP),
 });
 
-/**
- * The identity that the backend issues for this client's public key. It stays unchanged, because its signature is
- * checked.
- */
+/** An identity that the backend issues for this client's public key. Don't change it: boxes check its signature. */
 export const identityP = and2P(objectP({ organisation_id: numberOrTextP, expires_at: stringP }), anyRecordP);
 
 const locale = ({ intl }: CloudClient) => intl.primaryLocale;

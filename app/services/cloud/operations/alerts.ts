@@ -32,7 +32,7 @@ const alertReport = (report: string) =>
     data: { client_id: currentUser.clientId ?? storage.read('cached_client_id'), emergency_id, time },
   })) satisfies Row;
 
-/** Emergencies, device alerts and announcements. */
+/** Requests about emergencies, device alerts and announcements. */
 export const alerts = {
   getEmergencyTypes: () => ({
     method: 'GET',

@@ -41,10 +41,7 @@ const boxSetupProfileP = fieldsP({
   enable_manual_iface_selection: yesP,
   /** Says how the new boxes are given their room. */
   locate_mode: defaultP('', stringP),
-  /**
-   * Other settings for boxes whose version lies between `gt` and `lt`. They replace only the settings that they
-   * contain.
-   */
+  /** Settings for boxes whose version lies between `gt` and `lt`. They replace only the settings that they contain. */
   overrides: fallbackP(
     [],
     arrayP(
@@ -69,7 +66,7 @@ const activationProfileP = fieldsP({
 });
 export type ActivationProfile = Validated<typeof activationProfileP>;
 
-/** A profile: it says how the administrators want new devices to be set up. */
+/** Says how the administrators want new devices to be set up. */
 export type SetupProfile = BoxSetupProfile | ActivationProfile;
 
 export const isInstallation = (profile: SetupProfile): profile is BoxSetupProfile =>

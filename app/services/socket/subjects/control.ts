@@ -71,7 +71,7 @@ export const methods = {
     socket.requestingControl = true;
   },
 
-  /** A presenter refuses a device's request with this. A student withdraws a request, or gives up control. */
+  /** A presenter refuses a device's request with this. A student withdraws a request with it, or gives up control. */
   cancelControl: async (socket: SocketService, id?: string) => {
     if (!socket.hasControlFeature) return;
     if (!socket.currentUser.isPresenter) await socket.stopMyDisplays();

@@ -25,7 +25,7 @@ interface Delivery {
 }
 
 export interface DeliveryOptions {
-  /** Stops the delivery when its message is out of date. */
+  /** Is aborted when the message is out of date. No more boxes are told then. */
   signal?: AbortSignal;
   /** Called when all boxes were tried, with the number of boxes that haven't confirmed the message. */
   whenThrough?: (unconfirmed: number) => void;

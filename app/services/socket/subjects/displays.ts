@@ -52,7 +52,7 @@ const playedP = {
 const displayP = fieldsP({
   id: textP,
   type: stringP,
-  // A box with a single display may not name it.
+  // A box with a single screen may leave this out.
   screens: fallbackP([1], listP(amountP)),
   client: fallbackP(
     {},

@@ -68,7 +68,7 @@ export interface Events {
   webrtc_message: [Validated<typeof signalP>];
 }
 
-/** How the box wants this client's stream. */
+/** The options that the box has ordered for this client's stream. */
 export const state = {
   /** Another room that the box wants the stream to go to. */
   spoofedRoom: field<SpoofedRoom | null>(null),

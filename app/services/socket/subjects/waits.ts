@@ -2,7 +2,7 @@ import { cancel, later } from '@ember/runloop';
 import type SocketService from '../index.ts';
 import type { DisplayRecord } from './displays.ts';
 
-/** How long a box may take to move its displays. */
+/** A box may take this long to move its displays. */
 const TRANSFER_TIMEOUT = 30_000;
 
 type Test = (display: DisplayRecord) => boolean;
@@ -52,7 +52,10 @@ export const methods = {
     });
   },
 
-  /** Prepares these screens. This comes before each request that shows something on a display. */
+  /**
+   * Takes back control of these screens, and waits until the box doesn't move displays. This comes before each request
+   * that shows something on a display.
+   */
   readyFor: async (socket: SocketService, screens: number[] | undefined) => {
     await socket.revokeControl(screens);
     await socket.readyToDisplay();

@@ -195,7 +195,7 @@ export default class Injection {
     if (kind === 'pen') {
       const { eraser, pressure, rotation, tilt_x, tilt_y } = contact;
       const pen = { ...held, eraser, pressure, rotation, tilt_x, tilt_y };
-      // A pen that hovers touches nothing.
+      // A pen that hovers touches nothing, so it isn't remembered as held.
       if (tap || down) this.#pens.update(pen);
       else this.desktop.wish(this.robot.pen([pen]));
       return;

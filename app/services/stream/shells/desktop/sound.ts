@@ -2,7 +2,7 @@ import type Share from '../../share.ts';
 import type Desktop from './desktop.ts';
 
 /**
- * Moves the computer's sound to the room's display, and back when the share ends. A share can end while the audio
+ * Silences the computer's loudspeakers while its sound comes from the room's display. A share can end while the audio
  * module still answers. Each method checks this, because the computer would stay silent otherwise.
  */
 export default class Sound {
@@ -33,7 +33,7 @@ export default class Sound {
     return audio.setToDuruAudio(!socket.hidden && storage.switchAudioOutput);
   }
 
-  /** Moves the sound to the display when a hidden share becomes visible. */
+  /** Silences the loudspeakers when a hidden share becomes visible. */
   async show() {
     const { automute, platform, storage, streamer } = this.desktop.stream;
     const audio = await this.load();
