@@ -20,7 +20,7 @@ export default defineConfig([
     },
     rules: {
       '@typescript-eslint/unbound-method': 'off', // `@action` binds the methods
-      'ember/no-runloop': 'off', // services announce changes in its next turn, never in the middle of a render
+      'ember/no-runloop': 'off', // services announce changes in its next turn, never while a screen is rendered
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
     },
   },

@@ -36,9 +36,7 @@ export const anyFolder = {
 
 const PRELOAD = '\0vite/preload-helper.js';
 
-/**
- * Replaces the function that Vite calls for each `import()`. Ours repeats a failed download, which browsers never do.
- */
+/** Replaces what Vite calls for each `import()`. Browsers never repeat a failed download, but `bringPart` does. */
 export const fetchParts = {
   name: 'fetch-parts',
   enforce: 'pre',

@@ -22,7 +22,7 @@ function bridge(clientOrigin) {
   try {
     replace('top');
   } catch {
-    // Browsers don't allow this.
+    // Browsers don't allow to replace `top`.
   }
 
   // Accept a port only from the client. Otherwise a frame in the page could send its own port, and read all messages.

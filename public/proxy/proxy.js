@@ -11,7 +11,7 @@ const asked = new Map(
     .split('&')
     .map((pair) => {
       const [key] = pair.split('=', 1);
-      return [key, pair.slice(key.length + 1)]; // the value can hold more of "="
+      return [key, pair.slice(key.length + 1)]; // the value can contain "=", too
     }),
 );
 const read = (key) => asked.get(key) ?? '';

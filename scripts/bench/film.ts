@@ -14,17 +14,17 @@ import { inMs, median, newPage, startClient, type Result } from './stage.ts';
 
 const HOST = '127.0.0.97';
 const MEGABYTE = 1024 * 1024;
-const SIZE = 1024 * MEGABYTE;
-const MOST_MEMORY = 10;
-const LONGEST = 50;
-const SAMPLE_EVERY = 100;
-const LEAST_TIME = 5000;
+const SIZE_BYTES = 1024 * MEGABYTE;
+const MOST_MEMORY_MB = 10;
+const LONGEST_MS = 50;
+const SAMPLE_EVERY_MS = 100;
+const LEAST_TIME_MS = 5000;
 
 const SHORT_FILM = fileURLToPath(new URL('../../peers/backend/subjects/media/eruption.webm', import.meta.url));
 
 /** Writes a long film that repeats the short one. With padding instead, players would read the whole file at once. */
 function repeatFilm(path: string) {
-  const times = Math.ceil(SIZE / statSync(SHORT_FILM).size);
+  const times = Math.ceil(SIZE_BYTES / statSync(SHORT_FILM).size);
   execFileSync('ffmpeg', ['-v', 'error', '-stream_loop', String(times), '-i', SHORT_FILM, '-c', 'copy', path]);
 }
 
@@ -37,20 +37,20 @@ async function memory(session: CDPSession) {
 }
 
 /**
- * Chooses the film and plays it. The box fetches the whole film, and repeats that if it took less than `LEAST_TIME`.
+ * Chooses the film and plays it. The box fetches the whole film, and repeats that if it took less than `LEAST_TIME_MS`.
  */
 async function play(page: Page, box: Box, path: string) {
   await addFiles(page, path);
   await button(page, 'Play Queue From Start').click();
   const ready = () => box.room.displays.find(({ data }) => data.ready)?.id;
-  while (!ready()) await wait(SAMPLE_EVERY);
+  while (!ready()) await wait(SAMPLE_EVERY_MS);
   const display = ready() ?? '';
   const address = `${box.url}/content/${display}/${playersOf(box.room).get(display)?.current.id}`;
   const begin = performance.now();
   do {
     const { body } = await fetch(address);
     await body?.pipeTo(new WritableStream());
-  } while (performance.now() - begin < LEAST_TIME);
+  } while (performance.now() - begin < LEAST_TIME_MS);
 }
 
 /** Returns the memory of the page, and its longest pause, during `act`. */
@@ -65,7 +65,7 @@ async function cost(browser: Browser, page: Page, act: () => Promise<void>) {
   const sizes: number[] = [];
   let isDone = false;
   const sampling = (async () => {
-    for (; !isDone; await wait(SAMPLE_EVERY)) sizes.push(await memory(session));
+    for (; !isDone; await wait(SAMPLE_EVERY_MS)) sizes.push(await memory(session));
   })();
   await act();
   isDone = true;
@@ -102,15 +102,15 @@ export async function measureFilm(browser: Browser): Promise<Result[]> {
       what: 'A film of 1 GB is chosen and played: the memory of the page',
       baseline: `${short.memory.toFixed(0)} MB, with a film of 150 kB`,
       duru: `${long.memory.toFixed(0)} MB`,
-      aim: `at most ${MOST_MEMORY} MB more`,
-      reached: long.memory - short.memory <= MOST_MEMORY,
+      aim: `at most ${MOST_MEMORY_MB} MB more`,
+      reached: long.memory - short.memory <= MOST_MEMORY_MB,
     },
     {
       what: 'A film of 1 GB is chosen and played: the longest pause',
       baseline: `${inMs(short.longest)}, with a film of 150 kB`,
       duru: inMs(long.longest),
-      aim: `at most ${LONGEST} ms`,
-      reached: long.longest <= LONGEST,
+      aim: `at most ${LONGEST_MS} ms`,
+      reached: long.longest <= LONGEST_MS,
     },
   ];
 }

@@ -4,8 +4,8 @@ import { calmest, inMs, median, newPage, startClient, type Result } from './stag
 
 const ROOMS = 5000;
 const ROUNDS = 9;
-const SMALL_CHANGE = 5;
-const FIRST_KEY = 50;
+const SMALL_CHANGE_MS = 5;
+const FIRST_KEY_MS = 50;
 
 const GROUPS = 'main li';
 const RESULTS = '[aria-label="Room Group Name"]';
@@ -110,14 +110,14 @@ export async function measureLists(browser: Browser): Promise<Result[]> {
     {
       what: 'A change of the session beside that list is stored',
       duru: inMs(median(times.change)),
-      aim: `under ${SMALL_CHANGE} ms`,
-      reached: median(times.change) < SMALL_CHANGE,
+      aim: `under ${SMALL_CHANGE_MS} ms`,
+      reached: median(times.change) < SMALL_CHANGE_MS,
     },
     {
       what: `The first key press in the search over ${ROOMS} rooms shows its results`,
       duru: inMs(calmest(times.key)),
-      aim: `under ${FIRST_KEY} ms`,
-      reached: calmest(times.key) < FIRST_KEY,
+      aim: `under ${FIRST_KEY_MS} ms`,
+      reached: calmest(times.key) < FIRST_KEY_MS,
     },
   ];
 }

@@ -4,11 +4,11 @@ import { enterRoom, ROOM, shareButton } from '../../tests/flows/client.ts';
 import { inMs, newPage, startClient, type Result } from './stage.ts';
 
 const DISPLAYS = 50;
-const EVERY = 10;
-const DURATION = 5000;
-const LONGEST = 50;
+const EVERY_MS = 10;
+const DURATION_MS = 5000;
+const LONGEST_MS = 50;
 
-/** Returns the longest time between two frames during `DURATION`. */
+/** Returns the longest time between two frames during `DURATION_MS`. */
 async function longestFrame(page: Page) {
   return page.evaluate(
     (duration) =>
@@ -23,7 +23,7 @@ async function longestFrame(page: Page) {
           });
         requestAnimationFrame(follow);
       }),
-    DURATION,
+    DURATION_MS,
   );
 }
 
@@ -61,18 +61,18 @@ export async function measurePushes(browser: Browser): Promise<Result[]> {
     const display = room.displays[count % DISPLAYS];
     count += 1;
     if (display) room.change(display, { frozen: count % 2 === 0, volume: (count % 100) / 100 });
-  }, EVERY);
+  }, EVERY_MS);
   const busy = await longestFrame(page);
   clearInterval(clock);
   await Promise.all([client.close(), box.close()]);
 
   return [
     {
-      what: `${Math.round((count * 1000) / DURATION)} pushes a second with ${DISPLAYS} displays: the longest frame`,
+      what: `${Math.round((count * 1000) / DURATION_MS)} pushes a second with ${DISPLAYS} displays: the longest frame`,
       baseline: `${inMs(idle)}, without pushes`,
       duru: inMs(busy),
-      aim: `at most ${LONGEST} ms`,
-      reached: busy <= LONGEST,
+      aim: `at most ${LONGEST_MS} ms`,
+      reached: busy <= LONGEST_MS,
     },
   ];
 }

@@ -6,7 +6,7 @@ import { inMs, median, newPage, serveBaseline, startClient, type Result } from '
 type Search = (rooms: object[], groups: object[], query: string) => { name: string }[];
 
 const QUERIES = ['lab 12', 'hall 70', 'workshop', 'room 999', 'studio 3'];
-const FRAME = 1000 / 60;
+const FRAME_MS = 1000 / 60;
 const SHOWN = 20;
 
 /** Prepares the baseline: the same search over the same rooms, on a page where nothing else happens. */
@@ -78,7 +78,7 @@ export async function measureSearch(browser: Browser): Promise<Result[]> {
       baseline: `${inMs(median(bare))}, the bare search`,
       duru: `${inMs(median(whole))}, ${inMs(onTop)} on top`,
       aim: 'at most one frame on top (17 ms)',
-      reached: onTop <= FRAME,
+      reached: onTop <= FRAME_MS,
     },
   ];
 }

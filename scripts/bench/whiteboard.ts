@@ -7,7 +7,7 @@ const STROKES = 500;
 /** Five seconds of drawing. */
 const FRAMES = 300;
 const POINTS_A_FRAME = 4;
-const FRAME = 16;
+const FRAME_MS = 16;
 
 interface Figures {
   longest: number;
@@ -122,8 +122,8 @@ export async function measureWhiteboard(browser: Browser): Promise<Result[]> {
     what,
     baseline: `${inMs(bareTime)}, a bare canvas`,
     duru: inMs(own),
-    aim: `at most ${FRAME} ms`,
-    reached: own <= FRAME,
+    aim: `at most ${FRAME_MS} ms`,
+    reached: own <= FRAME_MS,
   });
   return [
     result(`A long curve over ${STROKES} strokes: the longest frame`, duru.longest, bare.longest),

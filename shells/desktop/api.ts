@@ -271,7 +271,7 @@ export interface Upload {
   filename: string;
   filePath: string;
   headers?: Record<string, string>;
-  /** The name of the form's field. */
+  /** The name of the form's field that holds the file. */
   key: string;
   mimeType: string;
   url: string;

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
-/** On Linux these folders have names in the user's own language. This file holds the names. */
+/** Reads the file that names these folders on Linux, where their names are in the user's own language. */
 function readPlaces() {
   const settings = process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config');
   try {

@@ -63,9 +63,9 @@ function giveHost({ channel, origin, info, shell, wishes }) {
     leaving = true;
     setTimeout(() => (leaving = false), 1000);
   });
-  // The browser's own reload looks like the close button, because no `navigate` event announces it. Do it here instead.
+  // The browser's own reload looks like the close button, because no `navigate` event precedes it. So reload by script.
   addEventListener('keydown', (event) => {
-    if (event.defaultPrevented) return; // the client prevents a reload while something runs that it would end
+    if (event.defaultPrevented) return; // the client refuses, because a reload would end something, such as a share
     if (event.key !== 'F5' && !(event.key.toLowerCase() === 'r' && (event.ctrlKey || event.metaKey))) return;
     event.preventDefault();
     location.reload();

@@ -28,7 +28,7 @@ import { serveFilm } from './films.ts';
 import { createUsb } from './usb.ts';
 import { displaysOf, windowOf } from './window.ts';
 
-/** The permissions of the client's page. One call must grant them all, because the browser refuses all others. */
+/** The permissions of the client's page. One call must name them all: the browser refuses those that are missing. */
 const PERMISSIONS = [
   'audioCapture',
   'videoCapture',
@@ -48,7 +48,7 @@ const FOREIGN_MS = 500;
 export interface Options {
   /** The built client. */
   dist: string;
-  /** Puts another build configuration into the client's page than the one that it was built with. */
+  /** Replaces the build configuration in the client's page. */
   configure?: (page: string) => string;
   profile: string;
   downloads: string;
@@ -169,7 +169,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
       closeSignIns: () => windows.closeSignIns(),
       openDevTools: () => pipe.send('Target.openDevTools', { targetId: target }),
       crash: async () => pipe.tell('Browser.crash'),
-      // The page gets its answer now, because it is gone when the application has quit.
+      // Answer the page before the application has quit, because the page is gone then.
       quit: async () => void quit(),
       restart: async () => {
         restarts = true;

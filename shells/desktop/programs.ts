@@ -25,10 +25,10 @@ interface Program {
   wifi?: boolean;
 }
 
-/** For programs that only the host may start. */
+/** Allows the client no call at all. Only the host itself may start such a program. */
 const NONE: Order[] = [];
 
-/** The name must not hold `*`, which would delete all networks that the computer knows. */
+/** The name of a network. It must not hold `*`, which would delete all networks that the computer knows. */
 const PROFILE = /^name=[^*?]+$/;
 const MACHINE_KEY = String.raw`HKEY_LOCAL_MACHINE\SOFTWARE\Microsoft\Cryptography`;
 const LIST = ['--escape', 'no', '--get-values', 'SSID', 'device', 'wifi', 'list', '--rescan', 'yes'];

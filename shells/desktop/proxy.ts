@@ -33,7 +33,7 @@ function addressOf({ origin, realm }: Challenge, username = '') {
     host: hostname,
     port: port || (protocol === 'https:' ? '443' : '80'),
     username: username.search(UNFIT) < 0 ? username : '',
-    password: '', // addresses are stored in too many places for a password
+    password: '', // addresses are stored in many places, so they must not hold a password
   };
   const pairs = Object.entries(details).map(([key, value]) => `${key}=${value}`);
   return `${PAGE}#${pairs.join('&')}`;

@@ -12,7 +12,7 @@ import { readStored, writeStored } from './stored.ts';
 function address(profile: string) {
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   if (process.platform !== 'win32') return join(profile, 'starts');
-  // On Windows such an address is no file that its folder protects, so nobody must be able to guess it.
+  // On Windows the address isn't a file in the profile, which protects it, but a name. Nobody must be able to guess it.
   const file = join(profile, 'starts.json');
   const known = readStored<unknown>(file, null);
   const name = typeof known === 'string' ? known : randomUUID();

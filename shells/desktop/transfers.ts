@@ -24,7 +24,9 @@ export function counted(total: number, tell: Tell) {
   });
 }
 
-/** Reports its progress while a form sends it, because a form reads its files as streams. */
+/**
+ * A file that reports its progress while a form sends it. The form reads it as a stream, whose bytes can be counted.
+ */
 class CountedFile extends File {
   tell: Tell = () => {};
 

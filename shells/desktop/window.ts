@@ -64,7 +64,9 @@ export function windowOf(
   /** The border is read only once, because window managers take a moment to draw it again after a toolbar. */
   const borderNow = () => (handle && !shape.frameless ? (border ??= readBorder()) : NO_BORDER);
 
-  /** Whether the window may be smaller than `SMALLEST`. It may at first: the last run can have ended as a toolbar. */
+  /**
+   * Whether the window may be smaller than `SMALLEST`. It may at first, because the last run can have left a toolbar.
+   */
   let isSmall = true;
 
   /** Moves and resizes the window, as far as its display has room. Its title bar always stays in reach. */

@@ -98,7 +98,7 @@ export interface PackagedAppEvents {
   'view.failed': { view: string; reason: string };
   /** A line in the console of the page. */
   'view.logged': { view: string; level: 'info' | 'warn' | 'error'; text: string };
-  /** The text with this key has changed. It is null if it was removed. */
+  /** The text with this key has changed. `text` is null if it was removed. */
   stored: { key: string; text: string | null };
 }
 

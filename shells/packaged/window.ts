@@ -62,7 +62,7 @@ export function createWindow({ pipe, pid, raise, session, target }: Device<Packa
     async keepOnTop(on) {
       await own.keepOnTop(on);
     },
-    // The page gets its answer now, because it is gone when the browser has closed.
+    // Answer the page before the browser has closed, because the page is gone then.
     close: () => Promise.resolve(pipe.tell('Browser.close')),
   };
   return window;

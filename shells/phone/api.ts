@@ -10,7 +10,7 @@ export interface PhoneApi extends PhoneWishes {
 
 export interface PhoneInfo {
   system: 'ios' | 'android';
-  /** Such as "iPhone13,2" or "SM-T510". */
+  /** The device's model, such as "iPhone13,2" or "SM-T510". */
   model: string;
   /** Identifies this device. */
   id: string;
@@ -91,7 +91,7 @@ export interface PhoneWishes {
     start(): Promise<void>;
     stop(): Promise<void>;
   };
-  /** Lets the system's own screen mirroring find a display in another network. */
+  /** Adds a box to the displays that the system's own screen mirroring offers. */
   airplay: {
     spoof(name: string, ip: string, mac: string, publicKey: string, boxId: string, port: number): Promise<void>;
     clear(): Promise<void>;

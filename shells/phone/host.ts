@@ -26,7 +26,7 @@ const SHOPS = ['itms-apps:', 'market:'];
 const openAddress = (address: string) => openOutside(address, SHOPS);
 
 const FOLDERS = ['BackgroundImages', 'Picked'];
-/** Stands for everything that can't be seen on this computer. Tests can look at the notes of the calls. */
+/** For functions that have no effect on this computer. Tests can look at the notes of their calls. */
 const nothing = () => Promise.resolve();
 const answer =
   <Value>(value: Value) =>

@@ -15,7 +15,7 @@ const TIMEOUT_MS = 3000;
 export interface Start {
   /** The built client. */
   dist: string;
-  /** Puts another build configuration into the client's page than the one that it was built with. */
+  /** Replaces the build configuration in the client's page. */
   configure?: (page: string) => string;
   profile: string;
   /** The arguments of this start, such as a link. */
