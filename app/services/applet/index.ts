@@ -299,10 +299,7 @@ export default class AppletService extends DuruService {
     this.sendAndExpectFromApplet = null;
   }
 
-  /**
-   * Asks the running applet to show a new share inside its page. If this resolves with true, the share needs no
-   * display.
-   */
+  /** Asks the running applet to show a new share inside its page. Resolves with true if the applet does so. */
   async attemptScreenShareIntercept({ isHidden, isRestart, streamSource }: Interception) {
     const { currentRunning: running, logger, sendAndExpectFromApplet } = this;
     if (!running?.enable_screen_share_intercept) return false;

@@ -6,7 +6,7 @@ import type Link from './link.ts';
 import { anyListP, listP } from '../../lib/validation/tolerant.ts';
 
 const boxFeaturesP = listP(objectP({ endpoint: stringP, versions: defaultP<unknown[], unknown[]>([], anyListP) }));
-/** A request that the box understands, and in which versions. */
+/** A request that the box understands, with the versions of it that the box knows. */
 export type BoxFeature = Validated<typeof boxFeaturesP>[number];
 
 const NOT_OFFERED = new Set<ClientFeature>(['local_video_tcp', 'local_video_websockets', 'no_stream_audio']);

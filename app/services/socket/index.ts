@@ -33,8 +33,8 @@ type Verdict<Value> = { succeed: Value } | { fail: Error } | 'retry';
 
 /**
  * The room that the user is in. `link.ts` keeps the connection to its box. Each file in `subjects/` adds the members of
- * one subject: the state that the box has sent, what follows from it, and the requests. A request doesn't change the
- * state here. The box pushes the new state when it has handled the request.
+ * one subject: the state that the box has sent, questions about it, and requests to the box. A request doesn't change
+ * the state here. The box pushes the new state when it has handled the request.
  */
 export default class SocketService extends linkWithSubjects() {
   @service declare applet: AppletService;

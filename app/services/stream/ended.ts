@@ -66,8 +66,9 @@ export default class EndedShares {
   }
 
   /**
-   * Reads a new display list. After a new connection, it may have a share that is no longer captured here, because its
-   * user left while the connection was lost. Such a share is taken off, so that the next user doesn't inherit it.
+   * Reads a new display list. After a new connection, the list may have a share that is no longer captured here,
+   * because its user left while the connection was lost. Such a share is taken off, so that the next user doesn't
+   * inherit it.
    */
   readList = () => {
     const { socket, streamer } = this.stream;

@@ -5,7 +5,7 @@ import type { DisplayRecord } from '../socket/index.ts';
 import type StreamService from './index.ts';
 
 const SOCKETS = { connected: 'video control connect', failed: 'video control connect' };
-/** Support searches the logs for these words. */
+/** The support team searches the logs for these words. */
 const LOGS: Record<Wrapper, typeof SOCKETS> = {
   browser: { connected: 'video control connected', failed: 'video control receive error' },
   electron: { connected: 'video control connected', failed: 'video control error' },

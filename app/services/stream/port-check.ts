@@ -18,7 +18,7 @@ export async function checkPorts(stream: StreamService, tcpPorts?: number[] | nu
       () => null,
       (error: Error) => error,
     );
-  // Support searches the logs for these words. The desktop application has words of its own.
+  // The support team searches the logs for these words. The desktop application has words of its own.
   const { isDesktopShell } = platform;
   await Promise.all([
     ...tcp.map(async (port) => {

@@ -23,7 +23,7 @@ export interface ShellSharing {
   coversWindow?: () => Promise<boolean>;
 }
 
-/** The share that runs. Its start has several steps, and a stop can come between any two of them. */
+/** The running share. It starts in several steps, and the user may stop it between any two of them. */
 export default class Share {
   isStopped = false;
   /** The display that the box has ordered this share for. Is set only when the page sends the picture. */

@@ -23,7 +23,7 @@ type Operations = {
     : never;
 };
 
-/** The client with a method for each row: `cloud.favouriteRoom(id)`. */
+/** Adds a method for each row to `CloudClient`, such as `cloud.favouriteRoom(id)`. */
 class ApiClient extends CloudClient {
   constructor(owner: Owner) {
     super(owner);

@@ -8,7 +8,7 @@ import type { Row } from './index.ts';
 
 const maybeTextP = defaultP(undefined, textP);
 
-/** The organisation with its settings. Its switches, `enable_…`, pass untouched: `featureEnabled` reads them. */
+/** The organisation with its settings. Its `enable_…` switches aren't checked here: `featureEnabled` reads them. */
 export const organisationP = recordWithP(
   { id: textP },
   {

@@ -241,7 +241,7 @@ export const methods = {
     hidden?: boolean,
   ) => {
     await socket.readyToDisplay();
-    // Native streaming methods only capture the whole screen.
+    // Native streaming methods only capture the whole screen. WebRTC also captures cameras and single windows.
     const stream = source === 'camera' || socket.stream.sourceId ? socket.stream.rtcMethod : streamType;
     const version = socket.hasQuadrantsFeature ? 3 : 1;
     const ask = () => socket.request('display_stream', { hidden, id, mute, screens, source, stream, version });

@@ -40,7 +40,7 @@ export const methods = {
         if (socket.displayTransferring && !isLate) return;
         socket.off('transferring', check);
         cancel(timer);
-        // By now the user may be in another room, where nothing of this must appear.
+        // By now the user may be in another room, where the new content must not appear.
         if (linkCount !== socket.linkCount) return reject(new Error('the link has gone'));
         if (!socket.displayTransferring) return resolve();
         socket.logger.warn('timed out waiting for box to stop transferring');

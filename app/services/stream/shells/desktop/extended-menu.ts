@@ -16,7 +16,7 @@ interface Item {
   click?: () => unknown;
 }
 
-/** Lets the users of a Mac choose what the room sees: the separate display, or their own. */
+/** A menu on the Mac, where the user chooses what the room sees: the second display, or the user's own. */
 export default class ExtendedMenu {
   #items: Item[] = [];
   #isOver = false;
@@ -104,7 +104,7 @@ export default class ExtendedMenu {
         return;
       }
       desktop.extended.captured = -1;
-      // The separate display must stay until something else is captured.
+      // Remove the second display only now, because it must stay until another display is captured.
       if (stream.streamer?.streamType === StreamTypes.WEBRTC) await stream.resetWebRTCSource();
       else this.showDisplay(-1);
       await module.setExtend(false);
