@@ -19,8 +19,8 @@ interface Schema extends DBSchema {
 export const SCREENSHOT_KEY = 'annotation-screenshot';
 
 /**
- * A slow computer gets this long: a sign-out has to delete what the user leaves, and an applet that can't read its data
- * may write over them.
+ * Is long enough for slow computers. After a timeout, a sign-out would leave the user's data on the device, and an
+ * applet that couldn't read its data might overwrite them.
  */
 const TIMEOUT_MS = 60_000;
 
@@ -35,7 +35,7 @@ const openDatabase = lazyDatabase<Schema>('duru-applet-storage', createStores, T
 
 const isNothing = (value: unknown) => value === null || value === undefined;
 
-/** Data that applets keep on this device, for all users or for one. Promises resolve once the disk has them. */
+/** Data that applets keep on this device, for all users or for one. Promises resolve when the data are on the disk. */
 export default class AppletStorage {
   constructor(private logger: Logger) {}
 
@@ -83,7 +83,7 @@ export default class AppletStorage {
     });
   }
 
-  /** Deletes what the user who has signed out leaves: their own data, and pictures that no whiteboard has taken. */
+  /** Runs at the sign-out. Deletes the user's data, and screenshots that the whiteboard applet hasn't opened yet. */
   forgetPerson() {
     return this.attempt('forget a person', {}, async (db) => {
       const transaction = db.transaction(['applet-kv', 'applet-user-kv'], 'readwrite');

@@ -6,7 +6,7 @@ function cacheOf({ host }: PlatformService) {
   return host.files.imageCache;
 }
 
-/** Only those of this user. The pictures of others stay on the device until their users are back. */
+/** Lists only this user's pictures. Pictures of other users stay on the device until those users are back. */
 export async function listBackgroundImages({ currentUser, host, logger, storage }: PlatformService) {
   try {
     const files = (await host.files.imageCache?.list()) ?? [];
@@ -24,7 +24,7 @@ export async function addBackgroundImage(
   copyInto: (cache: ImageCache) => Promise<OpaqueFile>,
 ) {
   const { currentUser, host, storage } = platform;
-  // Asked first: somebody else may have signed in when the copy is there.
+  // Read the owner before copying, because another user may sign in meanwhile.
   const { owner } = currentUser;
   const copy = await copyInto(cacheOf(platform));
   const name = await host.files.getName(copy);
@@ -42,11 +42,11 @@ export async function removeBackgroundImage(platform: PlatformService, file: Opa
   void storage.write('background_owners', left);
 }
 
-/** Deletes what nobody would get to see again: pictures of guests, who share their code, and of nobody knows whom. */
+/** Deletes pictures without a known owner, and those of guests: all guests with the same code would see them. */
 export async function forgetBackgroundImages(platform: PlatformService) {
   const { host, logger, storage } = platform;
   try {
-    // Without the owners, every picture would seem to be nobody's.
+    // Load the list of owners first. Without it, every picture would seem to have no owner, and would be deleted.
     await storage.restore();
     for (const file of (await host.files.imageCache?.list()) ?? []) {
       const owner = storage.backgroundOwners[await host.files.getName(file)];

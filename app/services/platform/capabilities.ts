@@ -5,7 +5,7 @@ import { isMobile } from './user-agent.ts';
 
 const NARROWEST_TABLET = 768;
 
-/** `iPhone13,2` has the numbers 13 and 2. */
+/** Reads the numbers in the name of a model: `iPhone13,2` gives 13 and 2. */
 function modelNumbers(model: string) {
   const [major = 0, minor = 0] = (model.match(/\d+/g) ?? []).map(Number);
   return { major, minor };
@@ -49,12 +49,12 @@ export default class Capabilities extends StreamingChoices {
     return this.isMobile || this.isNarrow;
   }
 
-  /** Installed applications open the hidden panel only for those who have started them so. */
+  /** The desktop application opens its hidden settings only when it was started with the argument for them. */
   get allowsSecretSettings() {
     return !this.isDesktopShell || this.getDuruLaunchArg('enable-secret-settings') === 'true';
   }
 
-  /** Whether this program of the desktop application is there. Nobody should be offered what it alone could do. */
+  /** Tells whether a native module is installed. Don't offer the user anything that needs a missing module. */
   hasModule(name: ModuleName) {
     return this.host.modules?.isInstalled(name) ?? false;
   }
@@ -100,7 +100,7 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell;
   }
 
-  /** Undefined where the client can't know. */
+  /** Is undefined where the client can't know the number of monitors. */
   get hasMultipleMonitors() {
     return this.isDesktopShell && 'isExtended' in screen ? screen.isExtended === true : undefined;
   }
@@ -127,7 +127,7 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell || this.wrapper === 'chrome';
   }
 
-  /** The toolbar after sharing is a picture-in-picture window of the browser. It has a setting of its own. */
+  /** The toolbar of a share is a picture-in-picture window of the browser, and has its own switch in the settings. */
   get hasBrowserToolbar() {
     return this.platform === 'browser';
   }
@@ -156,12 +156,12 @@ export default class Capabilities extends StreamingChoices {
     return this.platform === 'ios';
   }
 
-  /** Its cameras turn with the device, so a picture must not be asked for in one shape. */
+  /** The picture of the camera turns with the device, so the client must not ask for a fixed aspect ratio. */
   get turnsCameras() {
     return this.platform === 'ios';
   }
 
-  /** A camera opens only when the one before it is free. */
+  /** The client must close one camera before it can open another. */
   get opensOneCamera() {
     return this.wrapper === 'chrome' || this.browserNativePlatform === 'chrome';
   }
@@ -180,7 +180,7 @@ export default class Capabilities extends StreamingChoices {
     return ['linux', 'mac', 'windows'].includes(this.platform);
   }
 
-  /** This device can wait for connections, so that a box fetches local videos from it. */
+  /** The client can send local videos to a box over TCP. A page in a browser can open only WebSockets. */
   get canOpenPorts() {
     return this.platform !== 'browser';
   }
@@ -195,7 +195,7 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell || this.wrapper === 'browser';
   }
 
-  /** Photos and videos are not among the device's other files. */
+  /** The device keeps photos and videos in a photo library, apart from other files. */
   get picksFromPhotoLibrary() {
     return this.platform === 'ios';
   }
@@ -246,7 +246,7 @@ export default class Capabilities extends StreamingChoices {
     return (this.isDesktopShell && this.host.newBoxes !== null) || this.platform === 'android';
   }
 
-  /** A page in a browser whose system has a desktop application. */
+  /** The client runs in a browser, on a system that has a desktop application. */
   get offersDesktopApp() {
     return this.platform === 'browser' && this.browserNativePlatform !== 'chrome';
   }

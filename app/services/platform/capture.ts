@@ -1,4 +1,4 @@
-/** The browser asks which window to share. */
+/** In place of a window's id: the browser asks the user which window to share. */
 export const ANY_WINDOW = 'any';
 
 export interface CaptureWindow {
@@ -7,14 +7,17 @@ export interface CaptureWindow {
   thumbnailUrl: string | null;
 }
 
-/** Prepares captures that need no question of the browser. */
+/** Prepares captures of the screen, so that the browser doesn't ask the user what to share. */
 export interface Capture {
-  /** Empty where only the browser knows the windows. */
+  /** Resolves with an empty list where only the browser knows the windows. */
   listWindows: () => Promise<CaptureWindow[]>;
-  /** The client's own. Null until the windows were listed. */
+  /** The id of the client's own window. Is null until `listWindows` has run. */
   ownWindowId: string | null;
-  /** The next capture takes this window, or the whole screen, and needs no click. Resolves with false when it is silent. */
+  /**
+   * Makes the next capture take this window, or the whole screen if `windowId` is null. Resolves with false when the
+   * capture will have no sound.
+   */
   prepare: (windowId: string | null) => Promise<boolean>;
-  /** The computer's sound, where a capture of the whole screen is silent. Null when nothing carries it. */
+  /** Gives the computer's sound where a capture of the screen has none. Null when the sound device is missing. */
   openSound?: (quality: MediaTrackConstraints) => Promise<MediaStreamTrack | null>;
 }

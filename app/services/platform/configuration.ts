@@ -5,7 +5,7 @@ import type PlatformService from './index.ts';
 export interface ConfigOptions {
   /** The value must not appear in the log or in usage events. */
   sensitive?: boolean;
-  /** No usage event: the user didn't make this choice. */
+  /** Sends no usage event, because the user didn't make this choice. */
   skipCloud?: boolean;
 }
 

@@ -23,7 +23,7 @@ export const phoneFile = (file: OpaqueFile) => file as unknown as PhoneFile;
 export const packagedAppFile = (file: OpaqueFile) => file as unknown as string | Blob;
 export const browserFile = (file: OpaqueFile) => file as unknown as File;
 
-/** Other texts mean pictures and videos. */
+/** Any other text means pictures and videos. */
 export type FileKind = 'pdf' | 'any' | 'picture' | 'video' | (string & {});
 
 export interface UploadRequest {
@@ -40,7 +40,7 @@ export interface UploadRequest {
 export interface Transfers {
   /** Returns the path or address of the new temporary file. */
   download: (url: string, fileName: string) => Promise<string>;
-  /** The system deletes temporary files after some time. */
+  /** Tells whether a temporary file still exists. The system deletes such files after some time. */
   isThere: (path: string) => Promise<boolean>;
   /** Returns the HTTP status of the reply. */
   upload: (request: UploadRequest) => Promise<number>;
@@ -69,10 +69,9 @@ export async function readFile({ host }: PlatformService, file: OpaqueFile, byte
   return { blob, buffer: new Uint8Array(await blobToArrayBuffer(blob)) };
 }
 
-/** In ms. */
-const PROGRESS_PAUSE = 2000;
+const PROGRESS_PAUSE_MS = 2000;
 
-/** Logs the first fraction at once, and from then on the latest after each pause. */
+/** Logs the first progress at once, and then only the latest progress after each pause. */
 export function createProgressLog(logger: Logger) {
   let latest: number | undefined;
   let timer: number | undefined;
@@ -81,7 +80,7 @@ export function createProgressLog(logger: Logger) {
     if (latest === undefined) return;
     logger.info('file transfer progress', { progress: `${(latest * 100).toFixed(2)}%` });
     latest = undefined;
-    timer = window.setTimeout(log, PROGRESS_PAUSE);
+    timer = window.setTimeout(log, PROGRESS_PAUSE_MS);
   };
   return (fraction: number) => {
     latest = fraction;

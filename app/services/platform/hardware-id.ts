@@ -14,7 +14,7 @@ async function getFingerprint() {
   return visitorId;
 }
 
-/** For shells and systems that have no id of their own. */
+/** Returns an id that the client has made and stored, for shells and systems without a hardware id. */
 export async function getStoredHardwareId(
   logger: Logger,
   texts: Pick<KeyValueStore, 'read' | 'write'> = localStorageStore,

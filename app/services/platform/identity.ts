@@ -1,7 +1,7 @@
 import Logger from '../../lib/logger/index.ts';
 import type PlatformService from './index.ts';
 
-/** `15.1` gives [15, 1, 0, 0]. Of a pattern's match the first group is read. */
+/** Turns `15.1` into [15, 1, 0, 0]. If `source` is the match of a pattern, its first group is the text to read. */
 export function parseVersion(
   source: string | RegExpMatchArray | null | undefined,
   separator: string,
@@ -12,7 +12,7 @@ export function parseVersion(
   return [...numbers, 0, 0, 0, 0].slice(0, Math.max(numbers.length, 4));
 }
 
-/** Support needs these facts with every log. */
+/** Adds facts about the device to every log, because the support needs them. */
 export function addLogContext(platform: PlatformService) {
   const { userAgent, wrapper, platform: system, isPortable, isPwa, isHttpsContext, osVersion } = platform;
   const facts = { userAgent, wrapper, platform: system, isPortable, isPwa, isHttpsContext, osVersion };

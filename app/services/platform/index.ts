@@ -66,7 +66,7 @@ const [defaultBackend] = config.defaultBackends;
  * What each shell does in its own way is in `host/`. Members here that are plain fields are operations of the host.
  */
 export default class PlatformService extends Capabilities {
-  /** Stands before the host, which passes it on while it is made. */
+  /** Must come before `host`: `createHost` hands this function on. */
   fullscreenChanged = () => fullscreenChanged(this);
   host = createHost(this);
   defaultBackendName = defaultBackend.name;
@@ -158,7 +158,7 @@ export default class PlatformService extends Capabilities {
     });
   }
 
-  /** The address as it stands in the list, before `transformBackend`. */
+  /** The backend's address as it is in `backends`, before `transformBackend` changes its domain. */
   get #chosenBackend() {
     return this.storage.read('backend') ?? config.initialBackend ?? defaultBackend.url;
   }
@@ -167,11 +167,11 @@ export default class PlatformService extends Capabilities {
     return findBackend(this.backends, this.#chosenBackend) ?? defaultBackend;
   }
 
-  // Links and saved users: few people need them, so their files are loaded when they do
+  // Links and saved users: few users need them, so their files are loaded on first use
 
   #links?: Promise<Links>;
 
-  /** What links and the browser extension can ask for. */
+  /** The tasks that links and the browser extension can start. */
   get links() {
     return (this.#links ??= this.loadLinks());
   }
@@ -190,7 +190,7 @@ export default class PlatformService extends Capabilities {
     await (await this.links).handle(link);
   }
 
-  /** Signs in the user for whom the backend has issued this token. It works once. */
+  /** Signs in the user for whom the backend has issued this token. A token works only once. */
   async handleAutoSignIn(token: string) {
     try {
       const { auth_token: authToken, email, organisation_id } = await this.cloud.exchangeAutoSignInToken(token);
@@ -231,7 +231,7 @@ export default class PlatformService extends Capabilities {
     else this.logger.warn('refused to open an address', { address: text });
   }
 
-  /** What somebody in the room has shared may open a web page, but no mail and no app store. */
+  /** Opens a link that somebody in the room has shared. It may lead to a web page, but to no mail and no app store. */
   openSharedLink(text: string) {
     if (isWebAddress(text)) this.openInBrowser(text);
     else this.logger.warn('refused to open a shared link', { address: text });
@@ -271,7 +271,7 @@ export default class PlatformService extends Capabilities {
   rights = this.host.rights;
   mayUseCameras = this.host.system.mayUseCameras;
 
-  /** Where a notice has to appear now, so that the user sees it. */
+  /** Tells where a notice must appear now, so that the user sees it. */
   getNoticeKind(appOnly = false) {
     const focused = document.hasFocus();
     const permission = 'Notification' in globalThis ? Notification.permission : undefined;
@@ -295,7 +295,7 @@ export default class PlatformService extends Capabilities {
     return requestWakeLock(this.logger);
   }
 
-  /** Keeps the device awake until the lock is released. Null when it can't be. */
+  /** Keeps the device awake until the lock is released. Resolves with null when that is impossible. */
   async keepAwake() {
     const { insomnia } = this;
     if (!insomnia) return this.requestWakeLock().catch(() => null);
@@ -377,7 +377,7 @@ export default class PlatformService extends Capabilities {
   cleanLocalVideoFiles = this.host.files.cleanLocalVideos;
   getBlobHash = md5FromBlob;
 
-  /** Lets the user choose files. Null when the user cancels. */
+  /** Lets the user choose files. Resolves with null when the user cancels. */
   async openFile(kind: FileKind, multiple: true): Promise<OpaqueFile[] | null>;
   async openFile(kind: FileKind, multiple?: false): Promise<OpaqueFile | null>;
   async openFile(kind: FileKind, multiple = false) {
@@ -386,7 +386,7 @@ export default class PlatformService extends Capabilities {
     return multiple ? files : (files?.[0] ?? null);
   }
 
-  /** Without `byteCount`, the whole file. */
+  /** Reads the first `byteCount` bytes, or the whole file if `byteCount` is missing. */
   getFileData(file: OpaqueFile, byteCount?: number) {
     return readFile(this, file, byteCount);
   }
@@ -397,7 +397,7 @@ export default class PlatformService extends Capabilities {
     return downloadFile(this, url);
   }
 
-  /** Whether a file from `downloadFileToTempStorage` is still there. */
+  /** Tells whether a file from `downloadFileToTempStorage` still exists. */
   async isInTempStorage(path: string) {
     return (await this.host.files.transfers?.isThere(path)) ?? false;
   }
@@ -426,7 +426,7 @@ export default class PlatformService extends Capabilities {
     return removeBackgroundImage(this, file);
   }
 
-  /** The path that a text means, if it means one of this computer. */
+  /** Returns the path that this text contains, or null if it contains no path of this computer. */
   findLocalPath(text: string) {
     const { paths } = this.host.files;
     return (paths && parseFilePath(text, paths)) ?? null;
@@ -438,12 +438,12 @@ export default class PlatformService extends Capabilities {
     else offerDownload(name, content);
   }
 
-  /** A file that the user has dropped on the window. */
+  /** Converts a file that the user has dropped on the window. */
   async droppedFile(file: File) {
     return opaqueFile(this.isDesktopShell ? await this.getPathFromFileDesktop(file) : file);
   }
 
-  /** Null where playlists hold links only. */
+  /** Is null in shells whose playlists can contain only links. */
   get contentCache() {
     return this.host.files.contentCache;
   }
@@ -454,7 +454,7 @@ export default class PlatformService extends Capabilities {
     this.osVersion = parseVersion(source, separator, defaults);
   }
 
-  // The set-up of new boxes. `iface` is one of several Wi-Fi adapters.
+  // The set-up of new boxes. `iface` is the Wi-Fi adapter to use, if the computer has several.
 
   newBoxes = this.host.newBoxes;
 

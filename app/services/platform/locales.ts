@@ -7,18 +7,18 @@ const LAST_RESORT = 'en-gb';
 
 interface Choices {
   device: string[];
-  /** Which languages the client has texts for. */
+  /** The languages that the client has texts for. */
   supported: string[];
   stored?: string;
   override?: string;
   organisation?: Partial<Pick<OrganisationData, 'selected_locales' | 'default_locale' | 'enable_unreleased_locales'>>;
 }
 
-/** The organisation's choices come from the backend, and are read at every start: a wrong one must not end it. */
+/** Skips values that aren't texts: a wrong value from the backend must not stop the client's start. */
 const lowerCase = (locales: unknown) =>
   (Array.isArray(locales) ? locales : []).flatMap((locale) => (typeof locale === 'string' ? locale.toLowerCase() : []));
 
-/** The languages to look a text up in, the preferred one first. */
+/** Returns the languages in which the client looks for a text, beginning with the preferred language. */
 export function chooseLocales({ device, supported, stored, override, organisation }: Choices): string[] {
   const isReleased = (locale: string) => released.includes(locale);
   const selected = lowerCase(organisation?.selected_locales);

@@ -13,7 +13,7 @@ const inputs = {
   touch: unknownP,
 };
 
-/** What comes with the desktop application and reaches what a page can't: each call, with what it answers. */
+/** The native modules of the desktop application do what a page can't. Each call stands with the type of its answer. */
 export const MODULES = {
   audio: {
     hasDuruAudioDevice: booleanP,
@@ -69,20 +69,20 @@ const LEVELS = new Map<unknown, 'info' | 'warn'>([
   ['warn', 'warn'],
 ]);
 
-/** The event "log" has a level, a category and a text. */
+/** Writes the event "log" of a module into the client's log. The event has a level, a category and a text. */
 export function logLine(logger: Logger, [level, category, text]: unknown[]) {
   logger[LEVELS.get(level) ?? 'error'](`[${String(category)}] ${String(text)}`);
 }
 
-/** What a module says without being asked, such as "log". When it has ended, that is "ended". */
+/** Is called with each event of a module, such as "log". The last event is "ended". */
 export type Heard = (event: string, ...data: unknown[]) => void;
 
 export interface NativeModules {
   isInstalled: (name: ModuleName) => boolean;
-  /** Starts a module for one purpose. Rejects where it is missing. */
+  /** Starts a process of the module for this caller only. Rejects when the module is not installed. */
   load: <Name extends ModuleName>(name: Name, heard?: Heard) => Promise<Module<Name> & { end: () => void }>;
-  /** The module that all have in common. It is loaded on first use, and again after it has died. */
+  /** Returns the process that all callers share. It is started on first use, and again after a crash. */
   use: <Name extends ModuleName>(name: Name) => Promise<Module<Name>>;
-  /** Hears the module that all have in common. Returns what ends the listening. */
+  /** Listens to the events of the shared process. Returns a function that ends the listening. */
   listen: (name: ModuleName, heard: Heard) => () => void;
 }

@@ -8,17 +8,17 @@ export interface Surroundings {
   focused: boolean;
   /** Undefined in browsers without notifications. */
   permission?: NotificationPermission;
-  /** Known on the desktop shell only. */
+  /** The state of the application's window. It matters only in the desktop application. */
   window?: { visible: boolean; focused: boolean; contentHeight: number };
 }
 
-/** In px. Toasts are hidden in lower windows, because they would cover everything. */
-export const LOWEST_WINDOW = 300;
+/** Toasts are hidden in lower windows, because they would cover everything. */
+export const LOWEST_WINDOW_PX = 300;
 
 export function kindOfNotice({ wrapper, appOnly, focused, permission, window }: Surroundings): NoticeKind {
   if (wrapper === 'browser') return focused || permission !== 'granted' ? 'toast' : 'service-worker';
   if (wrapper === 'electron' && !appOnly && window) {
-    return window.visible && window.focused && window.contentHeight > LOWEST_WINDOW ? 'toast' : 'system';
+    return window.visible && window.focused && window.contentHeight > LOWEST_WINDOW_PX ? 'toast' : 'system';
   }
   return 'toast';
 }

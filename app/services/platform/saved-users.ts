@@ -8,7 +8,7 @@ export type Direction = 'next' | 'previous';
 const NOTICE = 1500;
 const STAYS = { persistAfterTransition: true };
 
-/** Signs a user in without a password, in the place of whoever is signed in. Failures are shown, not thrown. */
+/** Signs a user in without a password, and signs the present user out. Failures are shown to the user, not thrown. */
 export async function authenticateUser(platform: PlatformService, credentials: Credentials, retryOnFail = false) {
   if (platform.authenticatingUser) return;
   platform.authenticatingUser = true;
@@ -43,7 +43,7 @@ async function signIn(platform: PlatformService, credentials: Credentials, tries
       await currentUser.clearSession();
     }
     if (!(await session.signInDirectly('authenticator:devise', { email, token: authToken }))) return;
-    // The start screen sends signed-in people on, but only when it is entered anew.
+    // The screen "index" sends signed-in users on, but only when it is entered anew.
     if (router.currentRouteName === 'index') router.refresh('index');
     else router.transitionTo('index');
     const text = intl.t('service_platform.switching_user_notification_icu', names);
@@ -56,7 +56,7 @@ async function signIn(platform: PlatformService, credentials: Credentials, tries
   }
 }
 
-/** "next" is the entry before. */
+/** Returns the index of the neighbour in a list. "next" means the entry before the current entry. */
 export function neighbour(current: number, count: number, direction: Direction) {
   if (current < 0) return 0;
   return (current + (direction === 'next' ? -1 : 1) + count) % count;
@@ -74,7 +74,7 @@ export async function switchUser(platform: PlatformService, direction: Direction
   await authenticateUser(platform, target, true);
 }
 
-/** Here "next" is the entry after. */
+/** Unlike in `neighbour`, "next" means the backend after the current backend. */
 export async function switchBackendAndUser(platform: PlatformService, direction: Direction) {
   const { backend, backends, logger, storage } = platform;
   if (storage.savedUsers.length === 0) return;

@@ -14,15 +14,15 @@ export type PostCaptureAction = 'save' | 'annotate';
 interface Target {
   display: DisplayRecord | null;
   screen?: number;
-  /** Capture all quarters of a split screen together, which only the box can. */
+  /** All quarters of a split screen are captured together. Only the box can do that. */
   isWholeRoom: boolean;
 }
 
-/** In ms. The client's window may be hidden until the picture is there, so no answer may take for ever. */
-const BOX_TIMEOUT = 15_000;
-const FRAME_TIMEOUT = 3000;
+/** The client stops waiting after this time, because its window may be hidden until the picture is there. */
+const BOX_TIMEOUT_MS = 15_000;
+const FRAME_TIMEOUT_MS = 3000;
 /** The box may report the running applet only after it has confirmed the start. */
-const START_TIMEOUT = 5000;
+const START_TIMEOUT_MS = 5000;
 
 const LONGEST_NAME = 100;
 const MINUTE = 60_000;
@@ -66,18 +66,18 @@ async function captureHere(platform: PlatformService, delay: number) {
   await sleep(delay);
   platform.logger.info('taking local screenshot on WebRTC');
   const drawn = new Promise<string | null>((resolve) => platform.trigger('getWebRTCScreenshot', resolve));
-  const frame = await inTime(drawn, FRAME_TIMEOUT).catch(() => null);
+  const frame = await inTime(drawn, FRAME_TIMEOUT_MS).catch(() => null);
   return frame === null ? null : dataUrlToBlob(frame);
 }
 
 async function askBox(socket: SocketService, delay: number, { display, screen }: Target) {
   const answer = socket.getScreenshot(delay, display?.id, screen);
-  const { data_uri, secure_url, url } = await inTime(answer, delay + BOX_TIMEOUT);
+  const { data_uri, secure_url, url } = await inTime(answer, delay + BOX_TIMEOUT_MS);
   const picture = [data_uri, secure_url, url].find((address) => typeof address === 'string');
   return picture ?? null;
 }
 
-/** Returns the address of the picture, or null after a failure. The user has been told then. */
+/** Returns the address of the picture, or null after a failure. If the box gave a reason, the user was told. */
 export async function getScreenshot(
   platform: PlatformService,
   screens: number[] | null | undefined,
@@ -178,13 +178,13 @@ export async function handleAnnotateWithApplet(platform: PlatformService, url: s
   let failure = 'fetch screenshot';
   try {
     const picture = await fetchBlob(url).finally(() => URL.revokeObjectURL(url));
-    // The sign-out has deleted what this user left, and the next one must not find the picture.
+    // The user has signed out meanwhile. Don't store the picture, because the next user could see it.
     if (currentUser.partyKey !== partyKey) return;
     failure = 'store screenshot';
     await appletStorage.set(id, SCREENSHOT_KEY, picture);
     failure = 'activate applet';
     await applet.activateWhiteboardForAnnotation(SCREENSHOT_KEY);
-    await waitUntil(() => applet.isWhiteboardRunning, 100, START_TIMEOUT);
+    await waitUntil(() => applet.isWhiteboardRunning, 100, START_TIMEOUT_MS);
   } catch (error) {
     logger.error(`handleAnnotateWithApplet: failed to ${failure}`, { error });
     if (failure === 'activate applet') await appletStorage.set(id, SCREENSHOT_KEY, null).catch(() => {});

@@ -3,7 +3,10 @@ import type PlatformService from './index.ts';
 
 type Shortcut = (platform: PlatformService) => Promise<void>;
 
-/** Pressed with Ctrl and Alt. By `event.code`, because with these two `event.key` differs between keyboard layouts. */
+/**
+ * The user presses these keys with Ctrl and Alt. The names are those of `event.code`: with Ctrl and Alt, `event.key`
+ * differs between keyboard layouts.
+ */
 const DEVELOPMENT_SHORTCUTS = new Map<string, Shortcut>([
   ['KeyL', ({ storage }) => storage.write('force_layout', storage.read('force_layout') ? undefined : 'mobile')],
   [
@@ -16,7 +19,7 @@ const DEVELOPMENT_SHORTCUTS = new Map<string, Shortcut>([
   ],
 ]);
 
-/** Steps through saved users and, up and down, through the backends too. */
+/** Left and right change the user among the saved users. Up and down change the backend, too. */
 const SAVED_USERS = new Map<string, Shortcut>([
   ['ArrowLeft', (platform) => platform.switchUser('next')],
   ['ArrowRight', (platform) => platform.switchUser('previous')],

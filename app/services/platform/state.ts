@@ -30,9 +30,9 @@ export interface PlatformEvents {
   fullscreen_change: [];
   orientation_change: [];
   set_config: [];
-  /** A link wants these videos in the queue of the room. */
+  /** A link hands these addresses to the room's screen that plays videos. */
   set_urls: [urls: string[]];
-  /** The answer of an identity provider that was asked in another browser. */
+  /** The user has signed in to an identity provider in another browser. This is the provider's answer. */
   sso_login: [payload: object];
   organisation_update: [];
   getWebRTCScreenshot: [(dataUrl: string | null) => void];
@@ -101,6 +101,6 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   systemInfo: Promise<Record<string, unknown>> = Promise.resolve({});
   /** The desktop window is closed; the application runs on in the tray. */
   closed = false;
-  /** What this start of the desktop application was told. */
+  /** The command-line arguments of the desktop application. */
   launchArguments: string[] = [];
 }

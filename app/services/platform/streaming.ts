@@ -13,18 +13,18 @@ const { AIRPLAY, BRIMRTC, NATIVE, WEBRTC } = StreamingMethod;
 /** The streaming method depends on the device, the organisation, the room and its box. */
 export interface StreamingSituation {
   platform: string;
-  /** The system's major version. In the packaged app, the browser's. */
+  /** The major version of the system. In the packaged app: of the browser. */
   osMajor: number;
   isChromeOS: boolean;
   nativeClientDisabled: boolean;
   containerised: boolean;
   boxLacksWebRTC: boolean;
-  /** The program is missing that sends the screen natively. */
+  /** The program for native streaming is not installed. */
   lacksStreamer: boolean;
   /** The user has switched the experimental method on. */
   brimrtc: boolean;
   videoConfig?: VideoConfiguration | null;
-  /** An old setting of Macs. */
+  /** The method from an old setting that only Macs have. */
   macMethod?: StreamingMethod;
 }
 
@@ -64,12 +64,12 @@ function methodsOf(situation: StreamingSituation): Methods {
   }
 }
 
-/** WebRTC takes the place of a native streamer that isn't there, unless the box can't receive it. */
+/** Replaces native streaming by WebRTC if its program is missing, unless the box can't receive WebRTC. */
 function possible(method: StreamingMethod, { boxLacksWebRTC, lacksStreamer }: StreamingSituation) {
   return method === NATIVE && lacksStreamer && !boxLacksWebRTC ? WEBRTC : method;
 }
 
-/** In the order of the settings dialog. */
+/** Lists the methods in the order of the settings dialog. */
 export function availableMethods(situation: StreamingSituation) {
   const methods = methodsOf(situation).map((method) => possible(method, situation));
   return [...new Set(methods)].filter((method) => method !== BRIMRTC || situation.brimrtc);
@@ -100,7 +100,7 @@ function standardMethod(situation: StreamingSituation): StreamingMethod {
   }
 }
 
-/** The stream type that the box is told. */
+/** Returns the stream type that the client tells the box. */
 export function streamTypeOf(platform: string, method: StreamingMethod): StreamType {
   if (method === BRIMRTC) return StreamTypes.BRIMRTC;
   if (method === WEBRTC) return StreamTypes.WEBRTC;

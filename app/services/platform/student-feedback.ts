@@ -10,7 +10,7 @@ const LOOK_EVERY = 100;
 
 /** Freezes the shared picture while the teacher is on the screen with the students' answers. */
 export default class StudentFeedback {
-  /** The display that was frozen on the way in. One that the teacher had paused before stays so. */
+  /** The id of the display that this class has frozen. A display that the teacher had paused before stays paused. */
   #frozen?: string;
 
   constructor(readonly platform: PlatformService) {
@@ -51,7 +51,7 @@ export default class StudentFeedback {
     notifications.show('display', intl.t('service_platform.unpaused_notification'));
   });
 
-  /** Not awaited: `socket.frozen` tells when the box has done it. */
+  /** Nobody awaits this request, because `socket.frozen` tells when the box has carried it out. */
   private freeze(...request: [freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean]) {
     moveOrMinimizeAndFreezeStream(this.platform, ...request).catch((error: unknown) =>
       this.platform.logger.warn('the box did not change the frozen display', { error }),

@@ -22,6 +22,6 @@ export function readUserAgent(userAgent: string) {
   };
 }
 
-/** Compares with hundreds of models, so the start does without it. */
+/** Don't call this during the start: it is slow, because it compares with hundreds of device models. */
 export const isMobile = (userAgent: string) =>
   ['mobile', 'tablet'].includes(new UAParser(userAgent).getDevice().type ?? '');

@@ -4,7 +4,7 @@ export interface WakeLock {
   release(): Promise<void>;
 }
 
-/** Keeps the screen on until the lock is released. Null when the browser refuses. */
+/** Keeps the screen on until the lock is released. Resolves with null when the browser refuses. */
 export async function requestWakeLock(logger: Logger): Promise<WakeLock | null> {
   let lock = acquire(logger);
   if (!(await lock)) return null;

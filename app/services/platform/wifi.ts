@@ -4,13 +4,13 @@ import type PlatformService from './index.ts';
 export interface Wifi {
   scan: (adapter: string | null) => Promise<string[]>;
   connect: (network: string, password: string, adapter: string | null) => Promise<void>;
-  /** Rejects when the system doesn't tell. */
+  /** Rejects when the system doesn't say which network the device uses. */
   current: () => Promise<string>;
-  /** Removes what the device keeps of the network, and so leaves it. */
+  /** Deletes the network from the device's known networks. The device then leaves the network. */
   forget: (network: string, password: string, adapter: string | null) => Promise<void>;
 }
 
-/** Logs a failure and hands it on. */
+/** Logs a failure and throws it again. */
 async function attempt<Result>({ logger }: PlatformService, what: string, run: () => Promise<Result>, details = {}) {
   try {
     return await run();

@@ -5,9 +5,8 @@ import type PlatformService from './index.ts';
 
 const FULLSCREEN_TIMEOUT = 5000;
 
-/** `limit` is in ms. */
-export async function waitFor(predicate: () => boolean, limit: number) {
-  await waitUntil(predicate, 50, limit).catch(() => {
+export async function waitFor(predicate: () => boolean, limitMs: number) {
+  await waitUntil(predicate, 50, limitMs).catch(() => {
     throw new Error('timed out');
   });
 }

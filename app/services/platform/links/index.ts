@@ -7,13 +7,13 @@ import Steps from './steps.ts';
 
 interface Intent {
   path: string | RegExp;
-  /** The line in the log, and what belongs to it. */
+  /** The text in the log when the link is followed. `details` are logged with it. */
   says?: string;
   details?: (link: Link, match: string) => object;
-  /** The name under which the usage event counts it. */
+  /** The name of this intent in the usage event. Without a name, no event is sent. */
   command?: string;
   run: (links: Links, link: Link, match: string) => Promise<unknown> | void;
-  /** The line in the log when it fails. */
+  /** The text in the log when the intent fails. */
   fails?: string;
 }
 
@@ -28,7 +28,7 @@ function parseRecord(text: string) {
   }
 }
 
-/** The first line that fits decides. */
+/** The first entry whose path matches the link is carried out. */
 const INTENTS: Intent[] = [
   {
     path: /^\/login\/([a-z\d]{3,32})$/i,
@@ -109,7 +109,7 @@ function matchOf(path: string, intent: Intent) {
   return intent.path.exec(path)?.[1];
 }
 
-/** Carries out what links ask for. The browser extension asks for the same tasks. */
+/** Carries out what links ask for. The browser extension starts the same tasks. */
 export default class Links {
   private steps: Steps;
   accounts: AccountLinks;
@@ -122,7 +122,7 @@ export default class Links {
     this.rooms = new RoomLinks(this.steps);
   }
 
-  /** Ends when the intent has been carried out, or not. Never fails. */
+  /** Resolves when the intent was carried out or has failed. It never rejects. */
   async handle(link: Link) {
     const { cloud, logger } = this.platform;
     const path = link.pathname.replace(/\/$/, '');
@@ -138,9 +138,9 @@ export default class Links {
       try {
         await intent.run(this, link, match);
       } catch (error) {
-        // A second link of the same kind has taken this one's place.
+        // The user has opened a second link of the same kind, which has cancelled this task.
         if (isCancelled(error)) return;
-        // Not knowing the room is the user's daily life; everything else is worth a look.
+        // Links to rooms fail often, for example when the user declines to change the organisation. That is no error.
         logger[intent.command === 'room' ? 'info' : 'error'](intent.fails ?? 'link threw', { error });
       }
       return;
@@ -171,7 +171,7 @@ export default class Links {
       if (isCancelled(error)) return;
       const { clever_partial_id, search_clever_district_id } = (error ?? {}) as Record<string, string | undefined>;
       if (search_clever_district_id) {
-        // The search for organisations then shows the schools of this district.
+        // The screen "select-org" shows the schools of this district.
         currentUser.idpLoginData = { districtId: search_clever_district_id, partialId: clever_partial_id ?? null };
         if (router.currentRouteName === 'select-org') router.refresh('select-org');
         else router.transitionTo('select-org');

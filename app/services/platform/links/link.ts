@@ -1,6 +1,6 @@
 import { tryParseUrl } from '../../../lib/util/tryParseUrl.ts';
 
-/** What somebody wants who opens the client by a link. Scheme and host differ between shells and don't count. */
+/** A link that opens the client. Its scheme and host are left out, because they differ between shells. */
 export interface Link {
   pathname: string;
   searchParams: URLSearchParams;
@@ -19,7 +19,7 @@ interface StartData {
 const LINK = 'use_link_data';
 const TOKEN = 'auto_sign_in_token';
 
-/** What the page's address brought along, and the address without it. */
+/** Reads the link and the sign-in token from the page's address. `cleaned` is the address without them. */
 export function readStartAddress(address: string) {
   const url = new URL(address);
   const text = url.searchParams.get(LINK);

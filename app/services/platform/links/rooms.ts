@@ -7,7 +7,7 @@ import type Steps from './steps.ts';
 
 const LIST_TIMEOUT = 30_000;
 const JOIN_AFTER = 1000;
-/** A field's text reaches its screen a little later. */
+/** After a text was typed into a field, the screen needs this time to take it over. */
 const TYPED = 100;
 
 const PLAY: Wish = {
@@ -41,7 +41,7 @@ const SHARE_SCREEN: Wish = {
 
 const filled = (urls: string[] | undefined) => (urls ?? []).map((url) => url.trim()).filter(Boolean);
 
-/** Links into a room, and what they do there: always by the controls that a person would use. */
+/** Follows links that join a room or do something in it. They press the same buttons that a user would press. */
 export default class RoomLinks {
   constructor(private readonly steps: Steps) {
     associateDestroyableChild(steps.platform, this);
@@ -109,7 +109,7 @@ export default class RoomLinks {
     logger.info('play video: trying to play now');
     if (!this.steps.press('videoDirectPlayButton', warning)) return;
     await timeout(SETTLE);
-    // The user has to choose the displays.
+    // Show the window, because the user has to choose the displays.
     if (document.querySelector('[data-duru-link="screenSelectorOverlay"]')) this.platform.show();
   });
 
@@ -211,7 +211,7 @@ export default class RoomLinks {
     await timeout(SETTLE);
   });
 
-  /** From the room's buttons to one of its screens. False when the button can't be pressed. */
+  /** Opens a screen of the room by pressing its button. Returns false when the button can't be pressed. */
   private openScreen = task(async (button: string, route: string, warning: TextKey) => {
     if (this.steps.route === route) return true;
     await timeout(SETTLE);

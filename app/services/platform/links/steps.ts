@@ -15,9 +15,9 @@ export const LIST = `${ROOMS}.index`;
 export const ROOM = `${ROOMS}.room`;
 export const ROOM_INDEX = `${ROOM}.index`;
 
-/** What stands in the way of a link's intent, and how the user is told. */
+/** What a link's intent needs before it can act in the room, and what the user is told meanwhile. */
 export interface Wish {
-  /** In front of its lines in the log. */
+  /** The lines of this intent in the log begin with this name. */
   name: string;
   icon: string;
   /** The room's screens from which the intent can go on. */
@@ -28,14 +28,15 @@ export interface Wish {
 
 type Control = HTMLButtonElement | HTMLInputElement | HTMLTextAreaElement;
 
-/** Several controls can carry one tag. The first in the document counts. */
+/** Several controls can have the same tag. Only the first in the document counts. */
 export function findControl<Kind extends Control>(tag: string, kind: new () => Kind) {
   const element = document.querySelector(`[data-duru-link="${tag}"]`);
   return element instanceof kind && !element.disabled ? element : null;
 }
 
 /**
- * What all intents wait for. The waits are tasks: when a link is opened again, its first run ends wherever it waits.
+ * The steps that the intents of links share. They are tasks, so that a link that is opened again cancels its first run
+ * at any step.
  */
 export default class Steps {
   constructor(readonly platform: PlatformService) {}
@@ -57,13 +58,13 @@ export default class Steps {
     await this.until.perform(() => this.route === route, limit);
   });
 
-  /** A start signs the user in by itself, which takes a moment. Never fails. */
+  /** When the client starts, it needs a moment to sign the user in again. This task never fails. */
   waitForAuthenticatedSession = task(async (wanted: boolean) => {
     const { session } = this.platform;
     try {
       await this.until.perform(() => session.isAuthenticated === wanted, SESSION_TIMEOUT);
     } catch {
-      // The caller asks whether somebody is signed in.
+      // The caller checks whether a user is signed in.
     }
   });
 
@@ -85,7 +86,7 @@ export default class Steps {
     await this.waitForAuthenticatedSession.perform(true);
     if (!session.isAuthenticated) return;
     await session.invalidate();
-    // What is still being cleared would take the next user's data along.
+    // Wait for the end of the clean-up. Otherwise it would also delete the next user's data.
     await session.cleanUp;
   });
 
@@ -121,7 +122,7 @@ export default class Steps {
     await this.platform.session.cleanUp;
   });
 
-  /** Presses what a person would press. False when it isn't there or can't be pressed. */
+  /** Presses a button for the user. Returns false when the button is missing or disabled. */
   press(tag: string, warning: TextKey) {
     const button = findControl(tag, HTMLButtonElement);
     if (button) button.click();
@@ -145,7 +146,7 @@ export default class Steps {
     this.warn(warning);
   }
 
-  /** A link that fails often leads to another screen. */
+  /** Keeps the warning when the screen changes, because a link that fails often leads to another screen. */
   warn(warning: TextKey) {
     const { intl, notifications } = this.platform;
     notifications.showWarning(intl.t(warning), [], { persistAfterTransition: true });
