@@ -15,7 +15,7 @@ export const isRoomUnavailable = (type: GroupType, room: Room) => !room[SUPPORT[
 export const isGroupUnavailable = (type: GroupType, { boxes }: Group) =>
   !boxes?.length || boxes.some((box) => !box[SUPPORT[type]]);
 
-/** The rooms of a group, and of all groups below it, that an announcement can reach. */
+/** Returns the rooms of a room group, and of all groups below it, that an announcement can reach. */
 export const roomsOf = (type: GroupType, { id, descendant_ids }: RoomGroup, rooms: Room[]) =>
   findRoomsInRoomGroup({ id: id ?? '', descendant_ids: descendant_ids ?? [] }, rooms, (room) =>
     isRoomUnavailable(type, room),
@@ -45,7 +45,7 @@ export default class Destinations {
     this.rooms = toggled(this.rooms, room);
   };
 
-  /** What lies in a location needn't be named beside it. */
+  /** Chooses or removes a location. The rooms and groups inside it leave the list, because the location covers them. */
   toggleRoomGroup(group: RoomGroup, type: GroupType) {
     this.announcementGroup = null;
     const covered = roomsOf(type, group, this.rooms);

@@ -2,7 +2,7 @@ type Form = 'long' | 'short';
 
 const count = (value: number, unit: string) => (value ? [`${value} ${unit}${value > 1 ? 's' : ''}`] : []);
 
-/** `1 minute 30 seconds`, or `1 min 30 secs`. */
+/** Writes 90 seconds as `1 minute 30 seconds`, or as `1 min 30 secs`. */
 export function formatDuration(seconds: number, form: Form) {
   const isLong = form === 'long';
   return [
@@ -14,10 +14,10 @@ export function formatDuration(seconds: number, form: Form) {
 
 const CLOCK = new Intl.DateTimeFormat('en-US', { hour: 'numeric', minute: '2-digit', hourCycle: 'h12' });
 
-/** The time of day, from the seconds since midnight: `9:05 AM`. */
+/** Writes the seconds since midnight as a time of day, such as `9:05 AM`. */
 export function formatStart(date: string, seconds: number) {
   const midnight = new Date(`${date.slice(0, 10)}T00:00`);
   if (isNaN(midnight.getTime())) return '';
-  // Some engines put a narrow blank before the half of the day.
+  // Some browsers put a narrow space before AM and PM.
   return CLOCK.format(midnight.getTime() + seconds * 1000).replace(/\s/g, ' ');
 }

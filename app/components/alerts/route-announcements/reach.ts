@@ -7,10 +7,10 @@ import type Destinations from './destinations.ts';
 
 const ids = (records: { id: string | null }[]) => records.map(({ id }) => id ?? '');
 
-/** A combined room stands for several. For a single room the backend may name none. */
+/** A combined room stands for several rooms, which `room_ids` lists. For a single room, that list may be empty. */
 const roomIds = (rooms: Room[]) => rooms.flatMap(({ id, room_ids }) => (room_ids?.length ? room_ids : (id ?? [])));
 
-/** On how many displays a text will stand. */
+/** Counts the displays that will show a text. */
 export function countDisplays({ announcementGroup, roomGroups, rooms }: Destinations, allRooms: Room[]) {
   if (announcementGroup) return announcementGroup.boxes?.length ?? 0;
   const reached = [...rooms, ...roomGroups.flatMap((group) => roomsOf('text', group, allRooms))];
@@ -22,7 +22,7 @@ export function addresseesOf({ announcementGroup, roomGroups, rooms }: Destinati
   return { room_group_ids: ids(roomGroups), room_ids: roomIds(rooms) };
 }
 
-/** Where an emergency is; one without a place is everywhere. */
+/** Returns the places that an emergency reaches. An emergency without a room group reaches the whole organisation. */
 export function addresseesOfEmergency({ room_group_id }: Emergency, groups: RoomGroup[], rooms: Room[]): Addressees {
   if (room_group_id) return { room_group_ids: [room_group_id], room_ids: [] };
   return {

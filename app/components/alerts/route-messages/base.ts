@@ -6,7 +6,7 @@ import type { StoredMessage } from '../../../services/messages/index.ts';
 
 export interface InboxEntry extends Pick<StoredMessage, 'author' | 'avatar' | 'content' | 'id' | 'subject'> {
   publish_at: number;
-  /** "3 days ago", as of the moment when the list was built. */
+  /** The age of the message when the list was built, such as "3 days ago". */
   formattedPublishDate: string;
 }
 
@@ -24,12 +24,12 @@ function entryOf({ author, avatar, content, id, publish_at, subject }: StoredMes
   };
 }
 
-/** What both layouts of the inbox share. */
+/** The base of both layouts of the inbox. */
 export default class RouteMessages extends DuruComponent {
   @tracked selectedMessage: InboxEntry | null = null;
   @tracked sortByAscending = false;
 
-  /** The message that was chosen last. Another one may still be on its way. */
+  /** The message that the user has chosen last. An earlier choice may still be waiting for the backend. */
   #wanted?: InboxEntry;
 
   @cached
@@ -56,7 +56,7 @@ export default class RouteMessages extends DuruComponent {
     this.#wanted = message;
     const record = this.messages.find(message.id);
     try {
-      // The backend notes that the message was opened when its record comes back.
+      // This request tells the backend that the user has opened the message.
       await record?.save();
     } catch (error) {
       this.logger.warn('failed to mark message as read', { error });
@@ -74,7 +74,7 @@ export default class RouteMessages extends DuruComponent {
       this.selectedMessage = null;
       this.notifications.show('check', this.t('route_messages.deleted_notification'));
     } catch (error) {
-      // The record is still marked as deleted. Without this, its next save would delete it.
+      // Take back the record's mark as deleted. Otherwise its next save would delete it.
       record?.rollbackAttributes();
       this.logger.warn('failed to delete message', { error });
       this.notifications.showWarning(this.t('route_messages.deleted_error_notification'));

@@ -1,4 +1,4 @@
-/** What the list offers: a building, or the whole organisation, which has no id. */
+/** A place that the user can choose: a building, or the whole organisation, which has no id. */
 export interface Place {
   id: string | null;
   name: string;
@@ -8,11 +8,13 @@ interface Options {
   organisation: string;
   locations: { id: string; name: string }[];
   currentLocationId: string;
-  /** Where people may raise emergencies only at places of their own, those. */
+  /**
+   * Is set if the user may raise emergencies only at certain places. `everywhere` adds the whole organisation to them.
+   */
   mayOnly?: { ids: string[]; everywhere: boolean };
 }
 
-/** The organisation first, then the place where the user is. */
+/** Lists the organisation first, then the place where the user is, then all others. */
 export function placesToChoose({ organisation, locations, currentLocationId, mayOnly }: Options): Place[] {
   const allowed = locations.filter(({ id }) => !mayOnly || mayOnly.ids.includes(id));
   const here = allowed.filter(({ id }) => id === currentLocationId);

@@ -1,6 +1,6 @@
 import { tracked } from '@glimmer/tracking';
 
-/** What the dialog shows; it comes back as it was left. */
+/** The tab and the search of the dialog. They outlive the dialog, so that it opens again as the user left it. */
 export default class PickerView {
   @tracked searchQuery = '';
   @tracked tab: 'rooms' | 'groups';

@@ -1,6 +1,6 @@
-/** Cameras, microphones and the screen of this computer, as an announcement needs them. */
+/** Finds and opens the cameras, the microphones and the screen of this computer for an announcement. */
 
-/** Boxes show nothing larger. */
+/** Boxes don't show more than 720 lines. */
 const HEIGHT = { ideal: 720, max: 720 };
 
 export interface DeviceOption {
@@ -9,7 +9,7 @@ export interface DeviceOption {
   value: string;
 }
 
-/** Windows lists the device that it prefers a second time, under such a name. */
+/** Windows lists its preferred devices a second time, under names that begin like this. */
 const SECOND_NAME = /^(Default|Communications) - /;
 /** Some systems add the device's code: "Integrated Camera (04f2:b6d9)". */
 const CODE = / \([^)]*\)$/;
@@ -27,7 +27,7 @@ export const openCamera = (id: string) =>
     video: { deviceId: { exact: id }, frameRate: { min: 15, max: 30 }, height: HEIGHT },
   });
 
-/** The main screen. The desktop application's browser doesn't ask which one. */
+/** Captures the main screen. The desktop application's browser doesn't ask the user which screen to share. */
 export const openScreen = () =>
   navigator.mediaDevices.getDisplayMedia({ audio: false, video: { displaySurface: 'monitor', height: HEIGHT } });
 

@@ -5,7 +5,7 @@ const DARK = '#282828';
 const SIGN = 200;
 
 interface Scene {
-  /** The video that fills the picture. Without one, a sign tells that the camera is off. */
+  /** The video that fills the picture. With `none`, a sign says that the camera is off. */
   source: 'screen' | 'camera' | 'none';
   muted: boolean;
 }
@@ -18,7 +18,7 @@ function load(name: string) {
 
 const unseenVideo = () => Object.assign(document.createElement('video'), { muted: true });
 
-/** What the boxes get to see: drawn anew for each frame, so that the source can change without their noticing. */
+/** Draws each frame of the picture that the boxes get. The source can change without a new stream to the boxes. */
 export default class Picture {
   #camera = unseenVideo();
   #screen = unseenVideo();
@@ -26,9 +26,9 @@ export default class Picture {
   #micOff = load('mic_off');
   #videoOff = load('video_off');
 
-  /** Has a new frame whenever something is drawn. */
+  /** Returns a stream that gets a new frame whenever something is drawn. */
   capture() {
-    // A canvas can only be captured once it has a way to be drawn on.
+    // A canvas can be captured only after its first `getContext`.
     this.#canvas.getContext('2d');
     return this.#canvas.captureStream();
   }
@@ -45,7 +45,7 @@ export default class Picture {
     if (muted) this.#drawBadge(context, source !== 'none');
   }
 
-  /** The screen keeps its proportions; what it leaves free is black. */
+  /** Draws the screen with its proportions unchanged. The rest of the picture is black. */
   #drawScreen(context: CanvasRenderingContext2D) {
     const screen = this.#screen;
     if (!hasFrame(screen)) return;
@@ -83,6 +83,6 @@ const hasFrame = ({ readyState, videoWidth }: HTMLVideoElement) =>
 
 function play(video: HTMLVideoElement, stream: MediaStream | null) {
   video.srcObject = stream;
-  // Outside the page, a video doesn't begin by itself. It fails when another stream takes its place at once.
+  // A video element outside the page doesn't start by itself. `play` fails if another stream replaces this one at once.
   if (stream) video.play().catch(() => {});
 }

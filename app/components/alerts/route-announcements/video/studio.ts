@@ -4,18 +4,18 @@ import type RouteAnnouncements_Video from './index.gts';
 import Picture from './picture.ts';
 import { followVolume } from './volume.ts';
 
-/** The choosers of the screen, with the words for a device that has gone. */
+/** The warnings that the chosen camera or microphone is no longer connected. */
 const CAMERA_GONE = 'route_announcements_video.camera_not_available_error';
 const MICROPHONE_GONE = 'route_announcements_video.microphone_not_available_error';
 
-/** What an announcement is made of: the user's camera, microphone and screen, and the picture that the boxes get. */
+/** The sources of an announcement (the user's camera, microphone and screen), and the picture that the boxes get. */
 export default class Studio {
   @tracked videoOptions: DeviceOption[] = [];
   @tracked audioOptions: DeviceOption[] = [];
   @tracked selectedVideoOption?: DeviceOption;
   @tracked selectedAudioOption?: DeviceOption;
   @tracked isVideoOn = true;
-  /** A muted microphone goes on and sends silence. */
+  /** If this is false, the microphone stays open and sends silence. */
   @tracked isAudioOn = true;
   @tracked isShareScreenOn = false;
   @tracked isOpeningCamera = false;
@@ -26,7 +26,10 @@ export default class Studio {
 
   #picture = new Picture();
   #screen: MediaStream | null = null;
-  /** Another one with each opening and each closing, which can come while the system still asks its user. */
+  /**
+   * Each opening and each closing of the screen capture sets a new object. An opening that still waits for the user's
+   * permission notices by this that it is outdated.
+   */
   #screenOrder = {};
   #output?: MediaStream;
   #drawing?: number;
@@ -39,7 +42,7 @@ export default class Studio {
     return this.isOpeningCamera || this.isOpeningScreen;
   }
 
-  /** Follows which devices the computer has. */
+  /** Keeps the lists of cameras and microphones up to date. Returns a function that closes everything. */
   open() {
     const { mediaDevices } = navigator;
     const update = () => void this.updateInputDevices();
@@ -64,7 +67,7 @@ export default class Studio {
     const [microphone] = this.audioOptions;
     this.#missGone(this.selectedVideoOption, this.videoOptions, CAMERA_GONE);
     this.#missGone(this.selectedAudioOption, this.audioOptions, MICROPHONE_GONE);
-    // One that was unplugged for a moment comes back under its old id, but its stream has ended.
+    // A microphone that was unplugged for a moment returns with its old id, but its stream has ended.
     const isSilent = this.microphone?.active === false;
     const isNewMicrophone =
       microphone !== undefined && (isSilent || microphone.value !== this.selectedAudioOption?.value);
@@ -106,7 +109,7 @@ export default class Studio {
     let another: DeviceOption | undefined;
     try {
       const camera = await openCamera(option.value);
-      // It may have been switched off, or the user may have left, before it was open.
+      // The user may have turned the camera off, or may have left, before the camera was open.
       if (this.#isClosed || !this.isVideoOn) stopStream(camera);
       else this.#showCamera(camera);
     } catch (error) {
@@ -121,7 +124,7 @@ export default class Studio {
     } else if (this.isVideoOn && this.selectedVideoOption !== option) await this.openCamera();
   }
 
-  /** While the announcement runs, the boxes change to the new microphone. */
+  /** Opens the chosen microphone. A running announcement changes to it. */
   async openMicrophone() {
     const option = this.selectedAudioOption;
     if (!option) return;
@@ -164,13 +167,13 @@ export default class Studio {
     this.#picture.showScreen(null);
   }
 
-  /** What the boxes get. It has no frame before `beginDrawing`. */
+  /** Returns the stream for the boxes. It has no frame before `beginDrawing`. */
   capturePicture() {
     this.#output = this.#picture.capture();
     return this.#output;
   }
 
-  /** A timer draws, because a window that nobody sees has no animation frames. */
+  /** Draws by a timer, because browsers give no animation frames to a hidden window. */
   beginDrawing(frameRate: number) {
     this.#draw();
     this.#drawing = window.setInterval(this.#draw, 1000 / frameRate);
@@ -205,7 +208,7 @@ export default class Studio {
     if (option && !this.screen.inFlight && !options.some(({ value }) => value === option.value)) this.#warn(text);
   }
 
-  /** Tells why the camera didn't open. Returns another one to try. */
+  /** Tells the user why the camera didn't open. Returns another camera to try, if there is one. */
   #explain(error: unknown, option: DeviceOption, isSecondTry: boolean) {
     const name = error instanceof DOMException || error instanceof Error ? error.name : '';
     if (name === 'OverconstrainedError') {
