@@ -5,18 +5,18 @@ import type PreferencesTab from './index.gts';
 type ConfigKey = 'automute' | 'browser_toolbar_after_sharing' | 'mac_extended_desktop' | 'windows_extended_desktop';
 
 interface Item {
-  /** The same in all languages. */
+  /** The name for screen readers. It is the same in all languages. */
   name: string;
   label: TextKey;
   description: TextKey;
   isShown: (tab: PreferencesTab) => boolean;
   isOn: (tab: PreferencesTab) => boolean;
   toggle: (tab: PreferencesTab) => unknown;
-  /** Why it can't be changed now. */
+  /** Returns the reason why the user can't change this setting now, if there is one. */
   obstacle?: (tab: PreferencesTab) => TextKey | null;
 }
 
-/** A part of the streaming configuration, which the organisation may forbid. */
+/** Reads and changes a setting of the streaming configuration. The organisation may forbid this setting. */
 const inConfiguration = (key: ConfigKey) => ({
   isAllowed: ({ currentUser }: PreferencesTab) => currentUser.videoConfig[key]?.max !== 'disabled',
   isOn: ({ session }: PreferencesTab) => session.read('config')?.[key] === 'enabled',
@@ -41,7 +41,7 @@ const TOOLBAR = {
   description: 'preferences_tab.auto_switch_toolbar_description',
 } as const;
 
-/** What can be switched on and off, from top to bottom. */
+/** The preferences with a check box, from top to bottom. */
 export const ITEMS: Item[] = [
   {
     name: 'Open At Login',

@@ -6,10 +6,10 @@ import type RoomSettingsTab from './index.gts';
 /** The box's settings that are on or off, by their name in `SocketService`. */
 export const FLAGS = ['chainEcho', 'quadrants', 'roomMute', 'signageDisable'] as const;
 
-/** What the user has chosen and not applied yet. The access mode takes two switches. */
+/** The switches of this tab. The first two of them together make the access mode: `roomCode` and `openAccess`. */
 export type Choices = Record<(typeof FLAGS)[number] | 'roomCode' | 'openAccess', boolean>;
 
-/** The box may send null for what is off. */
+/** Reads the switches from the box, which may send null for a setting that is off. */
 export const choicesOf = (socket: SocketService): Choices => ({
   roomCode: socket.accessMode === 'code' || socket.accessMode === 'open',
   openAccess: socket.accessMode === 'open',
@@ -24,7 +24,7 @@ export function accessModeOf({ openAccess, roomCode }: Choices): AccessMode {
   return openAccess ? 'open' : 'code';
 }
 
-/** Open access also asks for the code, so it goes when that one does. */
+/** Changes one switch. Open access needs the room code, so it is turned off together with the room code. */
 export function toggled(choices: Choices, name: keyof Choices): Choices {
   const changed = { ...choices, [name]: !choices[name] };
   return { ...changed, openAccess: changed.openAccess && changed.roomCode };
@@ -32,14 +32,14 @@ export function toggled(choices: Choices, name: keyof Choices): Choices {
 
 interface Row {
   choice: keyof Choices;
-  /** The same in all languages. */
+  /** The name for screen readers. It is the same in all languages. */
   name: string;
   label: TextKey;
   description: TextKey;
   isShown: (tab: RoomSettingsTab) => boolean;
 }
 
-/** From top to bottom. */
+/** The check boxes of this tab, from top to bottom. */
 export const ROWS: Row[] = [
   {
     choice: 'quadrants',
@@ -89,11 +89,11 @@ export const ROWS: Row[] = [
 interface Step {
   isAllowed: (tab: RoomSettingsTab) => boolean;
   apply: (tab: RoomSettingsTab) => Promise<unknown>;
-  /** Back to the room's own setting. */
+  /** Returns the box to its own setting. */
   reset?: (tab: RoomSettingsTab) => Promise<unknown>;
 }
 
-/** The requests to the box, in their order. */
+/** The requests that change the box's settings, in their order. */
 export const STEPS: Step[] = [
   {
     isAllowed: ({ currentUser }) => currentUser.enableAccessMode,

@@ -8,11 +8,11 @@ export interface Switch {
   key: keyof Settings;
   heading: string;
   hint?: string;
-  /** Undefined removes the setting, so that the client decides by itself. */
+  /** The value `undefined` removes the setting, so that the client decides by itself. */
   options: { label: string; value: Value }[];
-  /** Where the switch has something to change. Without it, everywhere. */
+  /** Tells whether the switch has an effect on this platform. Without this function, the switch always shows. */
   isShown?: (platform: PlatformService) => boolean;
-  /** Runs when the choice is stored. */
+  /** Runs after the choice has been stored. */
   followUp?: (platform: PlatformService, value: Value) => unknown;
 }
 
@@ -23,7 +23,10 @@ const ENABLED = [
 const ON_COMPUTERS = ({ platform }: PlatformService) => ['windows', 'mac'].includes(platform);
 const NOT_ON_PHONES = ({ isPhoneShell }: PlatformService) => !isPhoneShell;
 
-/** The device's hidden settings, from top to bottom. Whoever reads a key does the rest. */
+/**
+ * The hidden settings of this device, from top to bottom. A switch only stores its value: other code reads it by its
+ * key.
+ */
 export const SWITCHES: Switch[] = [
   {
     key: 'show_secret_settings',
@@ -113,7 +116,7 @@ export const SWITCHES: Switch[] = [
     heading: 'BrimRTC Streaming Method',
     hint: 'If enabled, an experimental BrimRTC player will become available in the settings',
     options: ENABLED,
-    // The method may be the chosen one, and is no longer offered.
+    // The user may have chosen this method. Choose another one, because it disappears from the list.
     followUp: (platform, isEnabled) => {
       if (!isEnabled) platform.setConfig('streaming_method', StreamingMethod.WEBRTC);
     },

@@ -5,7 +5,7 @@ import type SecretSettings from './index.gts';
 
 const CRASH_AFTER = 3000;
 
-/** Made once, so that the same alert can be raised and ended again and again. */
+/** This alert is created only once, so that the user can raise and end the same alert again and again. */
 const ALERT: EmergencySyncPayload = {
   allow_location_access: false,
   authentication_token: '',
@@ -38,7 +38,7 @@ interface Tool {
   run: (panel: SecretSettings) => unknown;
 }
 
-/** What is hard to provoke otherwise. */
+/** Buttons that provoke events which are rare otherwise. */
 export const TOOLS: Tool[] = [
   {
     label: 'Simulate Recommended Update',

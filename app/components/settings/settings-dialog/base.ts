@@ -5,7 +5,7 @@ export interface SettingsSignature {
   Args: { onClose: () => unknown };
 }
 
-/** What both forms of the settings share: who is signed in, and which tabs there are. */
+/** The base of both layouts of the settings. */
 export default class SettingsDialog extends DuruComponent<SettingsSignature> {
   get userName() {
     return this.currentUser.name;
@@ -26,18 +26,18 @@ export default class SettingsDialog extends DuruComponent<SettingsSignature> {
       .join('');
   }
 
-  /** Many names make small letters. */
+  /** The initials get smaller when the user has many names. */
   get avatarStyle() {
     return htmlSafe(`--letters:${this.avatarInitials.length}`);
   }
 
-  /** A page in a browser may have nothing to set there. */
+  /** A client in a browser may have no preferences to show. */
   get showPreferences() {
     const { hasToolbar, intlLocales, platform } = this.platform;
     const mayUseToolbar = this.currentUser.videoConfig.browser_toolbar_after_sharing?.max !== 'disabled';
     return platform !== 'browser' || intlLocales.length > 1 || (hasToolbar && mayUseToolbar);
   }
 
-  /** The hidden panel shows after the secret gesture, or always where somebody has set that. */
+  /** The hidden panel shows after the secret gesture, or always if the user has chosen that in the panel. */
   showsSecretSettings = (isRevealed: boolean) => isRevealed || this.storage.showSecretSettings;
 }

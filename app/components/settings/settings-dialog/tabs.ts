@@ -9,10 +9,10 @@ import type { SettingsSignature } from './base.ts';
 
 interface Tab {
   id: 'streamSettings' | 'roomSettings' | 'preferences' | 'internalSettings';
-  /** The strip on phones shows it as the tab's name. */
+  /** The id of the tab on phones, where the strip of tabs also shows it as the tab's name. */
   mobileId: string;
   icon: string;
-  /** What the button is called for those who listen. */
+  /** The name of the tab's button for screen readers. */
   name: string;
   button: TextKey;
   isShown: (dialog: SettingsDialog) => boolean;

@@ -10,5 +10,5 @@ function withPlainData(record: LogRecord): LogRecord | (Omit<LogRecord, 'data'> 
   }
 }
 
-/** One record that can't be written as JSON must not keep the others from the support. */
+/** Replaces the data of records that can't be written as JSON. Otherwise the support would get no log at all. */
 export const sendable = ({ context, recent }: LogDump) => ({ context, recent: recent.map(withPlainData) });

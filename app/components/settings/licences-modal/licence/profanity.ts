@@ -1,11 +1,11 @@
-/** Some authors of free software chose drastic words for their licence. Pupils read them, too. */
+/** Some licences of free software contain swear words. They are masked, because pupils read the licences, too. */
 const WORDS = new Set(
   'arse arsehole ass asshole bastard bitch bollocks bullshit cock crap cunt damn dick fuck fucked fucker fucking motherfucker piss pissed shit shitty slut twat wank wanker whore'.split(
     ' ',
   ),
 );
 
-/** Only whole words count: a longer one may contain them by chance. */
+/** Masks whole words only, because a longer word may contain one of them by chance. */
 export const withoutProfanity = (text: string) =>
   text
     .split(/\b/)
