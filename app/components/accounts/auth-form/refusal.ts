@@ -10,17 +10,17 @@ export interface Refusal {
 }
 
 interface Explanation {
-  /** The backend's own words. */
+  /** The backend's error text. */
   error: string;
   isUnconfirmed: boolean;
-  /** What the identity provider needs to sign the user out again. */
+  /** The parameters with which the identity provider signs the user out again. */
   sessionParams?: Data | null;
 }
 
-/** The backend says so in exactly these words. */
+/** The backend's exact text for users who haven't confirmed their e-mail address. */
 const UNCONFIRMED = 'You have to confirm your email address before continuing.';
 
-/** The body may be anything: a proxy could have answered. */
+/** Reads the backend's answer. Its body may be anything, because a proxy could have answered. */
 export function explain({ body }: Refusal = {}): Explanation {
   const { error, session_params } = (tryParseJson(body || '{}') ?? {}) as { error?: unknown; session_params?: Data };
   const text = typeof error === 'string' ? error : '';

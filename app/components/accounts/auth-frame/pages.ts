@@ -7,11 +7,11 @@ interface Page {
   type: string;
   mode: AuthMode;
   path: (organisationId: string) => string;
-  /** The type of the message that it answers with. */
+  /** The type of the message with which the page answers. */
   answer: string;
-  /** It wants to know which kind of program asks. */
+  /** Is true if the page needs to know which kind of program has opened it. */
   hasSource?: boolean;
-  /** It connects the account of whoever is signed in. */
+  /** Is true if the page connects another account to the user who is signed in. */
   hasUser?: boolean;
 }
 
@@ -59,5 +59,5 @@ const PAGES: Page[] = [
 export const pageFor = (mode: AuthMode, authType?: string | null) =>
   PAGES.find((page) => page.mode === mode && page.type === authType);
 
-/** Organisations whose people sign in on a page of their identity provider. */
+/** Tells whether the organisation's users sign in on a page of their identity provider. */
 export const hasLoginPage = (authType?: string | null) => pageFor('login', authType) !== undefined;

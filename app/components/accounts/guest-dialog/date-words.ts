@@ -7,7 +7,7 @@ const LANGUAGES = new Map<string | undefined, () => Promise<Locale>>([
   ['pt-pt', async () => (await import('date-fns/locale/pt')).pt],
 ]);
 
-/** "Today" and the like in this language. The library itself speaks only English. */
+/** Loads the words for dates, such as "today", in this language. Without them, `date-fns` writes English. */
 export async function loadDateWords(language?: string) {
   const load = LANGUAGES.get(language);
   return load && loadPart(load);

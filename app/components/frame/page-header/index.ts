@@ -2,7 +2,10 @@ import { action } from '@ember/object';
 import DuruComponent from '../../../lib/bases/duru-component.ts';
 import { hasScreen } from '../../../screens.ts';
 
-/** Where the top bar leads, on computers and on phones. A way appears as soon as there is a screen at its end. */
+/**
+ * The base of the header's two layouts: which buttons there are, and where they lead. A button appears only if its
+ * screen exists.
+ */
 export default class PageHeader<Signature = unknown> extends DuruComponent<Signature> {
   get hasBoxSetup() {
     const { boxSetupProfiles, displayActivationProfiles } = this.currentUser;

@@ -1,2 +1,2 @@
-/** After so many clicks the version also tells its build. */
+/** After this many clicks, the version number also shows the build. */
 export const CLICKS_FOR_BUILD = 5;
