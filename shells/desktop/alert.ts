@@ -26,7 +26,7 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
     isOpening = true;
     // A page may open a window only after the user has pressed something. `userGesture` makes the browser believe that.
     const expression = `void open(${JSON.stringify(PAGE)}, '_blank', 'popup,noopener')`;
-    // The page continues when the window exists. If no window has opened by then, the timer's next turn tries again.
+    // `open` returns when the window exists. If no window has opened by then, the timer's next turn tries again.
     const opened = pipe.send('Runtime.evaluate', { expression, userGesture: true }, session);
     await opened.finally(() => (isOpening = false));
   }

@@ -254,7 +254,7 @@ export interface Transfer {
 
 export interface Tray {
   state: 'default' | 'emergency' | 'syncDisconnected';
-  /** The label of the item that shows the window. */
+  /** The label of the menu's item that shows the window. */
   show: string;
   /** The label of an additional item at the top of the menu. The event `tray` tells that the user has chosen it. */
   leading?: string;

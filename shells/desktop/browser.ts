@@ -168,7 +168,7 @@ async function startSteered(program: string, language: string, options: Options)
       attach(browser.pipe),
       fail('it opens no window', pause(PATIENCE_MS.window)),
       fail(
-        'it follows no orders',
+        'it answers no commands',
         visited.then(() => pause(PATIENCE_MS.answer)),
       ),
     ]);

@@ -63,7 +63,7 @@ export async function claim(profile: string, args: string[], launched: (args: st
     if (await tell(path, args)) return false;
     rmSync(path, { force: true }); // left behind by a host that was killed
     // Some network drives can't hold sockets. There, a second start doesn't find the first.
-    await listen().catch((error: Error) => console.warn(`other starts are not heard: ${error.message}`));
+    await listen().catch((error: Error) => console.warn(`later starts of Duru will not be noticed: ${error.message}`));
   }
   server.on('error', (error) => console.warn(error.message)).unref();
   process.on('exit', () => rmSync(path, { force: true }));

@@ -57,7 +57,7 @@ export async function startScripted<Events extends object>(application: Applicat
   const ready = new Promise<void>((resolve) => (letIn = resolve));
   const site = await serveSite({ dist, configure, origin: ORIGIN, ready });
   const browser = await openBrowser({ site, profile, flags });
-  if (!browser) throw new Error('No browser of this computer lets itself be steered.');
+  if (!browser) throw new Error('None of this computer’s browsers can be controlled.');
   const { pipe, exited, pid, kill, target, session } = browser;
   const bridge = new Bridge<Events>(pipe, { session, target, origin: ORIGIN });
   const raise: typeof bridge.raise = (name, data) => bridge.raise(name, data);
