@@ -68,7 +68,7 @@ export default class AppletService extends DuruService {
   @tracked clientViewMode: ViewMode = 'normal';
   @tracked canLeaveRoom = true;
 
-  /** Is true while an applet is being stopped so that another one can start. For a moment, no applet runs. */
+  /** Is true while an applet is being stopped so that another one can start. Until then, no applet runs. */
   swappingApplet = false;
   sendToApplet: Send | null = null;
   sendAndExpectFromApplet: SendAndExpect | null = null;

@@ -55,9 +55,7 @@ export function noteStart(state: BoxBroadcastState, all: BoxBroadcastState[]) {
   return countBefore < all.length / 2 && countBefore + 1 >= all.length / 2;
 }
 
-/**
- * Notes why a box doesn't play any more. Returns false when it has refused before: the old reason says more, and stays.
- */
+/** Notes why a box no longer plays. Returns false when the box has already refused, because that reason says more. */
 export function noteEnd(state: BoxBroadcastState, reason: EndReason) {
   const now = Date.now();
   const idle_reason = IDLE_REASONS.find((known) => known === reason);

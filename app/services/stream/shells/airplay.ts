@@ -28,7 +28,7 @@ export async function announce({ logger, platform, socket, targetAirplayPort }: 
       });
     }
   } catch (error) {
-    // The share goes on: the user may still reach the box by other means.
+    // Don't end the share here: the user may still reach the box by other means.
     logger.error(`dnsspoof ${platform.isPhoneShell ? 'plugin' : 'module'} not present`, { error });
   }
   return true;
