@@ -4,12 +4,12 @@ import DuruComponent from '../../../lib/bases/duru-component.ts';
 import type DeviceInfo from '../../../services/connected-devices/device-info.ts';
 import ScreenPreview from './preview.ts';
 
-/** After this time the box won't answer any more, and the next press may try again. In ms. */
-const GRANT_TIMEOUT = 10_000;
+/** If the box hasn't answered within this time, the next press may try again. */
+const GRANT_TIMEOUT_MS = 10_000;
 
 type Action = (device: DeviceInfo) => unknown;
 
-/** A student's card has other buttons in each of the three lists. */
+/** A student's card has different buttons in each of the three lists. */
 export type DeviceCardState =
   | { state: 'hasControl'; onRevoke: Action }
   | { state: 'hasRequested'; onCancelRequest: Action; onGiveControl: Action; onPreview?: Action; onQuadrants?: Action }
@@ -17,7 +17,9 @@ export type DeviceCardState =
 
 const byName = (a: DeviceInfo, b: DeviceInfo) => Number(a.name > b.name) - Number(a.name < b.name);
 
-/** Gives students control of the displays and takes it back. Both layouts extend this class. */
+/**
+ * Gives students control of the displays and takes it back. The desktop layout and the phone layout extend this class.
+ */
 export default class RouteGiveControl extends DuruComponent {
   /** The student whose removal the user is asked to confirm. */
   @tracked disconnecting: DeviceInfo | null = null;
@@ -94,9 +96,9 @@ export default class RouteGiveControl extends DuruComponent {
 
   giveControlScreens = async (device: DeviceInfo | null, screens?: number[]) => {
     if (!device) return;
-    // A second press would ask the student for the screen a second time.
+    // A second press would make the box ask the student for the screen again.
     const now = performance.now();
-    if (now - (this.#granting.get(device.id) ?? -Infinity) < GRANT_TIMEOUT) return;
+    if (now - (this.#granting.get(device.id) ?? -Infinity) < GRANT_TIMEOUT_MS) return;
     this.#granting.set(device.id, now);
     device.controlRequestedAt = null;
     try {
@@ -149,7 +151,7 @@ export default class RouteGiveControl extends DuruComponent {
     this.disconnecting = null;
   };
 
-  /** Nobody is left to be removed. */
+  /** Closes the question whether to remove a student when that student has left. */
   private handleDeviceLeft = (device: DeviceInfo) => {
     if (this.disconnecting?.id === device.id) this.disconnecting = null;
   };

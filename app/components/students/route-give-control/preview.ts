@@ -17,14 +17,15 @@ const IDLE: PreviewState = { state: 'selectingDevice' };
 const VANISHED = ['noDisplay', 'displayNotReady'];
 
 /**
- * Previews that were denied before the box had begun them, by the student's device. The next preview of the same student
- * takes their place, also when the presenter has left the screen and come back.
+ * Previews that the presenter denied before the box had begun them, by the id of the student's device. The map outlives
+ * the screen: a new preview of the same student replaces the denied one even after the presenter has left and come
+ * back.
  */
 const denied = new Map<string, PreviewState>();
 
 /**
- * Shows a presenter a student's screen before the class sees it. After each `await`, the state may have changed: then
- * the step that waited does nothing more.
+ * Shows a student's screen to the presenter before the class sees it. The state may change during each `await`. In that
+ * case the step that waited does nothing more.
  */
 export default class ScreenPreview {
   @tracked state: PreviewState = IDLE;
@@ -71,7 +72,7 @@ export default class ScreenPreview {
     else this.screen.logger.error('could not select screen: not selecting screens');
   };
 
-  /** Starts the student's share as a hidden one. */
+  /** Starts a share of the student's screen that is hidden from the class. */
   private async share(device: DeviceInfo, screens?: number[]) {
     const { logger, notifications, socket } = this.screen;
     const asked = { state: 'waitingForDisplay', device, isBoxSilent: false } as const;
@@ -93,14 +94,15 @@ export default class ScreenPreview {
       if (id !== display.id) return this.reset(loading);
       if (this.state === loading) this.state = { ...loading, state: 'previewingScreen' };
     } catch (error) {
-      // No warning when the display has vanished: the student has refused. The presenter may have denied the preview.
+      // When the display has vanished, the student has refused, and the presenter gets no warning. There is none either
+      // when the presenter has denied the preview or left the screen.
       const isOver = this.#hasLeft || this.device !== device;
       if (!(error instanceof Error && VANISHED.includes(error.message)) && !isOver) {
         logger.warn('could not share screen', { error });
         notifications.showWarning(this.screen.t('route_give_control.sharing_error_notification_icu', { device: true }));
       }
       if (this.device === device) this.state = IDLE;
-      // The link may have been lost after the box had begun the share.
+      // The connection may have been lost after the box had begun the share. End the share in that case.
       await this.endUnseen(device);
     }
   }
@@ -145,7 +147,7 @@ export default class ScreenPreview {
         await socket.hideStream(display.id, false);
         return;
       }
-      // The usual requests would also revoke the control that was granted a moment ago.
+      // The usual requests would also revoke the control that the student has just got.
       if (display) await socket.displayNoneWithoutRevoking(display.screens);
       await socket.shareOtherScreenWithoutRevoking(id, screens, 'screen', false);
     } catch (error) {
@@ -181,7 +183,7 @@ export default class ScreenPreview {
     }
   }
 
-  /** The presenter has left the screen. End the preview, or the student would go on sharing to nobody. */
+  /** Ends the preview when the presenter leaves the screen. Otherwise the student would go on sharing to nobody. */
   private async leave() {
     this.#hasLeft = true;
     const { state } = this;
@@ -189,7 +191,7 @@ export default class ScreenPreview {
     if (this.#accepted !== state.displayId) await this.endUnseen(state.device);
   }
 
-  /** The box was silent when the presenter denied the preview. It may still begin the share. */
+  /** The presenter has denied the preview while the box was silent. If the box still begins the share, end it. */
   private async endLate(state: PreviewState & { device: DeviceInfo }) {
     const { device } = state;
     denied.set(device.id, state);
@@ -200,10 +202,10 @@ export default class ScreenPreview {
     if (!isReplaced()) await this.endUnseen(device);
   }
 
-  /** Ends the student's share if it is still hidden. Nobody looks at it any more. */
+  /** Ends the student's share if it is still hidden, because nobody looks at it any more. */
   private async endUnseen(device: DeviceInfo) {
     const { socket } = this.screen;
-    // A lost link also ends this screen. The box can't be told before it is back.
+    // A lost connection also closes this screen. Wait until the box can be reached again.
     await socket.waitForDisplayCondition(() => (socket.receivedDisplays ? { succeed: true } : 'retry'));
     const display = this.findUnseen(device);
     if (display) await this.stop(display);
@@ -222,7 +224,8 @@ export default class ScreenPreview {
   private handleDisplayList = () => {
     const { state } = this;
     if (state.state !== 'previewingScreen') return;
-    // A colleague may have put the student on the displays meanwhile, with a new share.
+    // The preview's display is gone. A colleague, for example, may have put the student on the displays with a new
+    // share.
     if (!this.screen.socket.getStreamDisplay(state.displayId)) this.state = IDLE;
   };
 

@@ -1,6 +1,6 @@
 import { QuestionTypes, type QuestionType } from '../../../lib/enums/index.ts';
 
-/** What a teacher can ask without preparing anything. */
+/** The kinds of questions that a teacher can ask without preparing anything. */
 export const KINDS = [
   {
     type: QuestionTypes.MULTI_LETTER,
@@ -40,7 +40,7 @@ const MULTIPLE_CHOICE: QuestionType[] = [QuestionTypes.MULTI_LETTER, QuestionTyp
 
 export const isMultipleChoice = (kind: Kind) => MULTIPLE_CHOICE.includes(kind.type);
 
-/** The question as the box wants it. Only answers of a multiple choice have labels. */
+/** Returns the question as the box expects it. Only the answers of a multiple-choice question have labels. */
 export function assessmentQuestion(kind: Kind, labels: string[], correctAnswers: number[], time_limit: number | null) {
   const answers = labels.map((label, position) => {
     const correct = correctAnswers.includes(position);

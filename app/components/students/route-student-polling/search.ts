@@ -2,7 +2,7 @@ import { distance } from 'fastest-levenshtein';
 
 const byCodeUnits = (a: string, b: string) => Number(a > b) - Number(a < b);
 
-/** The templates whose name contains the term, the closest names first. */
+/** Returns the templates whose name contains the term, with the closest names first. */
 export function searchTemplates<Template extends { name: string }>(templates: Template[], term: string) {
   const query = term.toLowerCase().trim();
   return templates

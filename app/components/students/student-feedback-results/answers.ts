@@ -16,15 +16,15 @@ export const SORT_DIRECTIONS = [
 export type SortType = (typeof SORT_TYPES)[number];
 export type SortDirection = (typeof SORT_DIRECTIONS)[number];
 
-/** The pie when nobody has answered. */
+/** The colour of the pie chart when nobody has answered. */
 export const EMPTY_COLOUR = '#38526d';
 
-/** More answers than colours never come; if they did, a colour would come twice. */
+/** Colours would repeat if there were more answers than colours. */
 export const colourOf = (answer: number) => AnswerColors[answer % AnswerColors.length] ?? EMPTY_COLOUR;
 
 export const responseOf = ({ responses }: Responder, questionIndex: number) => responses?.[questionIndex] ?? null;
 
-/** How many have chosen each answer. */
+/** Counts the students who have chosen each answer. */
 export function countAnswers(answers: AnswerLabel[], responders: Responder[], questionIndex: number) {
   const chosen = responders.map((responder) => responseOf(responder, questionIndex)?.answer);
   return answers.map((_, position) => chosen.filter((answer) => answer === position).length);
@@ -32,7 +32,7 @@ export function countAnswers(answers: AnswerLabel[], responders: Responder[], qu
 
 export const percentageOf = (part: number, total: number) => `${total === 0 ? 0 : Math.round((part / total) * 100)}%`;
 
-/** The answers that somebody has chosen, with their share of all choices. */
+/** Returns the answers that somebody has chosen, with their share of all choices. */
 export function sharesOf(answers: AnswerLabel[], counts: number[]) {
   const total = counts.reduce((sum, count) => sum + count, 0);
   return answers.flatMap(({ label }, position) => {
@@ -44,7 +44,7 @@ export function sharesOf(answers: AnswerLabel[], counts: number[]) {
 
 type Key = string | null | undefined;
 
-/** By code units, not by language. Somebody without a key counts as the greatest. */
+/** Compares by code units, not by the rules of a language. A missing key counts as the greatest. */
 function compareKeys(a: Key, b: Key) {
   if (a === b || (!a && !b)) return 0;
   if (!a || !b) return a ? -1 : 1;
@@ -67,6 +67,6 @@ export function sortResponders(
     return (typeof answer === 'number' ? answers[answer]?.label : answer)?.toLowerCase();
   };
   const sign = direction === 'ascending' ? 1 : -1;
-  // The comparison is turned round, not the list: responders with equal keys keep the box's order.
+  // Reverse the comparison, not the list, so that responders with equal keys keep the box's order.
   return [...responders].sort((a, b) => sign * compareKeys(keyOf(a), keyOf(b)));
 }

@@ -3,10 +3,10 @@ import { EMPTY_COLOUR, type sharesOf } from './answers.ts';
 
 type Chart = Required<Pick<ChartConfiguration, 'data' | 'options'>>;
 
-/** The axis reaches so far at least, so that the first answer doesn't fill the chart. */
+/** The axis reaches at least this number, so that the first answer doesn't fill the chart. */
 const LEAST_MAXIMUM = 5;
-/** In pixels. The legend below the bars begins behind it. */
-const AXIS_WIDTH = 40;
+/** The style sheet indents the legend below the bars by the same width. */
+const AXIS_WIDTH_PX = 40;
 const LINE = '#e2dcea';
 
 const common = {
@@ -26,7 +26,7 @@ export function barChart(counts: number[], colour: string): Chart {
       scales: {
         x: { border: { display: false }, grid: { display: false }, ticks: { display: false } },
         y: {
-          afterFit: (scale: { width: number }) => void (scale.width = AXIS_WIDTH),
+          afterFit: (scale: { width: number }) => void (scale.width = AXIS_WIDTH_PX),
           border: { dash: [4, 4], display: false },
           grid: { color: LINE, drawTicks: false },
           max: Math.max(LEAST_MAXIMUM, ...counts),
@@ -38,7 +38,7 @@ export function barChart(counts: number[], colour: string): Chart {
   };
 }
 
-/** One full ring stands for no answers at all. */
+/** Without answers, the chart is one full ring. */
 export function pieChart(shares: ReturnType<typeof sharesOf>): Chart {
   const slices = shares.length > 0 ? shares : [{ colour: EMPTY_COLOUR, count: 1, label: '' }];
   return {

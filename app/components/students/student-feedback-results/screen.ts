@@ -2,9 +2,9 @@ import { registerDestructor } from '@ember/destroyable';
 import type Owner from '@ember/owner';
 import DuruComponent from '../../../lib/bases/duru-component.ts';
 
-/** A screen that starts a poll and then follows its answers. Both such screens extend this class. */
+/** The base class of the two screens that start a poll and then show its answers. */
 export default abstract class StudentFeedbackScreen extends DuruComponent {
-  /** Whether it asks the questions that the box has ready. */
+  /** Says whether the screen asks questions from the box's list of templates. */
   abstract hasTemplates: boolean;
 
   constructor(owner: Owner, args: object) {
@@ -18,8 +18,8 @@ export default abstract class StudentFeedbackScreen extends DuruComponent {
   }
 
   /**
-   * The running poll, and afterwards the answers to this screen's own questions. The box's report brings them up, not its
-   * reply to the start.
+   * The running poll, or else the last poll if this screen has asked it. The screen shows the results as soon as the
+   * box reports the poll. It doesn't wait for the box's reply to the start.
    */
   get poll() {
     const { lastPoll, ownInstantPoll } = this.socket;

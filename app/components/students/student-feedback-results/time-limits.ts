@@ -1,4 +1,7 @@
-/** Both screens offer the same limits, each in texts of its own. In seconds; null is none. */
+/**
+ * The time limits for answers, in seconds. Null means no limit. The two screens offer the same limits with different
+ * texts.
+ */
 export const TIME_LIMITS = [
   {
     value: null,

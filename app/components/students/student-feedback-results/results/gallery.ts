@@ -4,7 +4,7 @@ import 'photoswipe/style.css';
 const WIDTH = 1920;
 const HEIGHT = 1080;
 
-/** Shows pictures as large as the window, beginning with one of them. */
+/** Shows pictures in the full size of the window, beginning with the picture at `index`. */
 export function openGallery(addresses: string[], index: number) {
   const dataSource = addresses.map((src) => ({ height: HEIGHT, src, width: WIDTH }));
   const gallery = new PhotoSwipe({ dataSource, index, zoom: false });
