@@ -68,7 +68,7 @@ export class Backend {
   sync: SyncLink;
   url = '';
 
-  // Crash reports travel in the address, many kilobytes long.
+  // The client sends the context of a crash in the address of its request, which can be many kilobytes long.
   readonly http = createServer({ maxHeaderSize: 1024 * 1024 }, (request, response) => {
     void this.#answer(request, response);
   });

@@ -2,8 +2,8 @@ import type { Box } from './index.ts';
 import { colourOf } from './picture.ts';
 import type { Control } from './subject.ts';
 
-/** In ms. The answer must be out before the restart closes all connections. */
-const TIME_TO_ANSWER = 50;
+/** The answer must be sent before the restart closes all connections. */
+const TIME_TO_ANSWER_MS = 50;
 
 const streamsOf = ({ room }: Box) =>
   [...room.receivers].map(([display_id, { firstFrameAt, frames, lastFrame, video }]) => ({
@@ -22,7 +22,7 @@ function deviceOf({ room }: Box, wanted: string) {
   return device;
 }
 
-/** Steers a running box from outside: `curl -X POST …/control/restart -d '{"pause":3000}'`. */
+/** Commands that change a running box: `curl -X POST …/control/restart -d '{"pause":3000}'`. */
 export const CONTROLS: Record<string, Control> = {
   'GET log': ({ log }) => log,
   'DELETE log': (box) => void (box.log = []),
@@ -43,5 +43,5 @@ export const CONTROLS: Record<string, Control> = {
   'POST people/:who/:name': (box, data, { who = '', name = '' }) => box.act(deviceOf(box, who), name, data),
   'POST drop': (box, { isMeant }) => box.dropLinks(isMeant),
   'POST reset': (box, options) => box.reset(options),
-  'POST restart': (box, { pause }) => void setTimeout(() => void box.restart(pause), TIME_TO_ANSWER),
+  'POST restart': (box, { pause }) => void setTimeout(() => void box.restart(pause), TIME_TO_ANSWER_MS),
 };

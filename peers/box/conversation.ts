@@ -8,12 +8,12 @@ import { Refusal, type Device, type Fields } from './types.ts';
 export interface Fault {
   refuse?: string;
   delay?: number;
-  /** Never answers. */
+  /** Leaves the request without an answer for ever. */
   silent?: boolean;
 }
 
 const SECRET = /password|token$/;
-/** Keeps the memory small on a box that runs for days. */
+/** Older requests leave the log, so that a box can run for days without filling the memory. */
 const MOST_LOGGED = 10_000;
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
@@ -87,7 +87,7 @@ export function converse(box: Box, socket: Socket) {
     const copy = JSON.parse(JSON.stringify(data), masked) as Fields;
     box.log.push({ name, data: copy, at: Date.now() });
     if (box.log.length > MOST_LOGGED) box.log.shift();
-    // A subject listens to this message itself.
+    // A subject has a listener of its own for this message.
     if (socket.listenerCount(name) > 0) return next();
     if (name !== 'disconnecting') void answer(name, data);
     else if (device) room.leave(device);

@@ -2,7 +2,7 @@ import wrtc from '@roamhq/wrtc';
 import type { Frame } from './picture.ts';
 import { Rhythm } from './rhythm.ts';
 
-/** Quieter sound than this is silence. The loudest possible is 32,767. */
+/** Sound samples up to this value count as silence. The loudest value is 32,767. */
 const AUDIBLE = 100;
 
 /** Decodes the picture and the sound of one connection. */
@@ -10,12 +10,12 @@ export class Decoder {
   frames = 0;
   firstFrameAt?: number;
   lastFrame?: Frame;
-  /** The picture as it arrives, to be passed on. */
+  /** The received video track, which the classroom stream passes on. */
   picture?: MediaStreamTrack;
   hasAudio = false;
   video = new Rhythm();
   audio = new Rhythm();
-  /** When something could be heard. */
+  /** Counts the pieces of sound in which something can be heard. */
   audible = new Rhythm();
 
   #sinks: { stop(): void }[] = [];

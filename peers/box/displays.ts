@@ -2,7 +2,10 @@ import { mayShow, mayStop } from './permissions.ts';
 import type { Room } from './room.ts';
 import { Refusal, type Call, type Display, type Fields } from './types.ts';
 
-/** The screens that a request names, or all that its sender may use. Some clients name quarters that aren't there. */
+/**
+ * The screens that a request names, or all screens that its sender may use. Some clients also name quarters that don't
+ * exist: these are ignored.
+ */
 export function screensOf(room: Room, { data: { screens }, device }: Call): number[] {
   const { access_mode, control_list } = room.state;
   const isLimited = !device.presenter && access_mode !== 'open';
@@ -12,7 +15,10 @@ export function screensOf(room: Room, { data: { screens }, device }: Call): numb
   return known;
 }
 
-/** Puts something on the screens that a request names, in place of what is there, if its sender may stop that. */
+/**
+ * Shows a new display on the screens that a request names. Refuses when the sender may not use these screens, or may
+ * not stop what they show.
+ */
 export function showOn(room: Room, call: Call, type: Display['type'], data: Fields): Display {
   const screens = screensOf(room, call);
   if (!mayShow(room, call.device, screens)) throw new Refusal('permission');
@@ -28,7 +34,7 @@ export function displayOf(room: Room, { data }: Call): Display {
   return display;
 }
 
-/** The display that a request names, if its sender may steer it. */
+/** Finds the display that a request names. Refuses when the sender may not control it. */
 export function ownDisplay(room: Room, call: Call) {
   const display = displayOf(room, call);
   if (!mayStop(room, call.device, display)) throw new Refusal('permission');

@@ -26,11 +26,11 @@ const GUEST = {
   may: { ...PROOF, name: 'string' },
 } satisfies Pick<Request, 'may' | 'must'>;
 
-/** What a client has to show before it may enter. Each can be set at any time, for the next one who comes. */
+/** Decides which clients may enter the room. Its settings can change at any time, and hold for the next client. */
 export class Door {
-  /** Clients sign a text with the key that their identity names. */
+  /** When true, clients must sign a text with the key that their identity names. */
   asksForSignature = false;
-  /** Lets nobody in, for this reason: "chain_broken", "later", "permission" … */
+  /** When set, nobody may enter, and clients get this reason: "chain_broken", "later", "permission" … */
   refusal: string | null = null;
 
   #challenges = new Map<string, string>();
@@ -57,7 +57,7 @@ export class Door {
     this.#tokens.clear();
   }
 
-  /** Returns the person, and a token if this device needs no room code from now on. */
+  /** Returns the person, and sometimes a token: with it, this device needs no room code any more. */
   enter(handshake: Fields, isGuest: boolean) {
     checkFields(isGuest ? GUEST : USER, handshake);
     if (this.refusal) throw new Refusal(this.refusal);

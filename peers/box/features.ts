@@ -1,6 +1,6 @@
 import type { Request, Versions } from './subject.ts';
 
-/** An up-to-date box, or one of the first, which many schools still have. */
+/** The kind of box: an up-to-date box, or an old one, as many schools still have it. */
 export type Profile = 'current' | 'old';
 
 export interface FeatureOptions {
@@ -22,7 +22,7 @@ export class Features {
     }
   }
 
-  /** What the handshake tells clients. */
+  /** The list of known requests and their versions, which clients get with the handshake. */
   get list() {
     return [...this.#versions].flatMap(([endpoint, [first, last]]) => {
       if (first === undefined || last === undefined) return [];

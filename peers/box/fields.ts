@@ -6,7 +6,10 @@ function kindOf(value: unknown) {
   return typeof value === 'object' && value ? 'record' : typeof value;
 }
 
-/** A request that isn't written as agreed is refused, even where one could guess what was meant: clients must learn. */
+/**
+ * Refuses a request with missing, wrong or unknown fields. The box never guesses what a client means, so that mistakes
+ * in the client are noticed.
+ */
 export function checkFields({ may, must }: Pick<Request, 'may' | 'must'>, { request_id: _, ...data }: Fields) {
   if (may === 'anything') return;
   const known = { ...must, ...may };

@@ -1,7 +1,7 @@
 /**
- * A room's box for development and for tests, on the wire as the real one: it lets clients in, obeys them, decodes
- * their streams, and serves a page with the displays as people in the room see them.
- * `startBox()` from a test, `npm start` for a person; `/control/` steers a running one from outside.
+ * A room's box for development and tests. It speaks the protocol of the real box: it lets clients in, obeys their
+ * requests, decodes their streams, and serves a page that shows what the displays show.
+ * Tests start it with `startBox()`, people with `npm start`. Commands below `/control/` change a running box.
  */
 import { randomUUID } from 'node:crypto';
 import { createServer, type IncomingMessage } from 'node:http';
@@ -34,7 +34,7 @@ export interface BoxOptions extends RoomOptions {
   alertOf?: AlertOf;
 }
 
-/** What there is to show of an emergency, for whoever has its token: boxes ask the backend. */
+/** Returns what displays show of an emergency, if the token is right. Boxes ask the backend for this. */
 type AlertOf = (id: string, token: string) => Alert | undefined;
 
 const anyAlert: AlertOf = (id) => ({ id, message: 'Emergency', splash_url: '', user_id: null });
@@ -46,7 +46,7 @@ export class Box {
   page: DisplayPage;
   alertOf: AlertOf;
   faults: Record<string, Fault> = {};
-  /** What clients have sent, in order. */
+  /** All messages from clients, oldest first. */
   log: { name: string; data: Fields; at: number }[] = [];
 
   #address: { host: string; port: number };
@@ -77,7 +77,7 @@ export class Box {
     const link = listen(server, {
       allowRequest: ({ headers }: IncomingMessage, answer: (refusal: string | null, isAllowed: boolean) => void) =>
         isNear(headers) ? answer(null, true) : answer('Only for this computer', false),
-      // A long document comes with a preview of each page.
+      // Messages can be large: a long document comes with a preview of each page.
       maxHttpBufferSize: 100_000_000,
       serveClient: false,
       transports: ['polling'],
@@ -89,7 +89,7 @@ export class Box {
       converse(this, socket);
     });
     await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, host, resolve));
-    // With port 0 the system chooses one. A restarted box must come back on the same.
+    // With port 0 the system chooses a port. Keep it, because a restarted box must come back on the same port.
     this.#address.port = (server.address() as AddressInfo).port;
     this.room.url = `http://${host}:${this.#address.port}`;
     const endings = subjects.flatMap((subject) => subject.start?.(this) ?? []);
@@ -104,7 +104,7 @@ export class Box {
     return this;
   }
 
-  /** Like a power cut: clients get no message, and the displays are empty afterwards. */
+  /** Ends the box like a power cut: clients get no message, and the displays are empty afterwards. */
   async close() {
     await this.#close?.();
     this.#close = undefined;
@@ -117,7 +117,7 @@ export class Box {
     await this.start();
   }
 
-  /** As on its first day, or as another kind of box: `{ profile: 'old' }`. */
+  /** Makes the box as new, or turns it into another kind of box: `{ profile: 'old' }`. */
   reset(options: FeatureOptions = {}) {
     this.faults = {};
     this.dropLinks();
@@ -126,7 +126,10 @@ export class Box {
     this.log = [];
   }
 
-  /** Ends all links, or one device's, as a network failure does or by the box's wish (`isMeant`). Clients return. */
+  /**
+   * Ends the links of all clients, or of one device. With `isMeant` the box says goodbye, otherwise it looks like a
+   * network failure. Clients connect again.
+   */
   dropLinks(isMeant = false, device?: Device) {
     for (const socket of this.#sockets) {
       if (device && device.socket !== socket) continue;

@@ -13,7 +13,10 @@ export function mayStop(room: Room, device: Device, display: Display) {
   return device.presenter && !(room.state.presenter_lock && display.client.presenter);
 }
 
-/** Students need control of all these screens, unless the room is open. Nobody replaces what they may not stop. */
+/**
+ * Students need control of all these screens, unless the room is open. Nobody may replace a display that they may not
+ * stop.
+ */
 export function mayShow(room: Room, device: Device, screens: number[]) {
   const { access_mode, signage_lock } = room.state;
   const isLetIn = device.presenter || access_mode === 'open' || controls(room, device, screens);

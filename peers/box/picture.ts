@@ -1,14 +1,16 @@
 import { promisify } from 'node:util';
 import { crc32, deflate } from 'node:zlib';
 
-/** A decoded picture: its brightness plane first, then the two colour planes of half its size. */
+/**
+ * A decoded picture. `data` holds the brightness of all pixels, then two colour planes of half the width and height.
+ */
 export interface Frame {
   width: number;
   height: number;
   data: Uint8Array;
 }
 
-/** Part of a picture; all four go from 0 to 1. */
+/** A part of a picture. All four values go from 0 to 1. */
 export interface Area {
   left: number;
   top: number;
@@ -34,7 +36,7 @@ function toRgb(y: number, u: number, v: number) {
   return [clamp(light + 1.793 * red), clamp(light - 0.213 * blue - 0.533 * red), clamp(light + 2.112 * blue)] as const;
 }
 
-/** The mean colour of an area, by default of a small one in the middle. */
+/** The mean colour of an area. By default, this is a small area in the middle. */
 export function colourOf(frame: Frame, { left, top, width, height }: Area = MIDDLE) {
   const [firstX, firstY] = [Math.floor(left * frame.width), Math.floor(top * frame.height)];
   const [lastX, lastY] = [(left + width) * frame.width, (top + height) * frame.height];
@@ -57,11 +59,11 @@ function chunk(type: string, body: Buffer) {
   return Buffer.concat([length, content, check]);
 }
 
-/** The picture as a file, no wider than asked. */
+/** Encodes the picture as a PNG file, no wider than `maxWidth`. */
 export async function toPng(frame: Frame, maxWidth = frame.width) {
   const step = Math.ceil(frame.width / maxWidth);
   const [width, height] = [Math.floor(frame.width / step), Math.floor(frame.height / step)];
-  // Each line begins with a byte for its filter, which stays 0: none.
+  // Each line begins with a byte that names its filter. It stays 0, which means no filter.
   const lines = Buffer.alloc((width * 3 + 1) * height);
   let at = 0;
   for (let y = 0; y < height; y += 1) {

@@ -16,7 +16,7 @@ interface Ice {
   sdpMLineIndex?: number;
 }
 
-/** Messages beside the picture, as records. */
+/** Carries messages between the box and a client, beside the picture of a stream. */
 export interface Channel {
   send(message: object): void;
   onMessage: (message: Record<string, unknown>) => void;
@@ -25,14 +25,14 @@ export interface Channel {
 interface Events {
   send: (message: object) => void;
   frame: (frame: Frame) => void;
-  /** A stream without any picture can be heard. */
+  /** Called when sound arrives in a stream that has no picture. */
   sound?: () => void;
-  /** Each second, for statistics. */
+  /** Called each second, for statistics. */
   second: () => void;
-  /** The connection has broken off, or never came about. */
+  /** Called when the connection has broken off, or couldn't be made. */
   lost?: () => void;
   channel?: (channel: Channel) => void;
-  /** As behind a firewall: neither side gets the other's candidates, so nothing arrives. */
+  /** Simulates a firewall: neither side gets the candidates of the other side, so no stream arrives. */
   dropsCandidates?: boolean;
 }
 
@@ -102,16 +102,17 @@ export class Receiver extends Decoder {
     for (const ice of stashed) await this.#add(ice);
   }
 
-  /** Offers and answers hold the candidates that were found before they were sent. */
+  /** Removes the candidates from an offer or an answer, when `dropsCandidates` is set. */
   #pass(sdp: string) {
     return this.events.dropsCandidates ? sdp.replace(/^a=candidate:.*\r\n/gm, '') : sdp;
   }
 
-  /** Some candidates come before the offer. They are kept until it is there. */
+  /** Adds a candidate of the client. A candidate that comes before the offer is kept until the offer is there. */
   async #add(ice: Ice) {
     if (this.events.dropsCandidates) return;
     if (this.#stashed) this.#stashed.push(ice);
-    // Browsers hide their address behind a `.local` name that can't be looked up here. They reach the box all the same.
+    // Skip `.local` names: browsers hide their address behind them, and they can't be looked up here. The browser
+    // reaches the box without them.
     else if (ice.candidate && !ice.candidate.includes('.local')) {
       const candidate = { candidate: ice.candidate, sdpMLineIndex: ice.sdpMLineIndex ?? 0 };
       // One bad candidate must not end the stream: there are others.

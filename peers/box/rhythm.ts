@@ -1,6 +1,6 @@
 const SECOND = 1000;
 
-/** When pictures or pieces of sound arrive, over the last second. */
+/** Counts the pictures or pieces of sound that arrived within the last second. */
 export class Rhythm {
   #times: number[] = [];
 
@@ -14,7 +14,7 @@ export class Rhythm {
     return this.#times.length;
   }
 
-  /** How long and how unequal the pauses are, in seconds. */
+  /** The pauses between the arrivals, in seconds: their standard deviation, the longest and the mean. */
   get pauses() {
     this.#forget();
     const pauses = this.#times.slice(1).map((time, index) => (time - (this.#times[index] ?? time)) / SECOND);

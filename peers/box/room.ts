@@ -8,11 +8,11 @@ import type { Device, Display, Fields, Screen } from './types.ts';
 
 export interface RoomOptions extends FeatureOptions {
   name?: string;
-  /** Rooms with several displays have a box for each. This one speaks for all of them. */
+  /** The displays of the room. In real rooms each display has a box of its own; this box speaks for all of them. */
   screens?: Screen[];
   /** Whether a single display can be split into quarters. */
   quadrants?: boolean;
-  /** The names of the applets on offer. Without it the room has them all, but must be told to offer them. */
+  /** The names of the applets that the room offers. By default it has all applets, but `enable_applets` is off. */
   applets?: string[];
 }
 
@@ -22,35 +22,35 @@ export interface State {
 }
 
 const QUARTERS = [1, 2, 3, 4];
-/** In ms. What a device shows stays for so long after its link has dropped. */
-const GRACE = 5000;
+/** When its link has dropped, a device has this time to come back before its displays end. */
+const GRACE_MS = 5000;
 
-/** What the displays of one room show and know. Every change is pushed to all clients. */
+/** The room that the box serves: its devices, displays and state. All clients get every change. */
 export class Room {
   name: string;
-  /** Where the box can be reached. */
+  /** The address of the box. */
   url = '';
   screens: Screen[];
   features!: Features;
   state!: State;
   devices = new Map<string, Device>();
   displays: Display[] = [];
-  /** The box's ends of the running streams, by display. */
+  /** The receivers of the running streams, by display. */
   receivers = new Map<string, Receiver>();
-  /** Called when a display ends, by display. */
+  /** Functions that are called when a display ends, by display. */
   endings = new Map<string, () => void>();
   /** The picture that each display shows: the latest, or the one at which it was paused. */
   pictures = new Map<string, Frame>();
-  /** Settings for new streams that go before the wishes of their senders. */
+  /** Settings for new streams. They override the wishes of the clients that stream. */
   streamOrder: Fields = {};
-  /** Streams run, but their displays never become `ready`. */
+  /** When true, streams run, but their displays never become `ready`. */
   withholdsReady = false;
-  /** New streams find no way to the box, as where a firewall blocks UDP. */
+  /** When true, new streams can't reach the box, as if a firewall blocked UDP. */
   dropsCandidates = false;
-  /** Set by the display page. */
+  /** The display page replaces this function and the next two. */
   onChange = () => {};
   onPicture = (_id: string) => {};
-  /** What an open display page shows of a film that only the page decodes, as a data URL. */
+  /** Asks an open display page for a picture of a film, as a data URL. Only the page decodes films from links. */
   photograph = (_id: string): Promise<string | undefined> => Promise.resolve(undefined);
 
   readonly requests;
@@ -67,7 +67,7 @@ export class Room {
     this.#begin(options);
   }
 
-  /** Whether the only display has four quarters with positions of their own. Newer boxes always offer them. */
+  /** Whether the room's only display has four quarters with positions of their own. Newer boxes always offer them. */
   get isSplit() {
     const { enable_quadrants, quadrants } = this.state;
     const isFlexible = this.features.lists('set_quadrants', 2) && enable_quadrants !== false;
@@ -147,10 +147,10 @@ export class Room {
 
   /** The device's link has dropped. It leaves the room unless it comes back soon. */
   miss(device: Device) {
-    setTimeout(() => this.leave(device), GRACE).unref();
+    setTimeout(() => this.leave(device), GRACE_MS).unref();
   }
 
-  /** Ends what the device shows, and the previews that it has opened. */
+  /** Removes a device from the room, with the displays that it streams to and the previews that it has opened. */
   leave(device: Device) {
     const { id } = device;
     if (this.devices.get(id) !== device) return;
@@ -186,7 +186,10 @@ export class Room {
     this.#end(display);
   }
 
-  /** Frees these screens from the displays on them. Returns the devices whose stream has ended by it. */
+  /**
+   * Ends the displays on these screens; a display that has other screens, too, keeps those. Returns the ids of the
+   * devices whose streams have ended.
+   */
   clear(screens: number[], displays = this.displays) {
     const streamers: string[] = [];
     for (const display of displays) {

@@ -5,23 +5,26 @@ import type { Room, RoomOptions, State } from './room.ts';
 import type { Call, Device } from './types.ts';
 
 export type Kind = 'boolean' | 'list' | 'number' | 'record' | 'string';
-/** The fields of a request, each with what it holds. */
+/** The fields of a request, each with the kind of its value. */
 export type Kinds = Record<string, Kind>;
 
-/** First and last. */
+/** The first and the last version of a request that a box lists. Empty when the box doesn't list the request. */
 export type Versions = [number, number] | [];
 
-/** What a client may ask for. */
+/** A request that clients may send to the box. */
 export interface Request {
   must?: Kinds;
   may?: Kinds | 'anything';
-  /** Students are refused. */
+  /** When set, the box refuses the request from students. */
   isForPresenters?: true;
-  /** The versions that an up-to-date box lists. Without any, all boxes know the request but don't list it. */
+  /** The versions that an up-to-date box lists. Without `versions`, all boxes know the request but don't list it. */
   versions?: Versions;
-  /** The same for an old box. Without `oldVersions` it refuses the request; with `[]` it knows but doesn't list it. */
+  /**
+   * The versions that an old box lists. Without `oldVersions`, it refuses the request; with `[]`, it knows the request
+   * but doesn't list it.
+   */
   oldVersions?: Versions;
-  /** Gives what the reply holds besides `success`; throws a `Refusal`. */
+  /** Returns the fields of the reply besides `success`, or throws a `Refusal`. */
   answer: (room: Room, call: Call) => object | void | Promise<object | void>;
 }
 
@@ -34,36 +37,39 @@ export interface Exchange {
   body: any;
 }
 
-/** Everything that a box does about one thing. How its page draws it is in `page.js` and `page.css` beside it. */
+/** One topic of the box, such as polls or the timer. `page.js` and `page.css` beside it draw it on the display page. */
 export interface Subject {
   /**
-   * Its keys of the state that clients get, as on the first day. Their types are added to `State`:
+   * The first values of the subject's keys in the state that clients get. The subject adds their types to `State`:
    * `declare module '../room.ts' { interface State { message: Message | null } }`
    */
   state?: (options: RoomOptions) => Partial<State>;
-  /** Keys that aren't stored, but computed each time when a client gets the whole state. */
+  /** Keys of the state that aren't stored, but computed each time when a client gets the whole state. */
   computed?: (room: Room) => object;
-  /** Changes the value of a key for one device, when not all may see the same. */
+  /** Changes the value of a key for one device, when some devices may not see the real value. */
   seenBy?: { [Key in keyof State]?: (value: State[Key], device: Device, room: Room) => unknown };
   requests?: Record<string, Request>;
-  /** Requests to the box's web server, by "GET reflect". They give a record, or write to the response themselves. */
+  /**
+   * Handlers of the box's web server, by request: "GET reflect". They return a record, or write the response
+   * themselves.
+   */
   web?: Record<string, (box: Box, exchange: Exchange) => unknown>;
-  /** Steers a running box from outside, below `/control/`. */
+  /** Commands below `/control/`, with which developers and tests change a running box. */
   control?: Record<string, Control>;
-  /** Called when the box starts, for servers of its own. Returns how they end. */
+  /** Called when the box starts, for subjects with a server of their own. Returns a function that closes it. */
   start?: (box: Box) => () => void;
 
-  /** A client has opened a link. What the subject listens to there needs no handshake. */
+  /** Called when a client opens a link. Messages that the subject listens to here need no handshake. */
   onLink?: (box: Box, socket: Socket) => void;
-  /** A device has entered, and gets the state in the next moment. */
+  /** Called when a device has entered the room, just before it gets the state. */
   onJoin?: (room: Room, device: Device) => void;
-  /** A device has left for good; its displays are gone already. */
+  /** Called when a device has left the room for good, after its displays have ended. */
   onLeave?: (room: Room, device: Device) => void;
-  /** The displays have changed, and clients have been told. */
+  /** Called when the displays have changed, after clients were told. */
   onDisplays?: (room: Room) => void;
-  /** The power was cut. Whatever was running ends. */
+  /** Called when the room is emptied, as by a power cut. The subject ends everything that it runs. */
   onEmpty?: (room: Room) => void;
-  /** The room is reset. The keys of the state have their first values again already. */
+  /** Called when the room is reset, after the state has got its first values again. */
   onReset?: (room: Room) => void;
 }
 

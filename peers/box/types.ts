@@ -12,9 +12,9 @@ export interface Device extends Person {
   userType: 'user' | 'guest';
   socket: { emit(name: string, ...values: unknown[]): unknown };
   controlRequestedAt?: number;
-  /** The last `set_config`. */
+  /** The fields of the device's last `set_config` request. */
   config?: Record<string, unknown>;
-  /** The displays whose statistics it follows. */
+  /** The ids of the displays whose statistics the device wants. */
   follows: Set<string>;
 }
 
@@ -32,7 +32,7 @@ export interface Screen {
   screen_name: string;
 }
 
-/** The box refuses a request. The message is the `reason` in its reply. */
+/** Thrown when the box refuses a request. The message is the `reason` in the reply. */
 export class Refusal extends Error {
   constructor(
     reason: string,
@@ -47,6 +47,6 @@ export type Fields = Record<string, unknown>;
 export interface Call {
   device: Device;
   data: Fields;
-  /** Runs a task when the reply is sent. */
+  /** Runs a task after the reply is sent. */
   afterReply(task: () => void): void;
 }

@@ -1,12 +1,12 @@
 import type { RTCDtlsParameters } from 'werift';
 import type { BrowserTransport } from './browser-transport.ts';
 
-/** How a transport is reached. */
+/** The data that a peer needs to connect with a transport. */
 export type Connection = Omit<BrowserTransport['description'], 'id'>;
 
 export const HEAD = ['v=0', 'o=- 1 1 IN IP4 127.0.0.1', 's=-', 't=0 0', 'a=ice-lite'];
 
-/** The lines about the connection, which are the same for each track on it. */
+/** The SDP lines about the connection, which are the same for each of its tracks. */
 export function linesOf({ iceParameters, iceCandidates, dtlsParameters }: Connection) {
   return [
     'c=IN IP4 127.0.0.1',

@@ -2,8 +2,8 @@ import type { types } from 'mediasoup-client';
 import { fingerprintIn, HEAD, join, linesOf, type Connection } from './sdp.ts';
 
 /**
- * Connects `peer` with a transport that sends these streams. Returns what the transport must know of the peer, which
- * begins when the transport has been told.
+ * Connects `peer` with a transport that sends these streams. Returns the encryption parameters of the peer: the
+ * connection begins when the transport has got them.
  */
 export async function consumeTracks(peer: RTCPeerConnection, connection: Connection, streams: types.RtpParameters[]) {
   const sections = streams.flatMap(({ codecs: [codec], encodings = [], rtcp }, index) => {

@@ -5,36 +5,36 @@ import { setTimeout as wait } from 'node:timers/promises';
 export const FACTORY_PASSWORD = 'p!x!opr!t';
 
 /**
- * What a box does in place of answering: it refuses, says that it didn't work, says nothing, or loses its network. A
- * slow one takes its time first.
+ * How a box misbehaves: it refuses the request, answers that it has failed, doesn't answer, loses its network, or
+ * answers late.
  */
 export type Fault = 'refuse' | 'fail' | 'hang' | 'vanish' | 'slow';
 
 export interface NewBoxOptions {
   mac: string;
-  /** For its network and its console. */
+  /** The password of the box's network and console. */
   password?: string;
   version?: string;
-  /** Which firmware it takes. */
+  /** The type of firmware that the box accepts. */
   updateType?: string;
   hasWifi?: boolean;
-  /** By the path of a request. */
+  /** The faults of the box, by the path of the request. */
   faults?: Record<string, Fault>;
 }
 
 interface Received {
   path: string;
-  /** What was sent. For a firmware, this is its text. */
+  /** The record that the box got, or the text of a firmware file. */
   body: any;
 }
 
 const FIRMWARE = 'updateupload';
 const SETTINGS = ['now', 'display', 'time', 'network', 'proxy'];
 const SLOW_ANSWER_MS = 16_000;
-/** In ms. After new network settings a box restarts, but first it takes what else is sent. */
-const RESTART_AFTER = 1000;
+/** After new network settings, a box still takes other settings for this time. Then it restarts. */
+const RESTART_AFTER_MS = 1000;
 
-/** A box as it comes out of its carton. */
+/** A new box, which nobody has set up yet. */
 export class NewBox {
   mac: string;
   password: string;
@@ -42,11 +42,11 @@ export class NewBox {
   updateType: string;
   hasWifi: boolean;
   faults: Record<string, Fault>;
-  /** Everything that it was sent, in order. */
+  /** Everything that the box was sent, oldest first. */
   received: Received[] = [];
-  /** It has restarted with its new settings, and opens no network of its own any more. */
+  /** True when the box has restarted with its new settings. It has no network of its own any more. */
   isInService = false;
-  /** Its network is gone for another reason. */
+  /** True when the box has lost its network by a fault. */
   isLost = false;
 
   constructor({ mac, password, version, updateType, hasWifi, faults }: NewBoxOptions) {
@@ -62,7 +62,7 @@ export class NewBox {
     return `Duru-${this.mac.replaceAll(':', '').slice(-6)}`;
   }
 
-  /** What it was sent last to this path. */
+  /** The body of the last request to this path. */
   settingsFor(path: string) {
     return this.received.findLast((one) => one.path === path)?.body as unknown;
   }
@@ -94,7 +94,7 @@ export class NewBox {
     } else {
       this.received.push({ path, body: JSON.parse(bytes.toString()) });
     }
-    if (path === 'network') setTimeout(() => this.restart(), RESTART_AFTER).unref();
+    if (path === 'network') setTimeout(() => this.restart(), RESTART_AFTER_MS).unref();
     reply(200, { success: true });
   }
 
@@ -113,6 +113,6 @@ export class NewBox {
   }
 }
 
-/** The file in an upload, which must be named as boxes want it. */
+/** The text of an uploaded file. Boxes accept only this file name and type. */
 const fileIn = (form: string) =>
   /name="files\[\]"; filename="update\.tar"\r\nContent-Type: application\/x-tar\r\n\r\n([^]*)\r\n--/.exec(form)?.[1];

@@ -1,6 +1,6 @@
 /**
- * New boxes around a computer or phone, and the air between them. Each box opens a network of its own, and all of them
- * answer at the same address: the network that the device has joined decides which one it reaches.
+ * New boxes near a computer or phone, with their Wi-Fi networks. Each box opens a network of its own, and all boxes
+ * have the same address: a device reaches the box whose network it has joined.
  */
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -10,10 +10,10 @@ import { NewBox, type NewBoxOptions } from './box.ts';
 
 export { FACTORY_PASSWORD, type NewBox } from './box.ts';
 
-/** The network that the device knows, and goes back to. */
+/** The network of the school. The device uses it whenever it hasn't joined the network of a box. */
 export const HOME_NETWORK = 'School';
 
-/** What the device's radio asks for: "POST join". */
+/** Requests of the device's simulated Wi-Fi, such as "POST join". */
 type Wishes = Record<string, (wish: { network: string; password: string }) => { status?: number; answer?: object }>;
 
 export class NewBoxes {
@@ -75,7 +75,7 @@ export class NewBoxes {
     if (!isOwn(request.headers)) return void response.writeHead(403).end();
     const [, wanted] = /^\/air\/(.*)$/.exec(request.url ?? '') ?? [];
     if (wanted === undefined) {
-      // Without a box in the network, nobody has this address.
+      // The device is in the school's network, where the address of new boxes belongs to nobody.
       if (this.#reached) await this.#reached.answer(request, response);
       else request.socket.destroy();
       return;

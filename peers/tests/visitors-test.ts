@@ -5,7 +5,7 @@ import { WebSocket } from 'ws';
 import { startBackend } from '../backend/index.ts';
 import { startBox } from '../box/index.ts';
 
-/** `fetch` can't send a `Host` header of one's own. */
+/** Sends a request with `node:http`, because `fetch` can't set the `Host` header. */
 const ask = (url: string, path: string, headers: Record<string, string>) =>
   new Promise<number | undefined>((resolve, reject) => {
     request(url + path, { headers }, (response) => resolve(response.resume().statusCode))

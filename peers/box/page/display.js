@@ -2,15 +2,15 @@ import subjects from '/subjects.js';
 import { keep, say } from './kit.js';
 import { receivePicture, refreshPictures } from './pictures.js';
 
-/** Draws the room's displays from what the box tells: first what is shown, then what lies beside and over it. */
+/** Draws the room's displays from the state that the box sends: their content, then the layers beside and over it. */
 const main = document.querySelector('main');
 const display = document.getElementById('display').innerHTML;
 
-/** What is drawn for each type of display record. */
+/** The drawings of all subjects, by the type of display. */
 const types = Object.assign({}, ...subjects.map(({ displays }) => displays));
 const layers = ['beside', 'over'];
 
-/** Where something lies on a split display, in per cent: on one quarter, on two that make a half, or everywhere. */
+/** The place of these quarters on a split display, in per cent: one quarter, a half or the whole display. */
 function areaOf(screens) {
   const columns = screens.map((position) => (position - 1) % 2);
   const rows = screens.map((position) => Math.floor((position - 1) / 2));
@@ -60,7 +60,10 @@ function show(state) {
   refreshPictures();
 }
 
-/** A film from a link is decoded only here. Without a picture the answer is an empty one. */
+/**
+ * Takes a picture of a film from a link, because only this page decodes such films. Without a film, the picture is
+ * empty.
+ */
 function photograph(id) {
   const film = document.querySelector(`video[data-display="${id}"]`);
   const [height, width] = [film?.videoHeight ?? 0, film?.videoWidth ?? 0];
@@ -79,7 +82,7 @@ function connect() {
       if (message.photograph) link.send(photograph(message.photograph));
       else show(message);
     }
-    // The box sends the next one only when it hears that this one is painted.
+    // The box sends the next picture only after this page has confirmed that the last one is painted.
     else receivePicture(data, (id) => link.send(id));
   };
   link.onclose = () => {

@@ -8,8 +8,8 @@ import type { Room } from '../room.ts';
 
 const FONT = '@fontsource-variable/atkinson-hyperlegible-next/files/atkinson-hyperlegible-next-latin-wght-normal.woff2';
 const HEAD = 64;
-/** In ms. A page in the background may take this long to photograph a film. */
-const PATIENCE = 2000;
+/** A page in the background may need this time to take a picture of a film. */
+const PATIENCE_MS = 2000;
 
 const BOX = new URL('../', import.meta.url);
 const TYPES: Record<string, string> = {
@@ -33,7 +33,10 @@ class Viewer {
     for (const id of room.pictures.keys()) this.show(id);
   }
 
-  /** A message begins with 64 bytes of JSON (display and size), and then holds the decoded picture. */
+  /**
+   * Sends the picture of a display. The message begins with 64 bytes of JSON (`id` and size), then holds the decoded
+   * picture.
+   */
   show(id: string) {
     const picture = this.room.pictures.get(id);
     const isHidden = this.room.displays.some((display) => display.id === id && display.data.hidden);
@@ -48,10 +51,13 @@ class Viewer {
   photograph(id: string) {
     const picture = new Promise<string | undefined>((resolve) => (this.#photographed = resolve));
     this.socket.send(JSON.stringify({ photograph: id }));
-    return Promise.race([picture, wait(PATIENCE, undefined, { ref: false })]);
+    return Promise.race([picture, wait(PATIENCE_MS, undefined, { ref: false })]);
   }
 
-  /** The id of a picture that is drawn, or a photograph. An empty one says that there is nothing to see. */
+  /**
+   * Takes a message of the page: the id of a picture that it has drawn, or a photograph of a film. An empty photograph
+   * means that there is nothing to see.
+   */
   #hear(message: string) {
     if (message.startsWith('data:')) this.#photographed?.(message.length > 'data:,'.length ? message : undefined);
     else this.#drawn(message);
@@ -102,7 +108,9 @@ export class DisplayPage {
     for (const viewer of this.#viewers.keys()) viewer.terminate();
   }
 
-  /** `/subjects.css` and `/subjects.js` join the `page.css` and `page.js` of all subjects. */
+  /**
+   * Finds the file for a path. `/subjects.css` and `/subjects.js` join the `page.css` and `page.js` of all subjects.
+   */
   #find(path: string): [content: Buffer | string, type: string] | undefined {
     if (path === '/') return [readFileSync(new URL('page/display.html', BOX)), 'text/html; charset=utf-8'];
     if (path === '/font.woff2') return [readFileSync(createRequire(import.meta.url).resolve(FONT)), 'font/woff2'];

@@ -10,8 +10,8 @@ function build(html) {
 }
 
 /**
- * Keeps one element for each item, as long as the item is there: pictures stay, and animations run on. Items have a
- * `key`, the `html` that they begin with, and `update(element)`.
+ * Gives `parent` one element for each item. An element stays as long as its item, so that animations run on. Items have
+ * a `key`, the `html` that they begin with, and `update(element)`.
  */
 export function keep(parent, items) {
   const before = new Map([...parent.children].map((element) => [element.dataset.key, element]));

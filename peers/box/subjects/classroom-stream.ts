@@ -15,10 +15,10 @@ interface Viewer {
   consumer?: Consumer;
 }
 
-/** Passes on what the displays show to the devices of the students. */
+/** Passes a stream on the displays on to the students' devices. */
 class Livestream {
   allowsAll = false;
-  /** How many can watch at once. */
+  /** The number of devices that can watch at once. */
   capacity = Infinity;
   isFrozen = false;
   viewers = new Map<string, Viewer>();
@@ -30,7 +30,10 @@ class Livestream {
 
   constructor(private room: Room) {}
 
-  /** The displays have changed, or who may watch: follows the first stream on them, as long as anybody may. */
+  /**
+   * Chooses the stream to pass on: the first one on the displays, while students may watch. Called when the displays or
+   * this permission have changed.
+   */
   async follow() {
     const { room } = this;
     const displays = this.allowsAll ? room.visibleDisplays : [];
@@ -98,7 +101,7 @@ class Livestream {
     else this.room.tell(device.id, 'livestream_permitted', { permitted: this.allowsAll });
   }
 
-  /** The power was cut. */
+  /** Ends the stream for everybody, as after a power cut. */
   empty() {
     this.#source = undefined;
     this.#end();
@@ -166,7 +169,7 @@ export default {
       },
     },
   },
-  // The client takes them only after its handshake.
+  // Clients accept these messages only after their handshake.
   onJoin: (room, device) => livestreamOf(room).greet(device),
   onLeave: (room, device) => livestreamOf(room).stop(device),
   onDisplays: (room) => void livestreamOf(room).follow(),

@@ -2,7 +2,7 @@ import type { Room } from '../room.ts';
 import type { Subject } from '../subject.ts';
 import { Refusal, type Call } from '../types.ts';
 
-/** The screens that each device may use, by its id. */
+/** The screens that each device may use, by the id of the device. */
 type Controls = Record<string, number[]>;
 
 declare module '../room.ts' {
@@ -47,7 +47,10 @@ function requestControl(room: Room, { device }: Call) {
   setControls(room, room.state.control_list);
 }
 
-/** A presenter turns a student's request down. A student takes back the own request, and gives up control with it. */
+/**
+ * Ends a request for control. Presenters refuse a student's request. Students take their own request back, and also
+ * lose the control that they have.
+ */
 function cancelControl(room: Room, call: Call) {
   const target = call.data.id === undefined ? call.device : deviceOf(room, call);
   const isOwn = target === call.device;
@@ -74,12 +77,12 @@ function kick(room: Room, call: Call) {
   }
 }
 
-/** Who is in the room, and who may use which screen. */
+/** Lists the devices in the room, and lets presenters give students control of the screens. */
 export default {
   state: () => ({ control_id: null, control_list: {} }),
   computed: (room) => ({ control_requests: requestsOf(room) }),
   seenBy: {
-    // Clients know only one controller. When there are several, each is told that it is the one.
+    // Clients know only one controller. When several devices have control, each is told that it is the controller.
     control_id: (controller, { id }, { state }) => (state.control_list[id] ? id : controller),
   },
   onEmpty: ({ state }) => void Object.assign(state, { control_id: null, control_list: {} }),

@@ -5,8 +5,9 @@ import type { Kinds, Subject } from '../subject.ts';
 import { Refusal, type Call } from '../types.ts';
 
 /**
- * A request to stop names screens, and a preview has the same screens as what the class sees. It stops the preview when
- * the sender has opened it or is shown in it, and otherwise what the class sees.
+ * Finds the displays that a request stops. The request names screens, and a preview has the same screens as the display
+ * that the class sees. It stops the preview when its sender has opened the preview or is shown in it, and otherwise the
+ * display that the class sees.
  */
 function displaysToStop(room: Room, { data, device }: Call, screens: number[]) {
   const there = room.displays.filter((display) => display.screens.some((position) => screens.includes(position)));
@@ -28,7 +29,7 @@ function displayNone(room: Room, call: Call) {
 
 const DISPLAY: Kinds = { display_id: 'string' };
 
-/** What can be done with whatever a display shows. */
+/** Requests that work for all types of displays. */
 export default {
   requests: {
     display_none: { must: { version: 'number' }, may: { screens: 'list' }, answer: displayNone },

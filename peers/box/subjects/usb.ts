@@ -5,7 +5,7 @@ import type { Device } from '../types.ts';
 declare module '../room.ts' {
   interface State {
     enable_usb_passthrough: boolean;
-    /** The device that may use what is plugged into the box. */
+    /** The client that may use the USB devices at the box. */
     usb_access: { session_id: string } | null;
   }
 }
@@ -19,7 +19,7 @@ export default {
   onLeave: release,
   onEmpty: ({ state }) => void (state.usb_access = null),
   requests: {
-    /** The presenter who asks last gets the devices. */
+    /** The presenter who asks last gets the USB devices. */
     usb_access_acquire: {
       isForPresenters: true,
       versions: [1, 1],

@@ -32,7 +32,7 @@ export async function until<Value>(look: () => Value | undefined | null | false)
   throw new Error(`It never came: ${look.toString()}`);
 }
 
-/** The least that a client is: it enters, asks, listens and sends a picture of one colour. */
+/** A minimal client for tests: it enters the room, sends requests, listens, and streams a picture of one colour. */
 export class Client {
   id = randomUUID();
   /** The names of all messages from the box, in order. Replies end with a question mark. */
@@ -79,7 +79,7 @@ export class Client {
     return until(() => this.#replies.get(request_id));
   }
 
-  /** The next message of this name. */
+  /** Waits for the next message with this name. */
   async next(name: string): Promise<any> {
     this.#last.delete(name);
     return until(() => this.#last.get(name));

@@ -8,7 +8,7 @@ interface ActiveApplet {
   applet_config: Applet;
   hidden: boolean;
   custom_params?: Fields;
-  /** What the applet puts on the display. */
+  /** The lines of text that the applet shows on the display. */
   captions: string[];
   badge?: Fields;
 }
@@ -29,7 +29,7 @@ function start(room: Room, call: Call) {
   const { activeApplet, applets } = room.state;
   const applet = applets.find(({ id }) => id === call.data.applet_id);
   if (!applet) throw new Refusal('parameters');
-  // Everybody may draw while nothing else runs.
+  // Everybody may start the whiteboard while no applet runs.
   if (activeApplet || applet.name !== WHITEBOARD) checkRight(room, call);
   const custom_params = call.data.custom_params as Fields | undefined;
   room.set({ activeApplet: { applet_config: applet, captions: [], custom_params, hidden: false } });

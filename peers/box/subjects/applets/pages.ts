@@ -10,7 +10,7 @@ interface Message {
 
 const envelope = (type: string, payload?: Fields) => ({ message_id: randomUUID(), payload, source: 'duru-box', type });
 
-/** Says something to the applet's pages in all clients, or in all but one. */
+/** Sends a message to the applet's pages in all clients, or in all clients but `except`. */
 function tellPages(room: Room, type: string, payload?: Fields, except?: string) {
   for (const id of room.devices.keys()) {
     if (id !== except) room.tell(id, 'applet_message_to_client', { message: envelope(type, payload) });
@@ -22,7 +22,7 @@ function change(room: Room, changes: Partial<NonNullable<Room['state']['activeAp
   if (activeApplet) room.set({ activeApplet: { ...activeApplet, ...changes } });
 }
 
-/** What pages may ask. Each gives the payload of its answer, if there is one. */
+/** The box's answers to requests of applet pages, by type. Each returns the payload of the answer, if there is one. */
 const ANSWERS: Record<string, (room: Room, payload: Fields, call: Call) => Fields | void> = {
   applet: (room, payload, { device }) => tellPages(room, 'applet', payload, device.id),
   ready: ({ state }) => ({
@@ -43,7 +43,7 @@ const ANSWERS: Record<string, (room: Room, payload: Fields, call: Call) => Field
   'send-box-event': () => {},
 };
 
-/** The client passes on what it doesn't answer itself. */
+/** Answers a request of an applet's page. The client passes on the requests that it doesn't answer itself. */
 export function answerPage(room: Room, call: Call) {
   const { message_id, payload = {}, type } = call.data.message as Message;
   const answer = Object.hasOwn(ANSWERS, type) ? ANSWERS[type] : undefined;

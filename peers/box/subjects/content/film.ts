@@ -11,12 +11,12 @@ export interface Part {
 /** Fetches a film. `range` is as browsers ask for it: "bytes=100-199". */
 export type Film = (range?: string) => Promise<Part>;
 
-/** Links that don't answer for so long are given up. In ms. */
-const TIMEOUT = 10_000;
+/** The box gives up a link that doesn't answer within this time. */
+const TIMEOUT_MS = 10_000;
 
 export async function fetchLink(url: string, headers: Record<string, string> = {}, range?: string): Promise<Part> {
   const giveUp = new AbortController();
-  const timer = setTimeout(() => giveUp.abort(), TIMEOUT);
+  const timer = setTimeout(() => giveUp.abort(), TIMEOUT_MS);
   try {
     const wanted = range ? { ...headers, Range: range } : headers;
     const response = await fetch(url, { headers: wanted, signal: giveUp.signal });
@@ -27,7 +27,7 @@ export async function fetchLink(url: string, headers: Record<string, string> = {
   }
 }
 
-/** Reads some bytes of a film. Whoever sends more than was asked for is stopped. */
+/** Reads some bytes of a film. Stops a sender that sends more than it was asked for. */
 async function read(film: Film, start: number, length: number) {
   const { body, status } = await film(`bytes=${start}-${start === 0 ? '' : start + length - 1}`);
   if (status !== 200 && status !== 206) {
@@ -48,7 +48,7 @@ async function read(film: Film, start: number, length: number) {
 const HEAD = 65_536;
 const WEBM = 0x1a45dfa3;
 
-/** The values of a WebM file stand behind their marks: one byte for the length, then the number. */
+/** The length of a WebM film in seconds. In the file, each value stands behind its mark and a byte for its size. */
 function webmDuration(head: Buffer) {
   const scaleAt = head.indexOf(Buffer.from([0x2a, 0xd7, 0xb1, 0x83]));
   const scale = scaleAt < 0 ? 1_000_000 : head.readUIntBE(scaleAt + 4, 3);
@@ -58,7 +58,10 @@ function webmDuration(head: Buffer) {
   return short < 0 ? undefined : (head.readFloatBE(short + 3) * scale) / 1e9;
 }
 
-/** An MP4 file is a row of boxes, each with its size and name. The one that knows the duration can be the last. */
+/**
+ * The length of an MP4 film in seconds. The file is a row of parts, each with its size and name. The part with the
+ * duration ("moov") can be the last.
+ */
 async function mp4Duration(film: Film) {
   for (let at = 0, count = 0; count < 20; count += 1) {
     const head = await read(film, at, 16);
@@ -79,16 +82,19 @@ async function mp4Duration(film: Film) {
   return undefined;
 }
 
-/** In kbit/s, by the number in the head of an MP3 file's frames. */
+/** The bit rates of MP3 files in kbit/s, by the number in the head of their frames. */
 const MP3_RATES = [0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320];
 const MP3_FRAME = /\xff[\xfa\xfb](.)/s;
 
-/** Sounds don't say how long they are, but how many bytes a second has. Undefined for what is no sound. */
+/**
+ * The bytes per second of a sound file. Its length is computed from them, because the file doesn't say it. Undefined
+ * when the file is no sound.
+ */
 function bytesPerSecond(head: Buffer) {
   const text = head.toString('latin1');
   if (/^RIFF....WAVE/s.test(text)) return head.readUInt32LE(28);
   if (!/^(?:ID3|\xff[\xfa\xfb])/.test(text)) return undefined;
-  // A picture of the record can stand before the sound, and hide how it is packed.
+  // A cover picture can stand before the sound and hide the bit rate. Then assume 128 kbit/s.
   const [, rate = '\x90'] = MP3_FRAME.exec(text) ?? [];
   return (MP3_RATES[rate.charCodeAt(0) >> 4] ?? 0) * 125;
 }
@@ -99,7 +105,7 @@ async function sizeOf(film: Film) {
   return Number(headers['content-length']);
 }
 
-/** In seconds. Undefined when the film doesn't say; rejects when there is no film. */
+/** The length of a film in seconds. Undefined when the film doesn't say it; rejects when there is no film. */
 export async function durationOf(film: Film) {
   const head = await read(film, 0, HEAD);
   const rate = bytesPerSecond(head);

@@ -13,10 +13,10 @@ declare module '../../room.ts' {
   }
 }
 
-/** What the displays of a room play, by display. */
+/** The players of a room, by display. */
 export const playersOf = perRoom(() => new Map<string, Player>());
 
-/** How browsers send their own films. */
+/** The way in which browsers send films from the user's disk. */
 export const localVideos = perRoom((): { way: Way } => ({ way: 'webrtc' }));
 
 function playerOf(room: Room, display: Display) {
@@ -28,7 +28,7 @@ function playerOf(room: Room, display: Display) {
 function displayVideo(room: Room, call: Call) {
   const { data } = call;
   if (data.type !== undefined) {
-    // The outside video library chooses what it plays.
+    // A request with a `type` is for an external video library, which chooses the films itself.
     const display = showOn(room, call, 'video', {
       clickview_name: null,
       initialised: true,
@@ -47,7 +47,7 @@ function displayVideo(room: Room, call: Call) {
   player.refresh();
   tellThumbnails(room);
   call.afterReply(() => {
-    // The pictures that follow need a display that has begun.
+    // Clients can send the remaining pictures only when the display is initialised.
     room.change(display, { initialised: true });
     void player.load();
   });
@@ -76,19 +76,19 @@ const forget = (room: Room) => {
 
 const DISPLAY: Kinds = { display_id: 'string' };
 
-/** A request that steers what a display plays. */
+/** Makes a request that controls the player of a display. */
 const steers = (act: (player: Player, data: Call['data']) => void, fields: Kinds = {}) => ({
   must: { ...DISPLAY, ...fields },
   answer: (room: Room, call: Call) => act(playerOf(room, ownDisplay(room, call)), call.data),
 });
 
-/** The same, when another item comes on the display by it. */
+/** Makes a request that puts another item of the queue on the display. */
 const turns = (placeOf: (queue: Queue, data: Call['data']) => number, fields: Kinds = {}) => ({
   must: { ...DISPLAY, ...fields },
   answer: (room: Room, call: Call) => {
     const player = playerOf(room, ownDisplay(room, call));
     player.turnTo(placeOf(player.queue, call.data));
-    // Clients register their files with the reply, and then get the order to send them.
+    // Load the item after the reply: clients register their files with the reply, and can send them only then.
     call.afterReply(() => void player.load());
   },
 });
@@ -99,7 +99,7 @@ const changes = (change: (queue: Queue, data: Call['data']) => void, fields: Kin
     player.refresh();
   }, fields);
 
-/** Gives the display page what is played: pictures, and films with the parts that it asks for. */
+/** Sends an item to the display page: a picture, or the part of a film that the page asks for. */
 async function serve({ room }: Box, { params, request, response }: Exchange) {
   const player = playersOf(room).get(params.display ?? '');
   const entry = player?.queue.find(params.item ?? '');
@@ -114,12 +114,12 @@ async function serve({ room }: Box, { params, request, response }: Exchange) {
   const known = names.flatMap((name) => (headers[name] === undefined ? [] : [[name, headers[name]]]));
   response.writeHead(status, Object.fromEntries(known));
   body.on('error', () => response.destroy()).pipe(response);
-  // The page has seen enough, or wants another part.
+  // Stop reading the film: the page has enough of it, or wants another part.
   response.on('close', () => body.destroy());
   await new Promise((resolve) => response.on('close', resolve));
 }
 
-/** Plays links, pictures and videos that clients gather. */
+/** Plays the links, pictures and videos that a client sends as a queue. */
 export default {
   state: () => ({ thumbnail_urls: {} }),
   requests: {

@@ -1,7 +1,10 @@
 import { say } from '/page/kit.js';
 
-/** In seconds. Smaller differences from the box's position can't be seen, but each jump can. */
-const TOLERANCE = 1;
+/**
+ * The film jumps to the box's position only when it is further away than this: users see each jump, but no small
+ * difference.
+ */
+const TOLERANCE_S = 1;
 
 const setAddress = (element, address) => {
   if (element.getAttribute('src') === address) return;
@@ -11,7 +14,7 @@ const setAddress = (element, address) => {
 
 /** Plays a film at the position that the box tells. */
 function follow(player, { duration, has_subtitles, playing, position, subtitles }, id) {
-  if (Math.abs(player.currentTime - position) > TOLERANCE)
+  if (Math.abs(player.currentTime - position) > TOLERANCE_S)
     player.currentTime = Math.min(position, duration || position);
   if (playing && player.paused) player.play().catch(() => {});
   if (!playing) player.pause();
@@ -20,7 +23,7 @@ function follow(player, { duration, has_subtitles, playing, position, subtitles 
   track.track.mode = has_subtitles && subtitles ? 'showing' : 'hidden';
 }
 
-/** What the display plays now: a picture or a film from the box, or a stream. */
+/** Shows what the display plays now: a picture or a film from the box, or a stream. */
 function update(element, { data, id }) {
   const { ready, streams, title, video } = data;
   say(element, 'figcaption', title ?? '');

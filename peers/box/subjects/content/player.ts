@@ -7,12 +7,15 @@ import { Playhead } from './playhead.ts';
 import type { Queue } from './queue.ts';
 import { Tunnel } from './tunnel.ts';
 
-/** How the box gets a film from the disk of a browser's user. Browsers refuse the tunnel's self-made certificate. */
+/**
+ * How the box gets a film from the user's disk when the client runs in a browser. With "websockets", browsers refuse
+ * the box's self-made certificate.
+ */
 export type Way = 'webrtc' | 'websockets';
 
-/** What one display plays, and how far it is. */
+/** Plays the queue of one display. */
 export class Player {
-  /** Reads the current film, unless it comes as a stream. */
+  /** Reads the current film. Undefined when the client streams the film, or before it is loaded. */
   film?: Film;
   subtitles?: string;
 
@@ -20,9 +23,9 @@ export class Player {
   #duration?: number;
   #channel?: Channel;
   #head = new Playhead(() => this.#ended());
-  /** Ends what the current item needs. */
+  /** Functions that are called when the current item ends. */
   #endings: (() => void)[] = [];
-  /** Another record for each item. What was begun for an earlier one changes nothing any more. */
+  /** Replaced for each new item. Tasks that began for an earlier item notice this, and stop. */
   #turn = {};
 
   constructor(
@@ -31,7 +34,7 @@ export class Player {
     readonly queue: Queue,
     private way: () => Way,
   ) {
-    // Whatever the reason for which the displays are pushed, the position is that of this moment.
+    // Clients must get the current position whenever the displays are pushed, so compute it each time.
     Object.defineProperty(display.data, 'position', { enumerable: true, get: () => this.position });
     this.#begin();
   }
@@ -124,7 +127,7 @@ export class Player {
     }
   }
 
-  /** The next item plays. After the last one the display is free. */
+  /** Skips an item that can't be played. After the last item, the display ends. */
   #fail() {
     const { display, queue, room } = this;
     room.tell(display.client.id, 'notice', { topic: 'video_error' });
@@ -138,7 +141,7 @@ export class Player {
     return (range) => fetchLink(url, headers, range);
   }
 
-  /** Subtitles lie beside a film, under the same name. */
+  /** Looks for subtitles beside the film: a `.vtt` file with the same name. */
   async #findSubtitles() {
     const { headers, type, url } = this.current;
     const address = url.replace(/\.\w+$/, '.vtt');
@@ -152,7 +155,7 @@ export class Player {
     return this.room.devices.get(deviceId)?.features.includes('local_video_tcp') ? 'tcp' : this.way();
   }
 
-  /** Asks the client for the film. As a stream it comes by itself, and there is nothing to read. */
+  /** Asks the client for a film from the user's disk. Returns undefined when the client streams the film. */
   async #local() {
     const turn = this.#turn;
     const { client, id } = this.display;
@@ -202,7 +205,7 @@ export class Player {
     });
   }
 
-  /** What a client tells of the film that it streams. */
+  /** Takes a message of the client about the film that it streams. */
   #hear({ duration, position, type }: Fields) {
     if (type === 'eos') return this.#ended();
     if (type !== 'meta') return;
@@ -217,7 +220,7 @@ export class Player {
   }
 
   #move(position: number, isMoving: boolean) {
-    // The client tells when its stream has ended.
+    // Leave out the duration of a stream: the client tells when it has ended.
     this.#head.move(position, isMoving, this.#channel ? undefined : this.#duration);
     this.refresh();
   }

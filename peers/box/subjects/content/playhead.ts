@@ -1,11 +1,11 @@
-/** A position in a film. It moves by itself while the film plays. In seconds. */
+/** A position in a film, in seconds. It moves by itself while the film plays. */
 export class Playhead {
   #from = 0;
-  /** When it began to move, by `performance.now()`. */
+  /** The time by `performance.now()` when the position began to move. */
   #since?: number;
   #end?: NodeJS.Timeout;
 
-  /** Called when the end is reached. */
+  /** `ended` is called when the position reaches the end of the film. */
   constructor(private ended: () => void) {}
 
   get isMoving() {
@@ -17,7 +17,7 @@ export class Playhead {
     return this.#from + moved;
   }
 
-  /** Without a duration, somebody else tells when the film has ended. */
+  /** Sets the position. Without a duration, `ended` is never called. */
   move(seconds: number, isMoving: boolean, duration?: number) {
     clearTimeout(this.#end);
     this.#from = Math.max(0, Math.min(seconds, duration ?? Infinity));

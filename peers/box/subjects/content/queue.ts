@@ -5,7 +5,7 @@ export interface Entry {
   id: string;
   title: string;
   type: 'url' | 'local' | 'image';
-  /** A link, or a picture. The picture may come later. */
+  /** A link, or the data of a picture. The picture may come later. */
   url: string;
   headers?: Record<string, string>;
   mime?: string;
@@ -24,12 +24,12 @@ function check(entries: Entry[], position: number) {
   if (!entries?.[position]) throw new Refusal('parameters', { remark: 'queue_position: outside the queue' });
 }
 
-/** The items of one display, and which of them is on it. */
+/** The items that one display plays, and the position of the current item. */
 export class Queue {
   constructor(
     public entries: Entry[],
     public position: number,
-    /** Full chunks that the client has still to send. */
+    /** The number of full chunks that the client still has to send. */
     public remaining: number,
   ) {
     check(entries, position);
@@ -52,8 +52,8 @@ export class Queue {
   }
 
   /**
-   * Takes pictures that didn't fit into the first request, or only the previews of links. True when a preview is new:
-   * those of a long document are too much to tell them again with each chunk.
+   * Adds pictures that didn't fit into the first request, or previews of links. Returns whether a preview is new: the
+   * previews of a long document are too large to be sent to clients again with each chunk.
    */
   fill(type: string, chunk: Entry[]) {
     if (type === 'full') {
@@ -83,7 +83,7 @@ export class Queue {
     return index;
   }
 
-  /** What plays goes on, wherever it stands then. */
+  /** Moves an item to another position. The current item plays on, wherever it stands afterwards. */
   move(id: unknown, to: number) {
     this.#change((entries) => {
       const [entry] = entries.splice(this.indexOf(id), 1);

@@ -6,15 +6,15 @@ import { CipherContext } from 'werift';
 import { createWebSocketStream, WebSocketServer } from 'ws';
 import type { Film } from './film.ts';
 
-/** ECDSA with SHA-256. */
+/** The numbers for ECDSA with SHA-256. */
 const SIGNATURE = { hash: 4, signature: 3 } as const;
 
-/** How long a client may take to connect. In ms. */
-const TIMEOUT = 10_000;
+/** A client has this time to open a connection. */
+const TIMEOUT_MS = 10_000;
 
 /**
- * Fetches a film from a client's disk. Clients can't be reached from outside, so they open all connections: first one on
- * which the box numbers its requests, then another for each request.
+ * Fetches a film from a user's disk. The box can't connect to clients, so the client opens all connections: first one
+ * over which the box numbers its requests, then one for each request.
  */
 export class Tunnel {
   #server: Server;
@@ -30,7 +30,7 @@ export class Tunnel {
     this.#server = server;
   }
 
-  /** Browser pages can only open WebSockets, and only secure ones. */
+  /** Opens a port for one client. Pages in a browser can only open WebSockets, and only secure ones. */
   static async open(host: string, isForBrowser: boolean) {
     let reached = () => {};
     const isReached = new Promise<void>((resolve) => (reached = resolve));
@@ -58,7 +58,7 @@ export class Tunnel {
       const headers = range ? { Range: range } : {};
       get({ createConnection: () => connection, headers, host: 'film' }, resolve).on('error', reject);
     });
-    // The client closes a connection only when it has sent everything.
+    // Close the connection when the answer isn't read any more: the client only closes it after it has sent everything.
     answer.on('close', () => connection.destroy());
     return { status: answer.statusCode ?? 0, headers: answer.headers as Record<string, string>, body: answer };
   };
@@ -74,7 +74,7 @@ export class Tunnel {
     connection.on('close', () => this.#connections.delete(connection));
     if (this.#control) return void this.#waiting.shift()?.(connection);
     this.#control = connection;
-    // Nothing comes on it, but only a stream that is read tells that it has ended.
+    // The client sends nothing over this connection. But Node only notices the end of a connection that is read.
     connection.resume();
     this.onReached();
   }
@@ -83,7 +83,7 @@ export class Tunnel {
     const number = Buffer.alloc(4);
     number.writeUInt32BE((this.#requests += 1));
     return new Promise<Duplex>((resolve, reject) => {
-      const timer = setTimeout(() => reject(new Error('the client opened no connection')), TIMEOUT);
+      const timer = setTimeout(() => reject(new Error('the client opened no connection')), TIMEOUT_MS);
       this.#waiting.push((connection) => {
         clearTimeout(timer);
         resolve(connection);

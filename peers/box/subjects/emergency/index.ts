@@ -1,7 +1,7 @@
 import type { Subject } from '../../subject.ts';
 import { Refusal } from '../../types.ts';
 
-/** What the displays show of an emergency, and who raised it. */
+/** The part of an emergency that displays show, and the id of the user who raised it. */
 export interface Alert {
   id: string;
   user_id: string | null;
@@ -24,7 +24,7 @@ interface Entry {
 export default {
   state: () => ({ emergency: null }),
   web: {
-    // From anybody who has the token, on behalf of whoever raised or ended it.
+    // Any client with the emergency's token may send this, also when another user has raised or ended the emergency.
     'POST emergency': (box, { body: { box_list, emergency_id, emergency_token, is_cancelled } }) => {
       const emergency = box.alertOf(String(emergency_id), String(emergency_token));
       if (!emergency) throw new Refusal('unauthenticated');

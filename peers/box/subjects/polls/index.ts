@@ -14,9 +14,9 @@ declare module '../../room.ts' {
 
 const SECOND = 1000;
 
-/** The pictures of the displays from the moment when a poll began, by the names in their addresses. */
+/** Screenshots of the displays from the moment when the poll began, by the id of the display. */
 const picturesOf = perRoom(() => new Map<string, Buffer>());
-/** Ends the poll of a room when its time is over. */
+/** The timers that end polls with a time limit, by room. */
 const clocks = new WeakMap<Room, NodeJS.Timeout>();
 
 const push = (room: Room, poll: Poll | null) => room.set({ instant_poll: poll, question: poll });
@@ -34,7 +34,7 @@ function questionsOf({ overrides, questions, template_id }: Call['data']): Quest
   return template.questions.map((question, index) => ({ ...question, ...changes[index] }));
 }
 
-/** The teacher finds beside the answers what the class was looking at. */
+/** Adds screenshots of the displays to the poll. They remind the teacher what the class was looking at. */
 async function addPictures(room: Room, poll: Poll) {
   for (const { data, id, screens } of room.visibleDisplays) {
     const frame = room.pictures.get(id);

@@ -6,12 +6,12 @@ export interface Question {
   type: string;
   label?: string;
   answers: { correct?: boolean; emoji_id?: string; label?: string }[];
-  /** In seconds. */
+  /** The time for an answer in seconds. Null when there is no limit. */
   time_limit: number | null;
 }
 
 interface Response {
-  /** The place of the chosen answer, or the typed text. */
+  /** The index of the chosen answer, or the typed text. */
   answer: number | string;
   label: string | null;
   responded_at: string;
@@ -29,17 +29,17 @@ interface Picture {
   url: string;
 }
 
-/** With the name, because all guests of a room may have the same code. */
+/** Identifies a person. The key includes the name, because all guests of a room may have the same code. */
 const keyOf = ({ name, userId, userType }: Device) => `${userType} ${userId} ${name}`;
 
 const now = () => new Date().toISOString();
 
-/** One question to the room, with everybody's answer. */
+/** One question to the class, with all answers. */
 export class Poll {
   screenshots: Picture[] = [];
 
   #startedAt = Date.now();
-  /** By person, not by device: who reloads the page stays the same participant. */
+  /** The students by person, not by device: after a reload of the page, a student is still the same participant. */
   #responders = new Map<string, Responder>();
 
   constructor(
@@ -52,7 +52,7 @@ export class Poll {
     return this.questions[0];
   }
 
-  /** Students are asked. Returns whether this one is new. */
+  /** Asks the question on a student's device. Returns whether the student is new in this poll. */
   ask(device: Device) {
     const key = keyOf(device);
     if (device.presenter || this.#responders.has(key)) return false;
@@ -60,7 +60,7 @@ export class Poll {
     return true;
   }
 
-  /** Returns whether this was an answer to the question. The last one of a person counts. */
+  /** Stores a student's answer, in place of an earlier one. Returns false when it doesn't fit the question. */
   respond(device: Device, { answer, label }: Fields) {
     const responder = this.#responders.get(keyOf(device));
     const { answers = [], type } = this.question ?? {};
@@ -72,7 +72,7 @@ export class Poll {
     return true;
   }
 
-  /** What everybody may know. */
+  /** The part of the poll that everybody may see. */
   toJSON() {
     const { starter, templateId } = this;
     return {
@@ -83,7 +83,7 @@ export class Poll {
     };
   }
 
-  /** Only who has started the poll sees the answers, on any device. */
+  /** Only the user who has started the poll sees the answers, on all devices of this user. */
   recordFor({ userId, userType }: Device) {
     const { questions, screenshots, starter } = this;
     if (userId !== starter.userId || userType !== starter.userType) return this.toJSON();

@@ -5,7 +5,7 @@ interface Template {
   questions: Question[];
 }
 
-/** Each has its picture beside this file. */
+/** Each emoji has a picture of the same name in this folder. */
 export const EMOJIS = ['great', 'good', 'okay', 'sad', 'upset'];
 
 const emojiPoll = (name: string, answers: [emoji_id: string, label: string][]): Template => {

@@ -33,11 +33,11 @@ declare module '../../room.ts' {
   }
 }
 
-/** How long changed settings still hold. */
+/** Remembers until when changed settings are valid. */
 class Settings {
   #ends = new Map<Setting, { at: number; clock: NodeJS.Timeout }>();
 
-  /** In seconds, as clients read them. */
+  /** The seconds for which each changed setting is still valid, under the names that clients know. */
   get timeouts() {
     const left = [...this.#ends].map(([key, { at }]) => [`${key}_timeout`, Math.ceil((at - Date.now()) / SECOND)]);
     return Object.fromEntries(left) as Record<string, number>;
@@ -59,7 +59,7 @@ class Settings {
 
 const settingsOf = perRoom(() => new Settings());
 
-/** The displays show a code as long as the room asks for one. */
+/** Creates a room code, when this access mode needs one. */
 const codeFor = (accessMode: unknown) =>
   accessMode === 'code' ? String(Math.floor(1000 + Math.random() * 9000)) : null;
 
@@ -70,7 +70,7 @@ function apply(room: Room, key: Setting, value: unknown, seconds: number | null)
   room.set(key === 'access_mode' ? { ...changes, room_code: codeFor(value) } : changes);
 }
 
-/** A setting holds for some minutes; then the room's own comes back. */
+/** Makes a request that changes a setting. After an optional timeout in minutes, the room's default comes back. */
 const setting = (key: Setting, kind: Kind, versions?: [number, number]): Request => ({
   must: { [key]: kind },
   may: { timeout: 'number', version: 'number' },

@@ -34,7 +34,10 @@ function move(room: Room, call: Call) {
   place(room, call, () => ({ screens: [slot] }));
 }
 
-/** The client asks for a delay, so that a window that it is closing isn't in the frozen picture. */
+/**
+ * Pauses or resumes a stream. The client asks for a delay, so that a window that it is closing isn't in the paused
+ * picture.
+ */
 function pause(room: Room, call: Call) {
   const display = ownDisplay(room, call);
   const frozen = call.data.freeze === true;
@@ -47,7 +50,7 @@ async function signal(room: Room, call: Call) {
   const display = displayOf(room, call);
   if (room.streamerOf(display) !== call.device.id) throw new Refusal('permission');
   const data = call.data.data as { type?: string };
-  // The receiver of a film that a client plays from its disk waits for the offer already.
+  // When a client plays a film from the user's disk, the receiver exists already and waits for the offer.
   const waiting = display.type === 'video' ? room.receivers.get(display.id) : undefined;
   await (waiting ?? receiverFor(room, display, data.type === 'sdp')).handle(data);
 }

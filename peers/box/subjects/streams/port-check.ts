@@ -14,7 +14,7 @@ export const PORT_CHECK = {
   port_check_ports_udp: UDP,
 };
 
-/** Counts the ports that the device reaches, as long as the display stands for the check. */
+/** Opens all ports until the display ends, and notes in the display which of them the device has reached. */
 export function checkPorts(room: Room, display: Display) {
   const results = Object.fromEntries([...TCP, ...UDP].map((port) => [port, { value: false }]));
   display.data.port_check_results = results;
@@ -24,7 +24,7 @@ export function checkPorts(room: Room, display: Display) {
     room.change(display, { ready: Object.values(results).every(({ value }) => value) });
   };
   const host = new URL(room.url).hostname;
-  // A port that another program uses stays unreached in the results, which is right.
+  // Ignore errors: a port that another program uses rightly counts as not reached.
   const ignore = () => {};
   const servers = TCP.map((port) => {
     const count = reached(port);

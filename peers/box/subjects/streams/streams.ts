@@ -3,7 +3,7 @@ import { Receiver } from '../../receiver.ts';
 import type { Room } from '../../room.ts';
 import type { Device, Display, Fields } from '../../types.ts';
 
-/** How boxes ask for a stream when its sender wishes nothing else. */
+/** The settings of a stream when the client has no other wishes. */
 const ORDER = { frame_rate: '30', quality: 'standard', resolution: '1080' };
 
 export function startStream(room: Room, streamer: Device, order: Fields = {}) {
@@ -15,7 +15,10 @@ export function startStream(room: Room, streamer: Device, order: Fields = {}) {
 /** The address at which a presenter sees a hidden stream. */
 export const previewUrl = ({ url }: Room, displayId: string) => `${url}/preview/${displayId}`;
 
-/** The receiver of a display's stream. It stays without a picture, until the sender says more. A second offer begins a new connection, so it gets a new receiver. */
+/**
+ * Finds or creates the receiver of a display's stream. A second offer begins a new connection, so it gets a new
+ * receiver.
+ */
 export function receiverFor(room: Room, display: Display, isOffer: boolean) {
   const existing = room.receivers.get(display.id);
   if (existing && !(isOffer && existing.offer)) return existing;

@@ -4,7 +4,7 @@ const SECOND = 1000;
 /** How long the displays say that the time is up. */
 const ENDED = 3000;
 
-/** The countdown beside what the displays show. */
+/** The countdown that displays show beside their content. */
 export class Clock {
   duration = DURATION;
   position = 'top_left';

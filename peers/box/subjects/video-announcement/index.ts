@@ -5,7 +5,7 @@ import { stageOf } from './player.ts';
 
 export { stageOf };
 
-/** Live video from the school's office. */
+/** Live announcements: the displays show a video that the school's office sends. */
 export default {
   onLink: serveNewer,
   start: serveOlder,

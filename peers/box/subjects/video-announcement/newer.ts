@@ -20,7 +20,7 @@ interface Consumers {
 
 type Reply = (answer: object) => void;
 
-/** A box behind the relay: it connects with the sender's media server as a browser does. */
+/** Takes announcements as newer boxes do: the box connects with the sender's media server, as a browser does. */
 export function serveNewer({ faults, room }: Box, socket: Socket) {
   const stage = stageOf(room);
   let challenge = '';

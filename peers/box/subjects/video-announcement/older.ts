@@ -18,14 +18,14 @@ const REFUSALS = { announcement: 'Another Live Broadcast is on-going', emergency
 
 /** One of the two streams that the sender announces. */
 interface Stream {
-  /** Where the sender hears how well the stream arrives. */
+  /** The sender's port for reports on how well the stream arrives. */
   localRtcpPort?: number;
   rtpParameters: types.RtpParameters;
 }
 
 /**
- * Gets picture and sound as plain packets. The decoder only takes encrypted ones, from a connection like a browser's,
- * so they pass through such a connection within this program.
+ * Gets picture and sound as unencrypted packets. The decoder only takes encrypted packets from a connection like a
+ * browser's, so this class passes them through such a connection within this program.
  */
 class PlainPlayer extends Player {
   #ports: Port[] = [];
@@ -108,10 +108,10 @@ function converse({ faults, room }: Box, socket: Socket) {
   socket.on('disconnect', () => stage.end(player));
 }
 
-/** A box of an older kind has a link of its own for announcements, and takes plain packets. */
+/** Takes announcements as older boxes do: over a server of its own, and as unencrypted packets. */
 export function serveOlder(box: Box) {
   const server = createServer();
-  // Another box on this address has the port already, and takes the announcements.
+  // Only log the error: another box on this address has the port already, and takes the announcements.
   server.on('error', (error) => console.warn('no announcements for older boxes:', error.message));
   const link = listen(server, {
     allowRequest: ({ headers }: IncomingMessage, answer: (refusal: string | null, isAllowed: boolean) => void) =>

@@ -1,4 +1,4 @@
-/** The picture lies over everything but an emergency. */
+/** The announcement covers everything except an emergency. */
 export default {
   over: {
     html: '<section class="video-announcement"><canvas data-picture="video-announcement"></canvas></section>',

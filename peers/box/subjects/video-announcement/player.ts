@@ -11,7 +11,7 @@ const PICTURE = 'video-announcement';
 
 /** Decodes one live announcement and shows it over everything that the displays show. */
 export class Player extends Decoder {
-  /** How much has arrived. Counts only the picture where it comes without encryption. */
+  /** The received bytes of the picture. Only counted when the packets come without encryption. */
   bytes = 0;
   /** Called once when the announcement is over for this box. */
   onEnd = () => {};
@@ -34,7 +34,7 @@ export class Player extends Decoder {
     return consumeTracks(this.#peer, connection, streams);
   }
 
-  /** Resolves when picture and sound can come. */
+  /** Resolves when the connection is ready for picture and sound. */
   get isConnected() {
     return new Promise<void>((resolve) => {
       const check = () => this.#peer.connectionState === 'connected' && resolve();
@@ -55,7 +55,7 @@ export class Player extends Decoder {
 /** Plays one announcement at a time. */
 class Stage {
   player?: Player;
-  /** Another school's office is on air here. */
+  /** Set by tests: the box refuses announcements, as if another office were sending one. */
   isTaken = false;
 
   constructor(private room: Room) {}
@@ -72,7 +72,7 @@ class Stage {
     return player;
   }
 
-  /** The school's portal calls this, too, when somebody ends the announcement there. */
+  /** Ends the announcement. The school's portal does this, too, when somebody ends the announcement there. */
   end(player = this.player) {
     if (!player || player !== this.player) return;
     this.player = undefined;

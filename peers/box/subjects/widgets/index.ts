@@ -6,7 +6,7 @@ import { Widget, type Config, type Reading } from './widget.ts';
 
 declare module '../../room.ts' {
   interface State {
-    /** What the clocks on the displays read, by display. Only the display page gets this. */
+    /** The times that the widgets show, by display. Only the display page gets them. */
     widgets: Record<string, Reading>;
   }
 }
@@ -34,7 +34,7 @@ function displayWidget(room: Room, call: Call) {
   widget.begin();
 }
 
-/** Answers a request that steers a running widget. */
+/** Makes a request that controls a running stopwatch or countdown. */
 const steers = (act: (widget: Widget) => void) => ({
   must: { display_id: 'string' as const },
   answer: (room: Room, call: Call) => {

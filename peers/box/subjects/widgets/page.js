@@ -17,7 +17,7 @@ const now = () => {
 
 const elapsed = ({ shown, since }) => (shown + (since === null ? 0 : Math.max(0, Date.now() - since))) / 1000;
 
-/** What each type reads, in words. */
+/** The time that each type of widget shows, as text. */
 const readings = {
   clock: () => clockTime(now()),
   stopwatch: (_config, reading) => stopwatchTime(elapsed(reading)),
@@ -29,7 +29,7 @@ const turn = (element, hand, part) => {
   element.querySelector(hand).style.transform = `rotate(${part * 360}deg)`;
 };
 
-/** The widgets on the page, each with what the box has told of it last. */
+/** The widgets on the page, each with the last data from the box. */
 const shown = new Map();
 
 function tick() {

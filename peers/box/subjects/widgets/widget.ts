@@ -1,6 +1,6 @@
 const SECOND = 1000;
-/** In ms. For so long at least the class sees that the time is up. */
-const SHORTEST_ALERT = 3000;
+/** The display shows at least this long that the time is up. */
+const SHORTEST_ALERT_MS = 3000;
 
 export interface Config {
   type: 'clock' | 'stopwatch' | 'timer';
@@ -14,11 +14,11 @@ export interface Config {
   };
 }
 
-/** What the display page draws from. */
+/** The data from which the display page computes the time on a widget. */
 export interface Reading {
-  /** In ms, when it was last started or stopped. */
+  /** The milliseconds that the widget showed when it was last started or stopped. */
   shown: number;
-  /** The time of that start by `Date.now()`, or null while it stands still. */
+  /** The time of the last start by `Date.now()`. Null while the widget stands still. */
   since: number | null;
   laps: number[];
 }
@@ -28,7 +28,7 @@ export class Widget {
   onChange = () => {};
   onEnd = () => {};
 
-  /** How long it has run since its beginning, without the current run. In ms. */
+  /** The milliseconds that the widget ran before the current run. */
   #before = 0;
   #since: number | null = null;
   #laps: number[] = [];
@@ -55,7 +55,7 @@ export class Widget {
     return { laps: this.#laps, shown: this.#before, since: this.#since };
   }
 
-  /** A countdown runs from the start. A stopwatch waits for the signal. */
+  /** Starts a countdown at once. A stopwatch waits until somebody starts it. */
   begin() {
     this.#isReady = true;
     if (this.config.type === 'timer') this.play();
@@ -105,13 +105,13 @@ export class Widget {
     this.#since = null;
   }
 
-  /** The time is up. After the alert it begins anew, or leaves the display. */
+  /** Shows that the time is up. After this alert, the countdown starts again or leaves the display. */
   #alert() {
     this.#since = null;
     this.#before = this.#length;
     this.#isEnding = true;
     const length = (this.config.data.alert_seconds ?? 0) * SECOND;
-    this.#next = setTimeout(() => this.#goOn(), Math.max(length, SHORTEST_ALERT));
+    this.#next = setTimeout(() => this.#goOn(), Math.max(length, SHORTEST_ALERT_MS));
     this.onChange();
   }
 

@@ -1,6 +1,6 @@
 import { ask, listen } from './link.js';
 
-/** How many lines the display shows, and the client on its other screens. */
+/** The number of lines on the display, and on the client's other screens. */
 const SHOWN = 2;
 
 const lines = [];

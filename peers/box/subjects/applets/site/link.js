@@ -1,21 +1,21 @@
-/** How a page of an applet talks to the client around it. */
+/** Connects an applet's page with the client, in whose frame it runs. */
 const client = new URL(document.referrer || location.href).origin;
 const waiting = new Map();
 const listeners = [];
 
 const send = (message) => parent.postMessage(message, client);
 
-/** Resolves with the acknowledgement: whether it worked, and the answer if there is one. */
+/** Sends a request to the client. Resolves with its acknowledgement: whether it worked, and the answer if any. */
 export function ask(type, payload) {
   const message_id = crypto.randomUUID();
   send({ message_id, payload, source: 'duru-applet-sdk', type });
   return new Promise((resolve) => waiting.set(message_id, resolve));
 }
 
-/** Calls `handle(message)` for all that the client and the box say. What it returns is the answer. */
+/** Calls `handle(message)` for each message from the client or the box, and sends back what `handle` returns. */
 export const listen = (handle) => listeners.push(handle);
 
-// In one shell, `parent` is no window and sends nothing.
+// Check the origin, and not whether `parent` is the source: in one shell, `parent` is no real window.
 addEventListener('message', ({ data, origin }) => {
   if (origin !== client || (!data.for_message_id && !data.type)) return;
   if (data.for_message_id) {

@@ -3,7 +3,7 @@ import { ask, listen } from './link.js';
 const PICTURE =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==';
 
-/** A button for each request, with what it asks for. */
+/** The requests that the buttons of the page send, each with its payload. */
 const REQUESTS = {
   Device: [
     ['get-client-ip'],
@@ -103,5 +103,5 @@ listen(({ payload, type }) => {
 });
 note('←', 'ready', await ask('ready'));
 
-// For the console, and for tests.
+// Developers use these functions in the console, and tests call them.
 Object.assign(globalThis, { ask, listen });

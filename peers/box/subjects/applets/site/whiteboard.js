@@ -21,7 +21,10 @@ function draw({ from, to }) {
   pen.stroke();
 }
 
-/** A picture of a display that somebody wants to draw on. It is taken out, so that it doesn't come back next time. */
+/**
+ * Opens the picture of a display that the user wants to draw on. It is removed from the storage, so that it doesn't
+ * come back next time.
+ */
 async function openScreenshot(key) {
   const { response } = await ask('get-client-storage', { key });
   const picture = response?.payload.value;
