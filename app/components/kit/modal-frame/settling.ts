@@ -3,7 +3,7 @@ import { tracked } from '@glimmer/tracking';
 import { modifier } from 'ember-modifier';
 import { isFocusFree } from '../../../lib/util/focus.ts';
 
-/** The second press of a hurried double press can come this late. */
+/** The buttons wait for this time, because the second press of a hurried double press can come this late. */
 export const SETTLES_IN_MS = 500;
 
 const isGiven = (reason: unknown) => reason !== undefined && reason !== false;
@@ -16,7 +16,7 @@ const isGiven = (reason: unknown) => reason !== undefined && reason !== false;
 export default class Settling {
   /** The last reason for which the buttons have waited long enough. */
   @tracked private over: unknown = this;
-  /** An untracked copy for the modifier, which would otherwise run again at each change. */
+  /** An untracked copy of `over` for the modifier, which would otherwise run again at each change. */
   #settled: unknown;
   #focused: Element | null = null;
 

@@ -1,4 +1,4 @@
-/** This is longer than people rest between two words. */
+/** A user who has pressed no key for this time has paused. People rest for less between two words. */
 const PAUSE_MS = 1500;
 
 const WRITING = 'input, textarea, [contenteditable]:not([contenteditable="false"]), iframe';

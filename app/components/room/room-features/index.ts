@@ -1,6 +1,6 @@
 import type DuruComponent from '../../../lib/bases/duru-component.ts';
 
-/** A component with any arguments. The features need only its services. */
+/** Any component will do, whatever its arguments: the features need only its services. */
 export type Place = Pick<DuruComponent, Exclude<keyof DuruComponent & string, 'args'>>;
 
 /** A button on the room's screen. */

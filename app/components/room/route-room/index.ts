@@ -46,13 +46,13 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
   @tracked selectedSource: Source = 'screen';
   /** The window to share. Is null when the user shares the whole screen. */
   private selectedWindow: string | null = null;
-  /** One of the two is set while the user chooses the displays for a share. */
+  /** One of these two is true while the user chooses the displays for a share. */
   @tracked showStartScreenSharingOverlay = false;
   @tracked showStartCameraSharingOverlay = false;
   @tracked noTransitionsStartSharingOverlay = false;
   @tracked showPreviewConfirmDialog = false;
   @tracked showCameraAccessModal = false;
-  /** When this client's share appeared on the displays, by `performance.now()`. */
+  /** The time from `performance.now()` at which this client's share appeared on the displays. */
   streamStartTime: number | null = null;
 
   actions = new RoomActions(this, this);
@@ -69,7 +69,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       my_display_unhidden: this.handleMyStreamUnhidden,
     });
     announceControlRequests(this);
-    // A notice added now, in the middle of rendering, would end the rendering with an error.
+    // Wait until the render is over. A notice that is added during the render would end it with an error.
     next(() => !this.isDestroying && offerDefaultRoom(this));
   }
 
@@ -132,7 +132,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
   @action
   async handleStartStreamConfirm(showInstructions = true) {
     this.showPreviewConfirmDialog = false;
-    // The presenter may have withdrawn the preview.
+    // The presenter may have withdrawn the preview by now.
     if (!this.socket.myDisplay) return;
     this.socket.showShareInstructions = showInstructions;
     try {

@@ -151,7 +151,7 @@ export default class RouteGiveControl extends DuruComponent {
     this.disconnecting = null;
   };
 
-  /** Closes the question whether to remove a student when that student has left. */
+  /** When a student has left, closes the question whether to remove that student. */
   private handleDeviceLeft = (device: DeviceInfo) => {
     if (this.disconnecting?.id === device.id) this.disconnecting = null;
   };

@@ -224,8 +224,8 @@ export default class ScreenPreview {
   private handleDisplayList = () => {
     const { state } = this;
     if (state.state !== 'previewingScreen') return;
-    // The preview's display is gone. A colleague, for example, may have put the student on the displays with a new
-    // share.
+    // End the preview when its display is gone. A colleague, for example, may have started a new share of the student's
+    // screen.
     if (!this.screen.socket.getStreamDisplay(state.displayId)) this.state = IDLE;
   };
 
