@@ -1,7 +1,10 @@
 import type DuruComponent from '../../../lib/bases/duru-component.ts';
 import type Room from '../../../models/room.ts';
 
-/** The star changes only after the backend has stored it. `failure` gives the warning for the case that it hasn't. */
+/**
+ * Adds a room to the favourites, or removes it. The star changes only after the backend has stored this. `failure`
+ * returns the warning for the case that the backend hasn't.
+ */
 export async function toggleFavourite(
   { cache, cloud, logger, notifications }: Pick<DuruComponent, 'cache' | 'cloud' | 'logger' | 'notifications'>,
   room: Room,

@@ -5,10 +5,10 @@ import type Room from '../../../models/room.ts';
 import type CacheService from '../../../services/cache/index.ts';
 
 const CHUNK = 20;
-/** Drawing the first rows takes longest, so the first key press shows only these at once. */
+/** The first key press shows only this many results at once, because the first rows take longest to render. */
 const FIRST = 8;
-/** In ms; long enough for the browser to paint the first rows. */
-const REST_AFTER = 30;
+/** The other results follow after this time. It is long enough for the browser to paint the first rows. */
+const REST_AFTER_MS = 30;
 
 /** The results of a search, twenty at a time. A refresh of the rooms doesn't change them. */
 export default class SearchResults {
@@ -23,7 +23,7 @@ export default class SearchResults {
     return Math.max(CHUNK, this.shown.length) < this.#found.length;
   }
 
-  /** Belongs on an element that is there with and without a text. */
+  /** Follows the text of the search. Put this modifier on an element that is rendered with and without a text. */
   search = modifier((_element: Element, [query]: [string | undefined]) => {
     const isNew = query !== this.#searched;
     // The user may type before the first rooms have come. Then search again.
@@ -35,7 +35,7 @@ export default class SearchResults {
     const isFirst = this.shown.length === 0;
     this.#found = found;
     this.shown = found.slice(0, isFirst ? FIRST : CHUNK);
-    if (isFirst && found.length > FIRST) later(this, this.showRest, REST_AFTER);
+    if (isFirst && found.length > FIRST) later(this, this.showRest, REST_AFTER_MS);
   }
 
   showMore = () => {

@@ -1,6 +1,6 @@
 import type RoomGroup from '../../../models/room-group.ts';
 
-/** A group in the list. The rooms without a group are listed in one with the id null. */
+/** A group in the list. The group with the id null holds all rooms without a group. */
 export default class UiRoomGroup {
   constructor(
     readonly roomGroup: RoomGroup | null,

@@ -21,13 +21,13 @@ export interface RoomsSignature {
 const FIRST_NEARBY = 1000;
 const NEARBY_EVERY = 3000;
 
-/** Which rooms the user wants to see. */
+/** The user's search, and the filter for locations. */
 export class Filter {
   @tracked query = '';
   @tracked location: LocationFilterValue = 'current';
 }
 
-/** The list of rooms, without its layout. */
+/** The base of both layouts of the room list. */
 export default class RoomsLayout extends DuruComponent<RoomsSignature> {
   @tracked refreshing = false;
   @tracked nearbyRoomsToDisplay: Room[] = [];
@@ -55,7 +55,7 @@ export default class RoomsLayout extends DuruComponent<RoomsSignature> {
   /** The default room has a tile of its own, so the favourites leave it out. */
   includeRoomInFavourites = (room: Room) => !(room.default && this.currentUser.enableDefaultRooms);
 
-  // Rooms that are near
+  // Nearby rooms
 
   get nearbyRoomsEnabled() {
     return this.bluetooth.isSupported && this.storage.bluetoothEnabled && this.currentUser.enableBluetooth;
@@ -117,7 +117,7 @@ export default class RoomsLayout extends DuruComponent<RoomsSignature> {
   rootIdForRoomGroupId = (groupId: string) =>
     this.cache.roomGroups.find(({ id }) => id === groupId)?.root_id || groupId;
 
-  // What the user does
+  // Actions of the user
 
   @action
   handleJoinRoom(room: Room) {

@@ -1,6 +1,9 @@
 import type Room from '../../../models/room.ts';
 
-/** What is chosen in the computer's list; a range runs from the room that was clicked first to the last one. */
+/**
+ * The selection in the list on computers. A range goes from the room that was clicked first to the room that was
+ * clicked last.
+ */
 export type Selection =
   | { type: 'none' }
   | { type: 'single'; selected: Room }
@@ -8,7 +11,9 @@ export type Selection =
 
 export const NOTHING: Selection = { type: 'none' };
 
-/** A room outside the groups stands alone, unless the organisation has none. */
+/**
+ * Tells whether a room can be combined with others. Rooms without a group can't, unless the organisation has no groups.
+ */
 export function roomIsCombinable(room: Room, hasRoomGroups: boolean) {
   if (room.isInactiveOrUnsupported || room.isRoomCombination || room.containerised) return false;
   return Boolean(room.room_group_id) || !hasRoomGroups;
@@ -19,8 +24,8 @@ export function roomsAreCombinable(a: Room, b: Room) {
 }
 
 /**
- * The rooms of a range in the order of their list, whichever end was clicked first. A list can hold rooms of several
- * groups, and only those of the anchor's group can become one room with it.
+ * Returns the rooms of a range in the order of their list, whichever end was clicked first. A list can hold rooms of
+ * several groups, but only rooms in the anchor's group can be combined with the anchor.
  */
 export function roomsOf(selection: Selection) {
   if (selection.type !== 'range') return [];

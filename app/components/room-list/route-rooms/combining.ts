@@ -8,7 +8,7 @@ import type RoomCombination from '../../../models/room-combination.ts';
 import type Room from '../../../models/room.ts';
 import { NOTHING, roomIsCombinable, roomsAreCombinable, roomsOf, type Selection } from './combinable.ts';
 
-/** The boxes of the rooms restart as one before they can be entered. */
+/** The pause before the client enters the combined room, because its boxes must restart first. */
 const JOIN_AFTER = 2000;
 
 type List = Pick<
@@ -20,12 +20,12 @@ interface Refusal {
   errors?: { detail?: string }[];
 }
 
-/** Picks rooms of the list and makes one room of them. */
+/** Lets the user choose rooms of the list and combine them into one. */
 export default class Combining {
   @tracked isCombining = false;
-  /** Picked one by one, in this order. */
+  /** The rooms that the user has picked one by one, in this order. */
   @tracked roomsCombining: Room[] = [];
-  /** On computers only. */
+  /** The selected room or range. Only the layout for computers shows it. */
   @tracked selection: Selection = NOTHING;
   @tracked showCombineDialog = false;
 
@@ -82,7 +82,10 @@ export default class Combining {
     else this.roomsCombining = this.roomsCombining.filter((other) => other !== room);
   }
 
-  /** Shift: everything from the first choice to this room. False where the two can't become one. */
+  /**
+   * Handles a click with Shift: selects all rooms from the first choice to this one. Returns false if the two rooms
+   * can't be combined.
+   */
   selectRange(collection: Room[], endpoint: Room) {
     const { selection } = this;
     if (selection.type === 'none') return false;
@@ -93,14 +96,17 @@ export default class Combining {
     return true;
   }
 
-  /** One room more, or less. A range becomes what it shows first, so that single rooms of it can go. */
+  /** Adds a room, or removes it. A range is first turned into single rooms, so that one of them can be removed. */
   pick(room: Room) {
     if (this.selection.type === 'range') this.roomsCombining = this.roomsCombiningAndSelectionRange;
     this.selection = { type: 'single', selected: room };
     this.toggleCombineForRoom(room);
   }
 
-  /** Control: begins with the chosen room and this one. False where the two can't become one. */
+  /**
+   * Handles a click with Control: begins to combine the selected room with this one. Returns false if the two rooms
+   * can't be combined.
+   */
   pickBeside(room: Room) {
     const { selection } = this;
     if (selection.type !== 'single' || !roomsAreCombinable(selection.selected, room)) return false;

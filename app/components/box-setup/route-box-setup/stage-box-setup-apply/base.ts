@@ -12,9 +12,9 @@ import Installation from './installation.ts';
 
 interface Signature {
   Args: {
-    /** Null after a restart: then the stored reports say where the boxes are. */
+    /** Is null after a restart. The stored reports then tell where the boxes are. */
     location: BoxSetupLocation | null;
-    /** The name of that place, for people. */
+    /** The name of the room at this location, for the user. */
     roomName?: string;
     onHideHeader: (hidden: boolean) => unknown;
     profile: BoxSetupProfile;
@@ -32,25 +32,28 @@ type State =
   | 'needsSubmit'
   | 'done';
 
-/** In ms. The computer needs it to find back into its own network. */
-const WAY_BACK = 10_000;
+/** The computer needs this long to return to its own network. */
+const WAY_BACK_MS = 10_000;
 
-/** A run goes on when its page is left. The next one waits for it, because both need the computer's only radio. */
+/**
+ * The last run. It goes on when the user leaves its page, and the next run waits for it: both need the computer's only
+ * Wi-Fi adapter.
+ */
 let lastRun = Promise.resolve();
-/** In ms. A run that takes longer hangs, and must not hold up the next one. */
-const LONGEST_RUN = 600_000;
+/** A run that takes longer than this is stuck, and must not delay the next run. */
+const LONGEST_RUN_MS = 600_000;
 
-/** Finds the new boxes around, configures them and reports them to the backend. */
+/** Finds the new boxes nearby, configures them and reports them to the backend. */
 export default class BoxSetup extends DuruComponent<Signature> {
   @tracked state: State = 'none';
   @tracked devices: Device[] = [];
-  /** The boxes that the last run has tried, with the one that it is working on. */
+  /** All boxes that the last run was started for. `current` is the box that is being configured. */
   @tracked attempted: Device[] = [];
   @tracked current?: Device;
-  /** Some boxes have their settings, and the backend has yet to hear of them. */
+  /** Is true if some boxes have their settings, but the backend doesn't know of them yet. */
   @tracked hasConfigured = false;
   @tracked ssidBeforeConfig: string | null = null;
-  /** What this page is about: the report of its own boxes, or those of earlier starts. */
+  /** The reports that this page works on: the report of its own boxes, or those from before a restart. */
   @tracked private reports: BoxReport[] = [];
 
   @tracked interfaces: string[] = [];
@@ -60,11 +63,11 @@ export default class BoxSetup extends DuruComponent<Signature> {
   @tracked showNotesDialog = false;
   @tracked showMultiDisplayDialog = false;
 
-  /** Boxes of an earlier start are being reported. */
+  /** Is true while boxes from before a restart are being reported. */
   @tracked isResuming = false;
 
   #isRunning = false;
-  /** Where the boxes of an earlier start are. More can join them. */
+  /** A report from before a restart. It tells where its boxes are, and the user can set up more boxes there. */
   #resumed?: BoxReport;
 
   constructor(owner: Owner, args: Signature['Args']) {
@@ -81,7 +84,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
     if (!args.location && this.boxReports.waiting.length > 0) void this.resume();
   }
 
-  // What there is to choose
+  // The user's choices
 
   get selectedDevices() {
     return this.devices.filter(({ selected }) => selected);
@@ -147,7 +150,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
   goToProfile = () => this.goTo(BoxSetupWizardSteps.PROFILE);
   goToLocate = () => this.goTo(BoxSetupWizardSteps.BOX_SETUP_LOCATE);
 
-  /** The header belongs to the stage that is on the screen. */
+  /** Does nothing after this page has closed, because the header then belongs to another page. */
   private hideHeader(hidden: boolean) {
     if (!this.isDestroying) this.args.onHideHeader(hidden);
   }
@@ -172,11 +175,14 @@ export default class BoxSetup extends DuruComponent<Signature> {
 
   // Their configuration
 
-  /** Goes on when this page is left: a box in the middle of its configuration would be of no use. */
+  /**
+   * Configures the selected boxes. This goes on when the user leaves the page, because a half configured box would be
+   * useless.
+   */
   configure = async (isConfirmed: boolean) => {
     const { location = null, profile, roomName = '' } = this.args;
     const place = location ?? this.#resumed?.audit.location;
-    // Nobody could be told where the boxes are.
+    // Without a location, nobody could tell the backend where the boxes are. The user must choose one first.
     if (!place) {
       this.goToLocate();
       return;
@@ -192,7 +198,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.attempted = devices;
     this.state = 'applying';
     this.#isRunning = true;
-    const run = inTime(lastRun, LONGEST_RUN)
+    const run = inTime(lastRun, LONGEST_RUN_MS)
       .catch(() => {})
       .then(() => this.setUp(devices, profile, report))
       .finally(() => {
@@ -226,7 +232,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
       const network = await installation.currentNetwork();
       if (!isDuruNetwork(network)) this.ssidBeforeConfig = network;
     } catch {
-      // Some systems don't tell. The user is asked to go back to the previous network.
+      // Some systems don't tell the name of the network. The page then asks the user to return to the previous one.
     }
   }
 
@@ -254,13 +260,13 @@ export default class BoxSetup extends DuruComponent<Signature> {
   }
 
   private async finish(installation: Installation) {
-    // When this page is gone, nobody can choose between Skip and Retry.
+    // After a failure, the user chooses between Skip and Retry. Without the page, nobody could choose.
     if (this.failedDevices.length > 0 && !this.isDestroying) {
       this.state = 'none';
       return;
     }
     this.state = 'checkingNetwork';
-    await sleep(WAY_BACK);
+    await sleep(WAY_BACK_MS);
     if (this.isDestroying) return;
     try {
       const isBack = !this.isOnPhone && (await installation.currentNetwork()) === this.ssidBeforeConfig;
@@ -278,7 +284,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
 
   // The report to the backend
 
-  /** Another try won't help. */
+  /** Is true if the backend has refused a report. Another try won't help. */
   get isRefused() {
     return this.reports.some(this.boxReports.isRefused);
   }
@@ -288,7 +294,8 @@ export default class BoxSetup extends DuruComponent<Signature> {
   }
 
   private async resume() {
-    // The list of reports, which is on the page already, changes with them.
+    // Wait for the end of the render. The list of reports is on the page already, and must not change during the
+    // render.
     await Promise.resolve();
     this.reports = this.boxReports.waiting;
     this.reports.forEach(this.boxReports.hold);
@@ -306,7 +313,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
   submitToBackend = async () => {
     const { reports } = this;
     const results = await Promise.allSettled(reports.map((report) => this.boxReports.send(report)));
-    // A backend that refuses for good must not hold anybody here.
+    // Show the header again, so that the user can leave even if the backend never accepts the reports.
     this.hideHeader(false);
     if (results.length === 0 || results.some(({ status }) => status === 'rejected')) {
       const { connectBackSsid } = this;
@@ -317,7 +324,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.beginAnew();
   };
 
-  /** Without it, nobody could set up other boxes here after a refusal. */
+  /** Deletes the refused reports, so that the user can set up other boxes here. */
   skipReport = async () => {
     await Promise.all(this.reports.filter(this.boxReports.isRefused).map(this.boxReports.skip));
     this.beginAnew();
@@ -329,14 +336,14 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.hasConfigured = false;
   }
 
-  /** Whatever is left of this page's report goes its own way. */
+  /** Releases the reports of this page. The service then sends those that the backend still lacks. */
   private letGo() {
     const { reports } = this;
     this.reports = [];
     reports.forEach(this.boxReports.release);
   }
 
-  /** The boxes are stored, and the next start reports them. */
+  /** Restarts the application. The boxes are stored, and are reported after the restart. */
   cacheAndRestart = async () => {
     try {
       if (this.reports.length === 0) throw new Error('there are no boxes to report');
@@ -348,7 +355,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
     }
   };
 
-  /** On phones only a new start finds back into the old network. */
+  /** Is true on phones. They return to their old network only when the application restarts. */
   private get isOnPhone() {
     return this.platform.platform === 'android';
   }

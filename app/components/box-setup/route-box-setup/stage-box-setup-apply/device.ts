@@ -2,7 +2,7 @@ import { tracked } from '@glimmer/tracking';
 
 const SETUP_NETWORK = /^Duru-[a-zA-Z0-9]{6}$/;
 
-/** Whether a new box has opened this network, to be set up. */
+/** Tells whether a new box has opened this network for its set-up. */
 export const isDuruNetwork = (name?: string | null): name is string => Boolean(name && SETUP_NETWORK.test(name));
 
 const withoutColons = (mac: string) => mac.replaceAll(':', '');
@@ -11,22 +11,22 @@ export const networkOf = (mac: string) => `Duru-${withoutColons(mac).slice(-6)}`
 
 export const getMacSuffix = (text: string) => text.slice(-6).toLowerCase();
 
-/** How people tell boxes apart. It stands on them, too. */
+/** Returns the label by which users tell boxes apart. The same label is on the boxes. */
 export const labelOf = (network: string) => `******${getMacSuffix(network)}`;
 
-/** The password of the network that a new box opens, and of the console in it. */
+/** Returns the password for the network of a new box. The web console of the box has the same password. */
 export function findWebconsolePassword(passwords: Record<string, string>, network: string, factoryPassword = '') {
   const suffix = getMacSuffix(network);
   const own = Object.entries(passwords).find(([mac]) => withoutColons(mac).toLowerCase().endsWith(suffix));
   return own?.[1] ?? factoryPassword;
 }
 
-/** A new box within reach. */
+/** A new box that the search has found. */
 export class Device {
   @tracked failed = false;
   @tracked isConfigured = false;
   @tracked notes = '';
-  /** Not saved yet. */
+  /** The notes in the open dialog, which the user hasn't saved yet. */
   @tracked newNotes = '';
 
   @tracked private isSelected = false;
@@ -37,7 +37,7 @@ export class Device {
     return this.isSelected;
   }
 
-  /** Each choice begins with empty notes, also when the box was selected before. */
+  /** Clears the notes, because each selection begins with empty notes, even if the box was selected before. */
   set selected(selected: boolean) {
     this.isSelected = selected;
     this.notes = '';

@@ -11,34 +11,35 @@ import { findWebconsolePassword, isDuruNetwork, type Device } from './device.ts'
 import { firmwareAddresses, settingsFor } from './settings.ts';
 import Webconsole from './webconsole.ts';
 
-/** In ms. */
-const TIMEOUT = { radio: 120_000, console: 15_000 };
+const TIMEOUT_MS = { radio: 120_000, console: 15_000 };
 const PING_PAUSE = 1000;
-/** In ms. A box needs it to take its new network settings. */
-const NETWORK_CHANGE = 5000;
+/** A box needs this long to take its new network settings. */
+const NETWORK_CHANGE_MS = 5000;
 
 const ignore = () => {};
 
-/** On some computers a question of the system stands in the way, which nobody answers. */
-const withinPatience = <Result>(wish: Promise<Result>) => inTime(wish, TIMEOUT.radio);
+/**
+ * Limits how long a Wi-Fi command may take. On some computers, the system first asks a question that nobody answers.
+ */
+const withinPatience = <Result>(wish: Promise<Result>) => inTime(wish, TIMEOUT_MS.radio);
 
-/** Brings the settings of a profile to new boxes, each in its own network. */
+/** Sends the settings of a profile to new boxes. Each new box has a network of its own. */
 export default class Installation {
   constructor(
     private profile: BoxSetupProfile,
     private adapter: string | null,
     private platform: PlatformService,
-    /** Where each firmware lies on this device, by its address. */
+    /** The path of each firmware file on this device, by the address of the firmware. */
     private firmware: Map<string, string>,
     private logger: Logger,
   ) {}
 
-  /** Rejects when the system doesn't tell. */
+  /** Rejects if the system doesn't tell the name of the network. */
   currentNetwork() {
     return withinPatience(this.platform.getCurrentWifiNetwork());
   }
 
-  /** In the network of a new box there is no way to fetch anything. */
+  /** Downloads the firmware before the set-up, because nothing can be downloaded in the network of a new box. */
   async fetchFirmware() {
     for (const address of firmwareAddresses(this.profile)) {
       const path = this.firmware.get(address);
@@ -53,7 +54,7 @@ export default class Installation {
       if (!isDuruNetwork(network)) return;
       await withinPatience(this.platform.forgetWifiNetwork(network, this.passwordOf(network), this.adapter));
     } catch {
-      // The platform has logged it. The next network may be joined all the same.
+      // The platform has logged the failure. The computer may still be able to join the next network.
     }
   }
 
@@ -61,7 +62,7 @@ export default class Installation {
     return findWebconsolePassword(this.profile.webconsole_passwords, network, config.defaultWebconsolePassword);
   }
 
-  /** `configured` is called as soon as the box has its settings: afterwards it changes its network. */
+  /** Calls `configured` as soon as the box has its settings, because the box then changes its network. */
   async configure({ notes, ssid }: Device, configured: (box: ConfiguredBox) => void) {
     const { newBoxes } = this.platform;
     if (!newBoxes) throw new Error('unavailable');
@@ -69,7 +70,7 @@ export default class Installation {
     const webconsole = new Webconsole(newBoxes, password);
     await this.leaveSetupNetwork();
     await withinPatience(this.platform.connectToWifiNetwork(ssid, password, this.adapter));
-    await waitUntil(webconsole.ping, PING_PAUSE, TIMEOUT.console);
+    await waitUntil(webconsole.ping, PING_PAUSE, TIMEOUT_MS.console);
 
     const { config: box, mac_address: mac, version, wlan_mac: wifiMac } = await webconsole.fetchIdentifiers();
     await webconsole.setNow();
@@ -82,10 +83,10 @@ export default class Installation {
     const { network_settings: network, proxy_settings: proxy } = settings;
     const hasProxy = proxy.auth !== 'none';
     if (network && (box.wifi_enabled || network.iface === 'eth')) {
-      // The box changes its network at once, and then its answer doesn't arrive.
+      // The box changes its network at once, so its answer doesn't arrive.
       webconsole.applyNetworkSettings(network).catch(ignore);
       if (hasProxy) next(() => void webconsole.applyProxySettings(proxy).catch(ignore));
-      await sleep(NETWORK_CHANGE);
+      await sleep(NETWORK_CHANGE_MS);
     } else if (hasProxy) {
       await webconsole.applyProxySettings(proxy).catch(ignore);
     }

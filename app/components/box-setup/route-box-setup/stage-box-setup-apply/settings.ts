@@ -2,7 +2,7 @@ import { gt as isAfter, lt as isBefore } from 'semver';
 import type Logger from '../../../../lib/logger/index.ts';
 import type { BoxSetupProfile } from '../../../../services/cloud/operations/box-setup.ts';
 
-/** The profile as it holds for a box of this version. Throws for a text that is no version. */
+/** Returns the profile with all overrides for a box of this version. Throws if the text isn't a version. */
 export function settingsFor(profile: BoxSetupProfile, version: string, logger: Logger): BoxSetupProfile {
   const matching = profile.overrides.filter(
     ({ gt, lt }) => (!gt || isAfter(version, gt)) && (!lt || isBefore(version, lt)),
@@ -11,7 +11,7 @@ export function settingsFor(profile: BoxSetupProfile, version: string, logger: L
   return Object.assign({}, profile, ...matching.map(({ settings }) => settings)) as BoxSetupProfile;
 }
 
-/** Every firmware that a box of this profile can need. */
+/** Returns the addresses of every firmware that a box of this profile can need. */
 export function firmwareAddresses({ firmware, overrides }: BoxSetupProfile) {
   const maps = [firmware, ...overrides.map(({ settings }) => settings.firmware)];
   return [...new Set(maps.flatMap((map) => Object.values(map ?? {}).map(({ url }) => url)))];

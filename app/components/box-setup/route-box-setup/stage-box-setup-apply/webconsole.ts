@@ -2,7 +2,7 @@ import Logger from '../../../../lib/logger/index.ts';
 import { booleanP, objectP, optionalP, stringP, validate, type Validated } from '../../../../lib/validation/index.ts';
 import type { NewBoxes } from '../../../../services/platform/host/index.ts';
 
-/** The same for every new box: only one is in the network at a time. */
+/** All new boxes have this address, because each of them has a network of its own. */
 const ADDRESS = 'http://192.168.123.1';
 
 /** Boxes of this version say that settings have failed when they have not. */
@@ -30,7 +30,7 @@ const NETWORK_DEFAULTS = {
   wpa_scan_ssid: false,
 };
 
-/** Where a new box takes its settings, in the network that it has opened for that. */
+/** Talks to the web console of a new box, which takes the settings. The computer must be in the network of this box. */
 export default class Webconsole {
   identifiers: Identifiers | null = null;
   logger = Logger.createWithName('Webconsole');

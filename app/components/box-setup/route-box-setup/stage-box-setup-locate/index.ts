@@ -35,7 +35,7 @@ export default class RouteBoxSetup_StageBoxSetupLocate extends LocateStage<BoxSe
     return this.args.profile.locate_mode !== 'free_form_no_locations';
   }
 
-  /** Until the answer is there, it seems so. */
+  /** Is also true while the locations are still being fetched. */
   private get hasRoomGroups() {
     return this.fetchRoomGroups.isRunning || this.roomGroups.length > 0;
   }

@@ -7,7 +7,7 @@ import type { Place } from '../place-select/index.gts';
 
 const { EXISTING_ROOM, NEW_ROOM, NEW_ROOM_WITH_DEFAULT_NAME, NEW_ROOM_WITH_GROUP } = RoomConfigurationTypes;
 
-/** Stands for the rooms without a location. */
+/** The id of the entry that stands for all rooms without a location. */
 const OTHER_ROOMS = 'other-rooms';
 
 /** Asks for the room of a display. */
@@ -66,7 +66,7 @@ export default class RouteBoxSetup_StageDisplayActivationLocate extends LocateSt
     return Boolean(this.question?.roomGroup);
   }
 
-  /** People install displays where they belong. */
+  /** Offers only the user's own locations, because users install displays where they belong. */
   get searchedRoomGroups() {
     const { preferredRoomGroupIds } = this.currentUser;
     return this.roomGroups.filter(({ id }) => preferredRoomGroupIds.includes(String(id)));
@@ -87,7 +87,7 @@ export default class RouteBoxSetup_StageDisplayActivationLocate extends LocateSt
   async load() {
     if (this.question?.room) {
       this.#otherRooms = this.fetchOtherRooms();
-      // No notice here: a failure is shown when the user opens the list of these rooms.
+      // A failure needs no notice here. The user sees it after choosing these rooms.
       this.#otherRooms.catch(() => {});
     }
     await super.load();
