@@ -5,11 +5,11 @@ import { listenForMessages } from 'duru/services/socket/messages.ts';
 type Handler = (...values: unknown[]) => void;
 type Sent = { name: string; record: Record<string, unknown> };
 
-/** A link without a network: what the client sends is kept, what the box says is said by the test. */
+/** A link to a box without a network. It keeps what the client sends, and the test sends the messages of the box. */
 export class BoxLink implements BoxSocket {
   connected = true;
   sent: Sent[] = [];
-  /** Every request succeeds at once. */
+  /** When true, every request succeeds at once. */
   agrees = false;
   #handlers = new Map<string, Handler[]>();
 
@@ -43,14 +43,14 @@ export class BoxLink implements BoxSocket {
     this.say('state', state);
   }
 
-  /** The records of all requests of a name, without the ids that only the link needs. */
+  /** The records of all requests with this name, without the ids that only the link needs. */
   requests(name: string) {
     return this.sent
       .filter((message) => message.name === name)
       .map(({ record: { request_id: _, ...fields } }) => fields);
   }
 
-  /** Answers the request that was sent as the given one of its name. */
+  /** Answers a request with this name: the first one, or the one at `index`. */
   answer(name: string, reply: object, index = 0) {
     const request_id = this.sent.filter((message) => message.name === name)[index]?.record.request_id;
     this.say(name, { request_id, ...reply });
@@ -58,10 +58,10 @@ export class BoxLink implements BoxSocket {
 }
 
 interface Options {
-  /** What the box understands: `{ set_quadrants: [1, 2] }`. */
+  /** The requests that the box understands, with their versions: `{ set_quadrants: [1, 2] }`. */
   features?: Record<string, number[]>;
   isPresenter?: boolean;
-  /** What the box has pushed already. */
+  /** The state that the box pushes when the client enters. */
   state?: Record<string, unknown>;
 }
 
@@ -81,13 +81,14 @@ export function enterRoom(
     socket: box,
     status: 'connected',
   });
-  // The real link lets whoever awaits a reply go on before the next message; here the test decides what comes when.
+  // Handle each message at once, because the test decides about their order. The real link waits between messages, so
+  // that code that awaits a reply can go on first.
   listenForMessages(socket, box, (handle) => handle());
   box.push(state);
   return { box, socket };
 }
 
-/** A presenter's stream from the given device, which is also the user's name. */
+/** A presenter's stream. The id of its device is also the name of the user. */
 export const stream = (id: string, device: string, data: object = {}, screens = [1]): DisplayRecord => ({
   id,
   type: 'stream',

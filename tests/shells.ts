@@ -2,7 +2,7 @@ import type { DesktopApi, HostInfo } from '../shells/desktop/api.ts';
 import type { PackagedAppApi } from '../shells/packaged/api.ts';
 import type { PhoneApi, PhoneInfo } from '../shells/phone/api.ts';
 
-/** A host object whose host never answers, except for what it holds itself. */
+/** A host object whose methods never answer, except for those in `known`. */
 function silentHost<Face>(known: object) {
   const silent: object = new Proxy(() => {}, { get: () => silent, apply: () => new Promise(() => {}) });
   return new Proxy(

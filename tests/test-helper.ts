@@ -9,17 +9,17 @@ import type IntlService from '../app/services/intl/index.ts';
 setup(QUnit.assert);
 setApplication(App.create({ autoboot: false, rootElement: '#ember-testing' }));
 
-// A test that leaves something running would show as a fault in the next one.
+// Adds a test which checks that errors in the client aren't swallowed: they must fail the test that causes them.
 setupEmberOnerrorValidation();
 
-// As in the client, the texts are there before anything shows them.
+// Load the texts before the tests begin, as the client does before its first screen.
 const { default: texts } = await import('../translations/en-us.json');
 App.instanceInitializer({
   name: 'texts',
   initialize: (owner) => (owner.lookup('service:intl') as IntlService).addTranslations('en-us', texts),
 });
 
-// One after the other, so that the tests run in the same order each time.
+// Load the files one after the other, so that the tests run in the same order each time.
 const tests = import.meta.glob('./{unit,rendering}/**/*-test.{ts,gts}');
 for (const load of Object.values(tests)) await load();
 start();

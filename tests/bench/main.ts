@@ -1,4 +1,4 @@
-/** What the client is measured against: the least that an application of its framework can be, and its bare search. */
+/** The baselines for the client's speed: the smallest application that its framework allows, and the search alone. */
 import Application from '@ember/application';
 import EmberRouter from '@ember/routing/router';
 import { precompileTemplate } from '@ember/template-compilation';

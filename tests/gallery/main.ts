@@ -1,4 +1,4 @@
-/** Shows every widget in every state, each on the surface that it is made for. No part of the product. */
+/** Shows every widget in every state, on the background that it is made for. The gallery isn't part of the product. */
 import EmberRouter from '@ember/routing/router';
 import App from '../../app/app.ts';
 import modules from '../../app/modules.ts';

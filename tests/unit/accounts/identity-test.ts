@@ -7,7 +7,7 @@ const MINUTE = 60 * SECOND;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** Counted from the moment of reading: on a busy machine a test may begin long after this file has loaded. */
+/** The times are computed when they are read: on a busy machine, a test may begin long after this file has loaded. */
 const identityFor = (renewal: number | null, expiry: number, organisation_id = '1') => ({
   get expires_at() {
     return new Date(Date.now() + expiry).toISOString();
@@ -20,7 +20,7 @@ const identityFor = (renewal: number | null, expiry: number, organisation_id = '
 const unreadable = { expires_at: 'soon', organisation_id: '1', re_authenticate_at: 'sooner' };
 const failure = (status?: number) => ({ body: '', error: 'response not ok', status });
 
-/** As much of the signed-in user as the check asks, and what it does to it. */
+/** A stand-in for the signed-in user, with a record of what the check does. */
 function signedIn(fetch: () => object, differences: object = {}) {
   const data: Record<string, unknown> = { keyPair: { hasIdentity: true }, organisation: { id: '1' } };
   const log: string[] = [];
@@ -131,7 +131,7 @@ module('The identity that a client shows to boxes', function () {
   test('a box that wants it has it asked for at once, and after a failure once a minute', async function (assert) {
     let answer: () => object = () => Promise.reject(failure(429) as unknown as Error);
     const { check, data, delays, log } = signedIn(() => answer());
-    /** Each new connection of a room behind an overloaded backend: the box is there, and then drops it. */
+    /** Simulates a connection to a box that is there for a moment, and then drops the client. */
     const connect = async () => {
       let looks = 0;
       await check.provide(() => (looks += 1) < 3);

@@ -34,7 +34,7 @@ class Moves extends Service {
   transitionTo() {}
 }
 
-/** The client between a sync link that pushes and a backend whose lists come when the test wants them to. */
+/** The client with a simulated sync link and backend. The test decides when the lists of the backend arrive. */
 class School {
   lists: PromiseWithResolvers<unknown>[] = [];
   reports: string[] = [];
@@ -48,7 +48,7 @@ class School {
     const report = (kind: string) => (id: string) => Promise.resolve(void this.reports.push(`${kind} ${id}`));
     Object.assign(cloud, {
       acknowledgeEmergency: report('acknowledged'),
-      // Below the operations, which check what the backend answers.
+      // Replace only this method, so that the operations still check the answers of the backend.
       doRequest: () => {
         const list = Promise.withResolvers<unknown>();
         this.lists.push(list);
@@ -65,7 +65,7 @@ type Step = (school: School) => unknown;
 
 const raise = (id: Name) => (school: School) =>
   school.sync.handlePayload({ type: 'emergencies', payload: payload(id, false) });
-/** From a backend that leaves out what it doesn't have. */
+/** Raises an emergency whose optional fields are null, as some backends send it. */
 const raiseBare = (id: Name) => (school: School) => {
   const bare = { category: null, client_message: null, emergency_type_id: 1, message: null, splash_url: null };
   school.sync.handlePayload({ type: 'emergencies', payload: { ...payload(id, false), ...bare } });
@@ -73,7 +73,7 @@ const raiseBare = (id: Name) => (school: School) => {
 const end = (id: Name) => (school: School) =>
   school.sync.handlePayload({ type: 'emergencies', payload: payload(id, true) });
 const ask = (school: School) => void school.emergency.refreshEmergencies();
-/** Answers the question of that number, counted from 0. */
+/** Answers one of the client's requests for the list. `number` counts these requests from 0. */
 const list =
   (number: number, ...running: Name[]) =>
   async ({ lists }: School) => {

@@ -14,7 +14,7 @@ const profile = {
   proxy_settings: { auth: 'none' },
 };
 const file = { id: 'a', name: 'Atoms', type: 'file', url: 'https://drive.example/a' };
-/** As much of this device as its registration tells. */
+/** The properties of the device that its registration sends. */
 const device = { network: { getLocalIpAddress: () => undefined }, platform: { osVersion: [] } };
 const place = { id: 'x', name: 'Lab' };
 

@@ -10,7 +10,7 @@ const textsOf = (catalogue: Catalogue) =>
     Object.entries(texts).map(([name, text]): [key: string, text: string] => [`${namespace}.${name}`, text]),
   );
 
-/** What a text needs from its caller, and the markup that it brings. */
+/** The arguments of a text, the branches of its choices, and its markup. */
 function shapeOf(text: string) {
   const names = new Set<string>();
   const branches = new Map<string, string>();
@@ -34,7 +34,8 @@ function faultOf(text: string, english: string) {
     const [own, model] = [shapeOf(text), shapeOf(english)];
     if (own.names.join() !== model.names.join()) return 'takes other arguments';
     if (own.tags?.join() !== model.tags?.join()) return 'has other markup';
-    // A translation may have words of its own for a value that English shows as it is.
+    // Only check the branches that English has: a translation may use words of its own for a value that English shows
+    // as it is.
     const differs = [...model.branches].some(([name, branches]) => own.branches.get(name) !== branches);
     return differs ? 'has other branches' : null;
   } catch (error) {

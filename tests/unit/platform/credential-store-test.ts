@@ -4,7 +4,7 @@ import { EncryptedStore } from 'duru/lib/device-storage/secret-store';
 import { CredentialStore } from 'duru/services/platform/host/shells/desktop/secrets';
 
 const NAME = 'duru:storage:box_setup_reports';
-/** Where the system's own tool cuts a text, without a word. */
+/** The system's own tool silently cuts texts at this length. */
 const LONGEST = 6000;
 
 const boxes = (count: number, room: string) =>
@@ -27,7 +27,7 @@ class System {
     },
   };
 
-  /** The client after a new start, while this store is open or locked. */
+  /** Starts the client anew, while this store is open or locked. */
   start(isLocked = false) {
     this.isLocked = isLocked;
     return new CredentialStore({ secrets: this.secrets } as DesktopApi);

@@ -21,7 +21,7 @@ module('Logs on the disk', function (hooks) {
   hooks.beforeEach(async function () {
     files = new Map();
     faults = {};
-    // Other tests have logged, too.
+    // Empty the log, because other tests have logged, too.
     Object.assign(Logger, { logs: [], oldLogs: [], numLogged: 0 });
     const folder: LogFolder = {
       run: () => Promise.resolve('run'),

@@ -24,7 +24,7 @@ module('Platform rules', () => {
       [{ device: ['en-GB'], organisation: school, stored: 'fr-fr' }, ['en-us', 'en-gb']],
       [{ device: ['en-GB'], organisation: school, stored: 'en-us', override: 'pt-pt' }, ['pt-pt', 'en-us', 'en-gb']],
       [{ device: ['en-US'], organisation: { selected_locales: ['EN-GB'], default_locale: null } }, ['en-gb', 'en-us']],
-      // A backend's mistake is stored, and read again at every start.
+      // The backend should send a list. The client stores such a mistake, and reads it again at every start.
       [{ device: ['en-US'], organisation: { selected_locales: 'de-DE' as never } }, ['en-us', 'en-gb']],
     ];
     for (const [choices, chain] of cases) {

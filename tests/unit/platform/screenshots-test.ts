@@ -22,7 +22,7 @@ interface Situation {
   isSplit?: boolean;
   screens?: number[];
   forceRemote?: boolean;
-  /** The share has no picture yet. */
+  /** True when the share has no picture yet. */
   isDark?: boolean;
 }
 

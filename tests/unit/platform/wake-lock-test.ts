@@ -21,7 +21,7 @@ module('A screen that stays on', function (hooks) {
 
   test('does so again after the page was hidden, and no longer than it is wanted', async function (assert) {
     const lock = await requestWakeLock(Logger.createWithName('test'));
-    held = []; // by the browser, as it hides the page
+    held = []; // the browser releases all locks when it hides the page
     comeBack();
     assert.deepEqual(held, ['lock 2']);
     await lock?.release();

@@ -4,7 +4,7 @@ import { createWifi } from 'duru/services/platform/host/shells/desktop/wifi';
 
 const NAME = 'a"; echo x && "';
 
-/** Programs that note how they were called, and say what `outputs` holds. */
+/** Simulates programs. They record how they were called, and write what `outputs` holds. */
 function fakePrograms(outputs: Record<string, string> = {}, complaints: Record<string, string> = {}) {
   const calls: string[][] = [];
   const start = (name: string, args: string[], { error, ended }: ProgramHandlers) => {

@@ -34,7 +34,7 @@ const boxSetup = {
 
 const running: ApplicationInstance[] = [];
 
-/** A tab of its own, as far as the device's memory goes. */
+/** Opens a new tab: it has services of its own, but shares the stored values with the other tabs. */
 async function openTab() {
   const application = getApplication()!;
   await application.boot();
@@ -48,7 +48,7 @@ async function openTab() {
   };
 }
 
-/** As the client does before its first screen. */
+/** Opens a tab and restores its session and settings, as the client does before its first screen. */
 async function startTab() {
   const tab = await openTab();
   await tab.session.setup();

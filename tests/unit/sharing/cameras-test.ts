@@ -12,7 +12,7 @@ module('Cameras', function (hooks) {
   const { mediaDevices } = navigator;
   let devices: MediaDevicesService;
   let sharing: boolean;
-  /** These become the only cameras. */
+  /** Makes these cameras the only ones of the device. */
   const plugIn = async (...ids: string[]) => {
     mediaDevices.enumerateDevices = () =>
       Promise.resolve([cameraOf('mic', 'audioinput'), ...ids.map((id) => cameraOf(id))]);

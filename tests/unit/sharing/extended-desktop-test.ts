@@ -4,7 +4,7 @@ import Share from 'duru/services/stream/share.ts';
 
 const TOOLBAR = 'home.rooms.room.stream-toolbar';
 
-/** A Mac with one display, and the module that adds another one. */
+/** Simulates a Mac with one display, and the module that adds another display. */
 function playMac({ isSilent = false } = {}) {
   const calls: string[] = [];
   const displays = [{}];

@@ -2,7 +2,7 @@ import { module, test } from 'qunit';
 import History from 'duru/lib/whiteboard/history.ts';
 import BoardData, { MAX_WHITEBOARD } from 'duru/services/current-user/boards.ts';
 
-/** Boards that are told apart by the one thing on them. */
+/** Creates one board for each name. Its only object has this name, so that tests can tell the boards apart. */
 function boardsOf(...names: string[]) {
   const data = new BoardData();
   names.forEach((name, slot) => {
