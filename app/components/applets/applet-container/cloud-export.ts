@@ -10,8 +10,8 @@ const LABELS: Record<Destination, string> = {
 };
 
 /**
- * One picture on its way from the page to the user's cloud storage. Whatever comes first is the answer. An upload can
- * end after its dialog was closed: then the page has its answer, and the next export is another one.
+ * The export of one picture from the page to the user's cloud storage. The page gets only the first answer: an upload
+ * can still end after the user has closed its dialog.
  */
 export default class CloudExport {
   constructor(

@@ -11,15 +11,14 @@ import type AppletContainer from './index.gts';
 import { forLog } from './log-summary.ts';
 import { carryOut, readRequest } from './requests/index.ts';
 
-/** In ms. */
-const TIMEOUT = 30_000;
+const TIMEOUT_MS = 30_000;
 
 /**
- * Carries messages between the applet's page, this client and the box. The client answers what it can do itself; the
- * rest goes to the box. Each message is handled by itself, so a slow answer holds up no other message.
+ * Carries messages between the applet's page, this client and the box. The client answers the requests that it knows,
+ * and sends all other messages to the box. A slow answer doesn't delay other messages.
  */
 export default class Conversation {
-  /** What the client waits to hear from the page, by the id of its own message. */
+  /** The functions that take the page's acknowledgements, by the id of the client's message. */
   #awaited = new Map<string, (ack: Ack | null) => void>();
 
   constructor(private container: AppletContainer) {}
@@ -35,8 +34,8 @@ export default class Conversation {
     this.send(envelope(type, payload));
   }
 
-  /** Resolves with null when the page doesn't acknowledge the message in time. */
-  sendAndExpect = (message: AppletMessage, patience = TIMEOUT) => {
+  /** Sends a message to the page. Resolves with null if the page doesn't acknowledge it in time. */
+  sendAndExpect = (message: AppletMessage, patience = TIMEOUT_MS) => {
     this.send(message);
     if (!this.container.page) return Promise.resolve(null);
     return new Promise<Ack | null>((resolve) => {
@@ -72,7 +71,7 @@ export default class Conversation {
     container.page?.send({ for_message_id: message.message_id, source: 'duru-client', ...ack });
   }
 
-  /** The box's own acknowledgement goes to the page as it is. */
+  /** Sends a message to the box. The page gets the box's acknowledgement unchanged. */
   private async relay(message: AppletMessage) {
     const { isRunning, logger, socket } = this.container;
     if (!isRunning) {

@@ -10,7 +10,7 @@ function summary(payload: unknown) {
   if (payload instanceof ArrayBuffer || ArrayBuffer.isView(payload)) {
     return `${payload.constructor.name} of ${payload.byteLength} bytes`;
   }
-  // Secrets go first: nobody finds them in a text that is cut.
+  // Remove secrets before the text is cut, because they can't be recognised in a cut text.
   const clean = sanitise(payload);
   if (typeof clean === 'string') {
     return clean.length > LONGEST ? `${clean.slice(0, LONGEST)}… (${clean.length} chars)` : clean;
@@ -19,5 +19,5 @@ function summary(payload: unknown) {
   return text.length > LONGEST ? `${text.slice(0, LONGEST)}… (truncated)` : clean;
 }
 
-/** A message for the log. Pictures and other long payloads would fill the memory. */
+/** Returns a message for the log with a short payload. Pictures and other long payloads would fill the memory. */
 export const forLog = (message: AppletMessage) => ({ ...message, payload: summary(message.payload) });

@@ -3,7 +3,7 @@ import type { PagePayload } from '../../../services/applet/messages.ts';
 import type { DisplayRecord, TimerUpdate } from '../../../services/socket/index.ts';
 import type AppletContainer from './index.gts';
 
-/** The room as applets see it. */
+/** Describes the room's displays and its timer to applets. */
 
 type DisplayState = PagePayload<'display-state-changed'>;
 type Display = DisplayState['displays'][number];
@@ -51,7 +51,7 @@ export const controlStatus = ({ socket }: AppletContainer): PagePayload<'control
 
 type TimerStatus = PagePayload<'timer-status-changed'>;
 
-/** As this client shows the timer now. */
+/** Returns the timer as this client shows it now. */
 export const timerStatus = ({ timer }: AppletContainer): TimerStatus => ({
   duration: timer.originalTime * 1000,
   phase: timer.phase,
@@ -60,7 +60,7 @@ export const timerStatus = ({ timer }: AppletContainer): TimerStatus => ({
   timer_panel_visible: timer.showTimer,
 });
 
-/** As the box has just told. */
+/** Returns the timer as the box has just reported it. */
 export const timerNews = ({ duration, phase, position, remainingTime, visible }: TimerUpdate): TimerStatus => ({
   duration,
   phase,

@@ -5,7 +5,7 @@ const WITHOUT_HEADER: ViewMode[] = ['secondary-header-only', 'focused', 'fullscr
 
 const hidesHeader = (mode: ViewMode) => WITHOUT_HEADER.includes(mode);
 
-/** How much of the client stays visible around the applet's page. */
+/** Controls how much of the client stays visible around the applet's page. */
 export default class AppletView {
   /** The mode to return to when the window leaves full screen. */
   #before: ViewMode = 'normal';
@@ -17,7 +17,7 @@ export default class AppletView {
     return this.container.applet.clientViewMode;
   }
 
-  /** The page or the user wants another mode. */
+  /** Changes the mode when the page or the user wants another one. */
   apply(mode: ViewMode) {
     const concernsWindow = [mode, this.mode].includes('fullscreen');
     this.change(mode);
@@ -40,7 +40,9 @@ export default class AppletView {
     if (from === 'fullscreen' && to !== 'fullscreen') header.unhideWindowControls();
   }
 
-  /** The window takes a moment to change, and the page may want something else by then. */
+  /**
+   * Changes the window to full screen, or back. This takes a moment, and is repeated if the mode has changed meanwhile.
+   */
   private async driveWindow() {
     if (this.#isDriving) return;
     this.#isDriving = true;
@@ -52,22 +54,24 @@ export default class AppletView {
       await change.catch((error: unknown) => logger.info('the window did not change', { error }));
     } while (wanted !== (this.mode === 'fullscreen'));
     this.#isDriving = false;
-    // Browsers refuse full screen unless the user has just pressed something.
+    // The browser may have refused, because it allows full screen only right after the user has pressed something.
     this.followWindow();
   }
 
-  /** The user has changed the window, or it didn't change as wanted. */
+  /**
+   * Adapts the mode to the window, if the user has changed the window, or if the browser hasn't changed it as wanted.
+   */
   followWindow = () => {
     const { isDestroying, isVisible, platform } = this.container;
     const isFullscreen = platform.getIsFullscreen();
-    // Phones show everything in full screen, and report none.
+    // Phones always show the client in full screen, but don't report this.
     if (this.#isDriving || isDestroying || platform.isPhoneShell) return;
     if (isFullscreen === (this.mode === 'fullscreen')) return;
     if (!isFullscreen) this.change(this.#before);
     else if (isVisible) this.change('fullscreen');
   };
 
-  /** Gives back what the mode has hidden. */
+  /** Shows all parts of the client again that the mode has hidden. */
   end() {
     const { applet, platform } = this.container;
     if (this.mode === 'fullscreen') platform.exitFullscreen().catch(() => {});

@@ -9,21 +9,21 @@ import type AppletContainer from '../index.gts';
 
 type Soon<Value> = Value | Promise<Value>;
 
-/** The page only hears whether it worked. */
+/** Handles a request to do something. The page only learns whether this has worked. */
 interface Doing<Payload> {
-  /** The applet may ask only while all of these are on. */
+  /** The applet may make this request only while all of these switches are on. */
   needs?: AppletSwitch[];
   answer?: undefined;
-  /** A failure, or false, tells the page that it didn't work. */
+  /** If this function fails or returns false, the page learns that the request hasn't worked. */
   run: (container: AppletContainer, payload: Payload) => Soon<boolean | void>;
 }
 
-/** The page gets a message with what it has asked for. */
+/** Handles a request for information. The page gets a message with the answer. */
 interface Telling<Payload, Answer extends PageMessageType> {
   needs?: AppletSwitch[];
   answer: Answer;
   run: (container: AppletContainer, payload: Payload) => Soon<PagePayload<Answer> | false>;
-  /** The answer while a switch is off. Mostly there is none. */
+  /** The answer if one of the switches is off. Most requests have no answer then. */
   refusal?: PagePayload<Answer>;
 }
 

@@ -22,7 +22,10 @@ interface Request extends AppletMessage {
 
 const isRequest = (message: AppletMessage): message is Request => Object.hasOwn(REQUESTS, message.type);
 
-/** The message as one that this client answers. Null when it is for the box, as is one with a wrong payload. */
+/**
+ * Returns the message if it is a request that the client answers. Returns null for messages to the box. Requests with a
+ * wrong payload go to the box, too.
+ */
 export const readRequest = (message: AppletMessage) =>
   isRequest(message) && appletMessageOutP(message).success ? message : null;
 
@@ -48,7 +51,7 @@ async function outcomeOf(container: AppletContainer, request: Request) {
   }
 }
 
-/** Does what the page wants, if its applet may ask for that. Gives what the acknowledgement says. */
+/** Carries out a request, if the applet may make it. Returns the content of the acknowledgement. */
 export async function carryOut(container: AppletContainer, request: Request) {
   const outcome = await outcomeOf(container, request);
   const { answer } = HANDLERS[request.type];

@@ -1,11 +1,11 @@
 import type { SomeHandlers } from './handler.ts';
 
-/** What becomes of a picture from the page. */
+/** Requests to save a picture from the page. */
 export default {
   'download-image': {
     needs: ['enable_downloads_images'],
     run: async ({ logger, platform }, { dataUrl }) => {
-      // Any other address could be a file of this computer.
+      // Refuse all other addresses, because they could lead to a file of this computer.
       if (!dataUrl.startsWith('data:')) return false;
       logger.info('saving image to disk');
       try {

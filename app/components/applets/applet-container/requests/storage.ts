@@ -3,7 +3,10 @@ import type { SomeHandlers } from './handler.ts';
 
 const needs = ['enable_client_storage' as const];
 
-/** Whose data it is: all users of this device share what is kept without `byUser`. */
+/**
+ * Returns the id of the user who owns the data. Without `byUser`, all users of this device share the data, and there is
+ * no owner.
+ */
 function ownerOf({ currentUser, logger }: AppletContainer, byUser?: boolean) {
   if (!byUser) return null;
   if (!currentUser.userId) {
@@ -13,7 +16,7 @@ function ownerOf({ currentUser, logger }: AppletContainer, byUser?: boolean) {
   return currentUser.userId;
 }
 
-/** What the applet keeps on this device. */
+/** Requests to read and to write what the applet stores on this device. */
 export default {
   'get-client-storage': {
     needs,

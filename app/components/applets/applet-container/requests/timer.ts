@@ -2,7 +2,10 @@ import type AppletContainer from '../index.gts';
 import { timerStatus } from '../state.ts';
 import type { SomeHandlers } from './handler.ts';
 
-/** The page gets the timer as it is then. What the box makes of it follows with the box's next report. */
+/**
+ * Creates the handler of a request that changes the timer. The page gets the timer's state right after the change.
+ * Later changes by the box follow with the box's next report.
+ */
 const steer = <Payload>(change: (container: AppletContainer, payload: Payload) => Promise<unknown>) => ({
   answer: 'timer-status-changed' as const,
   run: async (container: AppletContainer, payload: Payload) => {
@@ -11,7 +14,7 @@ const steer = <Payload>(change: (container: AppletContainer, payload: Payload) =
   },
 });
 
-/** The countdown beside what is shared. */
+/** Requests about the countdown that shows beside the shared content. */
 export default {
   'toggle-client-timer-controls': { run: ({ timer }) => timer.toggleTimerVisible() },
   'get-client-timer-status': { answer: 'timer-status-changed', run: timerStatus },

@@ -1,7 +1,7 @@
 import { next } from '@ember/runloop';
 import type { SomeHandlers } from './handler.ts';
 
-/** How this client shows the applet, and what it shows of it elsewhere. */
+/** Requests about how this client shows the applet, and about leaving it. */
 export default {
   'get-client-applet-visibility': {
     needs: ['enable_client_view_mode'],
@@ -30,7 +30,7 @@ export default {
   'navigate-home': {
     run: (container) => {
       container.logger.info('navigating home from applet');
-      // The page gets its answer first.
+      // Leave only after the page has got its answer.
       next(() => {
         if (container.isDestroying) return;
         container.view.apply('normal');
