@@ -1,4 +1,4 @@
-// First, so that the log also has what the other modules report while they load.
+// Import the logger first, so that the log also has what the other modules report while they load.
 import './lib/logger/index.ts';
 import '@warp-drive/ember/install'; // before any record
 import Application from '@ember/application';

@@ -13,7 +13,7 @@ const instanceInitializers: Modules<ApplicationInstance> = import.meta.glob('./i
   eager: true,
 });
 
-/** `./initializers/setup-storage.ts` is the module `duru/initializers/setup-storage`. */
+/** Lists the initializers with their names: `./initializers/setup-storage.ts` has the name `setup-storage`. */
 export function collect<Target>(modules: Modules<Target>): Required<Initializer<Target>>[] {
   return Object.entries(modules)
     .map(([path, module]) => ({ name: path.replace(/^\./, 'duru').replace(/\.ts$/, ''), module }))

@@ -1,12 +1,15 @@
 import filmWorker from './services/platform/host/browser/film-worker.ts?worker&url';
 import pdfWorker from 'pdfjs-dist/build/pdf.worker.min.mjs?worker&url';
 
-/** Browsers keep the file of a worker, and load it from there when the worker starts. */
+/**
+ * Downloads the script of a worker into the browser's cache. The browser loads it from there when the worker starts.
+ */
 const keep = (address: string) => async () => void (await (await fetch(address)).arrayBuffer());
 
 /**
- * What a lesson needs beyond its screens, the most urgent first. Loaded ahead, so that a lesson goes on when the server
- * gets a new build in the middle of it. What only shells, set-ups and reports use isn't among it.
+ * The parts that a lesson needs besides its screens, the most urgent first. They are loaded in advance, so that a
+ * lesson goes on when the server gets a new build in the middle of it. Parts only for applications, set-ups and reports
+ * are left out.
  */
 const parts: (() => Promise<unknown>)[] = [
   () => import('./services/socket/open-socket.ts'),

@@ -3,7 +3,10 @@ import { loadShell } from './services/platform/host/index.ts';
 
 declare global {
   interface Window {
-    /** Settles when the page has found out that another version, which was chosen for this user, can't run. */
+    /**
+     * The page's boot script sets this when another version is chosen for this user. It settles only if that version
+     * can't run, and this one has to start.
+     */
     otherVersion?: Promise<void>;
   }
 }

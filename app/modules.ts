@@ -10,7 +10,8 @@ import Router from './router.ts';
 const folders = import.meta.glob(
   [
     './{routes,controllers,models,adapters,serializers,authenticators,session-stores}/**/*.ts',
-    // The frame, and the screens that new users see first. `screens.ts` brings the others when their route is entered.
+    // The page's frame, and the screens that new users see first. `screens.ts` loads each other screen when the user
+    // opens it.
     './templates/{application,application-*,error,index,select-org}.gts',
   ],
   { eager: true },
@@ -28,7 +29,7 @@ const services = Object.fromEntries(
 export default {
   ...folders,
   ...services,
-  // Sortable lists find each other through it.
+  // Sortable lists find each other through this service.
   './services/ember-sortable-internal-state': { default: SortableState },
   './router': { default: Router },
   './transforms/boolean': { default: BooleanTransform },

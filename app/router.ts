@@ -4,7 +4,10 @@ import EmberRouter from '@ember/routing/router';
 import config from './config/index.ts';
 import { loadScreen } from './screens.ts';
 
-/** Such an address comes from a link that was cut off. Neither the framework nor a route can read it. */
+/**
+ * Opens the start screen when the address can't be decoded, because neither the framework nor a route could read it.
+ * Such an address comes from a link that was cut off.
+ */
 function leaveUnreadableAddress() {
   try {
     decodeURIComponent(location.pathname + location.search);
@@ -15,13 +18,13 @@ function leaveUnreadableAddress() {
 
 export default class Router extends EmberRouter {
   location = config.locationType;
-  /** Below the page's `base` element. */
+  /** The root is relative to the page's `base` element. */
   rootURL = '/';
 
-  /** A move waits for the screens that it leads to. Meanwhile the old one stays. */
+  /** Makes each transition wait until its screens are loaded. The old screen stays until then. */
   setupRouter() {
     const owner = getOwner(this);
-    // It hears of the browser's Back in the order of listening, and has to know before the router does.
+    // Create this service first: it must hear of the browser's back button before the router does.
     owner?.lookup('service:back-button');
     leaveUnreadableAddress();
     const isSetUp = super.setupRouter();

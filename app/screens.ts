@@ -1,7 +1,10 @@
 import type Owner from '@ember/owner';
 import { loadPart } from './lib/util/loadPart.ts';
 
-/** `./templates/home/rooms/room.gts` is the screen of the route `home.rooms.room`. `modules.ts` has the others. */
+/**
+ * The screens that are loaded late. `./templates/home/rooms/room.gts` is the screen of the route `home.rooms.room`.
+ * `modules.ts` loads the excluded ones at the start.
+ */
 const files = import.meta.glob([
   './templates/**/*.gts',
   '!./templates/{application,application-*,error,index,select-org}.gts',
@@ -13,10 +16,10 @@ const screens = new Map(Object.entries(files).map(([path, load]) => [nameOf(path
 const loads = new Map<string, Promise<void>>();
 const loaded = new Set<string>();
 
-/** Whether this route has a screen of its own, loaded or not. */
+/** Tells whether this route has a screen of its own, loaded or not. */
 export const hasScreen = (route: string) => screens.has(route) || screens.has(`${route}.index`);
 
-/** Returns nothing when the screen is loaded already, or the route has none. */
+/** Loads the screen of a route. Returns undefined when it is already loaded, or when the route has none. */
 export function loadScreen(owner: Owner, route: string): Promise<void> | undefined {
   const load = screens.get(route);
   if (!load || loaded.has(route)) return undefined;
@@ -33,7 +36,10 @@ export function loadScreen(owner: Owner, route: string): Promise<void> | undefin
   return loads.get(route);
 }
 
-/** What loads all other screens, and then the rest that a lesson needs. Neither a lesson nor an alarm waits for a script then. */
+/**
+ * Yields functions that load all other screens, and then the other parts that a lesson needs. After that, neither a
+ * lesson nor an alarm has to wait for a script.
+ */
 export async function* partsAhead(owner: Owner) {
   for (const route of screens.keys()) yield () => loadScreen(owner, route);
   const { default: parts } = await loadPart(() => import('./late-parts.ts'));

@@ -13,12 +13,12 @@ import type StoreService from '../services/store/index.ts';
 
 const UNCONFIRMED = 'You have to confirm your email address before continuing.';
 const TIMEOUT = 15_000;
-/** In bytes a millisecond: what a slow line takes. A log can have some megabytes. */
+/** The speed of a slow line in bytes per ms. Large requests get more time, because a log can have some megabytes. */
 const SLOW_LINE = 25;
-/** A single room is asked for when the user enters it, and waits. */
+/** The limit for the request of a single room is shorter, because the user waits to enter this room. */
 const ONE_ROOM_TIMEOUT = 5000;
 
-/** The request didn't arrive, or the backend failed over it. */
+/** Tells whether the request didn't arrive, or the backend failed while it answered. */
 const wasLost = (error: unknown) => error instanceof TypeError || error instanceof ServerError;
 
 interface Payload {
@@ -40,9 +40,9 @@ export default class ApplicationAdapter extends RESTAdapter {
 
   namespace = config.apiNamespace;
 
-  /** When the newest answer from each address was asked for. */
+  /** For each address, the time at which the newest answer was requested. */
   #newest = new Map<string, number>();
-  /** The failures in which the backend says that the user's e-mail address is not confirmed. */
+  /** The errors by which the backend says that the user's email address isn't confirmed. */
   #unconfirmed = new WeakSet();
 
   // @ts-expect-error the same
@@ -69,7 +69,10 @@ export default class ApplicationAdapter extends RESTAdapter {
     return { ...request, ...PRIVATE, signal: AbortSignal.timeout(timeout + Math.round(size / SLOW_LINE)) };
   }
 
-  /** Asks again when a newer answer has come first, or the user has changed a favourite: this answer is out of date. */
+  /**
+   * Sends a request again when its answer is out of date: a newer answer has come first, or the user has changed a
+   * favourite.
+   */
   async ajax(...request: Parameters<RESTAdapter['ajax']>): ReturnType<RESTAdapter['ajax']> {
     const [url, method] = request;
     const askedAt = performance.now();
@@ -86,7 +89,7 @@ export default class ApplicationAdapter extends RESTAdapter {
     const isSameParty = () => this.currentUser.partyKey === partyKey;
     try {
       const payload = await super.ajax(...request);
-      // The next user would see the favourites of the one who asked.
+      // Drop the answer when somebody else has signed in: they would see the favourites of the last user.
       if (!isSameParty()) throw new Error('somebody else is signed in now');
       return payload;
     } catch (error) {

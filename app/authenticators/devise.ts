@@ -30,8 +30,8 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
   logger = Logger.create(this);
 
   /**
-   * With a password, an identity provider's answer, or the token of a saved user. Rejects with the reply itself when the user
-   * must first choose a school of their district.
+   * Signs a user in with a password, with the answer of an identity provider, or with the token of a saved user.
+   * Rejects with the backend's reply when the user must first choose a school of their district.
    */
   override async authenticate(data: Data | KnownUser): Promise<Authenticated> {
     const request = isKnownUser(data) ? this.cloud.verifyUser(data.email, data.token) : this.cloud.signInUser(data);
@@ -49,8 +49,9 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
   }
 
   /**
-   * Never rejects: without the backend, the user stays signed in with the stored data. A session that counts as `offline`
-   * ends when its identity has run out, so a backend that is there but overloaded must not sign out a whole school.
+   * Never rejects: without the backend, the user stays signed in with the stored data. A session marked as `offline`
+   * ends when its identity has expired. An overloaded backend doesn't mark sessions so, because that would sign out a
+   * whole school.
    */
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {

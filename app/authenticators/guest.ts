@@ -15,7 +15,7 @@ export default class GuestAuthenticator extends BaseAuthenticator {
 
   logger = Logger.create(this);
 
-  /** The code also decides the organisation. Only this device knows the name. */
+  /** Signs a guest in by their code, which also tells the organisation. The name is known only to this device. */
   override async authenticate(code: string, name: string): Promise<Authenticated> {
     const { guest, organisation } = await this.session.whileWanted(this.lookUp(code));
     this.session.write('organisation', organisation);

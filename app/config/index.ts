@@ -10,7 +10,7 @@ export interface BackendEntry {
   wildcardCert: boolean;
 }
 
-/** What the build wrote into the page; every value is fixed for the whole run. */
+/** The configuration that the build has written into the page. It doesn't change while the client runs. */
 export interface BuildConfiguration {
   modulePrefix: string;
   podModulePrefix: string;
@@ -28,20 +28,23 @@ export interface BuildConfiguration {
   storageKey: string;
   onboardingVersion: number;
   playContentOnboardingVersion: number;
-  /** The text that users agree to. */
+  /** The address of the terms that users must accept. */
   licencePage: string;
-  /** The site of the surveys that the backend names. */
+  /** The site of the surveys. The backend chooses the survey. */
   surveySite: string;
-  /** Where teachers find and choose the videos of the outside video library: its main site, and its player's. */
+  /** The external video library in which teachers choose videos: its main site, and the site of its player. */
   videoLibrarySite: string;
   videoLibraryOnlineSite: string;
-  /** What the outside wellbeing service offers to teachers. */
+  /** The page on which the external wellbeing service shows its offers to teachers. */
   wellbeingSite: string;
   /** The browser extensions that may steer the desktop application, as browsers name their origins. */
   extensionOrigins: string[];
   /** The password of a new box, for its network and its console. Undefined where no box can be set up. */
   defaultWebconsolePassword?: string;
-  /** Host and port of a server that tells a client its public address; without one only local addresses are tried. */
+  /**
+   * The host and port of a server that tells a client its public address. If this is missing, clients try only local
+   * addresses.
+   */
   stunServer?: string;
 }
 
@@ -61,7 +64,10 @@ export function readConfiguration(page: Document): BuildConfiguration {
   throw new Error(`Could not read config from meta tag with name "${ELEMENT}".`);
 }
 
-/** Without its configuration no screen can be drawn, so the failure is written straight into the page. */
+/**
+ * Reads the configuration. Without it, the client can't show any screen, so this writes a failure directly into the
+ * page.
+ */
 function readOrTell(): BuildConfiguration {
   try {
     return readConfiguration(document);
@@ -81,10 +87,10 @@ Logger.addContext('appBuild', config.appBuild);
 Logger.addContext('appVersion', config.appVersion);
 Logger.addContext('initialBackend', config.initialBackend);
 
-/** Where people get the application for their device. */
+/** The page on which users find the application for their device. */
 export const DOWNLOAD_PAGE = `https://${config.primaryDomain}/download`;
 
-/** Where people get the browser's extension. */
+/** The page on which users find the browser's extension. */
 export const EXTENSION_PAGE = `https://${config.primaryDomain}/extension`;
 
 export default config;

@@ -1,7 +1,7 @@
 import Model, { attr } from '@warp-drive/legacy/model';
 import type { Type } from '@warp-drive/core/types/symbols';
 
-/** An organisation with its settings. The selected one lives in the session data, as a plain record. */
+/** An organisation with its settings. The selected organisation is a plain record in the session data instead. */
 export default class Organisation extends Model {
   declare [Type]: 'organisation';
 

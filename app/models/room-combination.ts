@@ -2,7 +2,7 @@ import Model, { attr, hasMany, type AsyncHasMany } from '@warp-drive/legacy/mode
 import type { Type } from '@warp-drive/core/types/symbols';
 import type Room from './room.ts';
 
-/** Used only to combine rooms and to separate them. The combined room itself is a `room`. */
+/** Combines rooms, and separates them again. The combined room itself is a `room`. */
 export default class RoomCombination extends Model {
   declare [Type]: 'room-combination';
 

@@ -1,7 +1,7 @@
 import Model, { attr } from '@warp-drive/legacy/model';
 import type { Type } from '@warp-drive/core/types/symbols';
 
-/** A building, a floor, a wing. */
+/** A group of rooms, such as a building, a floor or a wing. */
 export default class RoomGroup extends Model {
   declare [Type]: 'room-group';
 

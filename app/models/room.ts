@@ -5,7 +5,7 @@ import type PlatformService from '../services/platform/index.ts';
 import type StoreService from '../services/store/index.ts';
 
 export interface Screen {
-  /** From 1. */
+  /** The number of the screen in its room. The first screen is number 1. */
   room_position: number;
   screen_name: string;
   supports_vp9: boolean;
@@ -28,7 +28,7 @@ export default class Room extends Model {
   @attr('string') declare name: string;
   @attr('string') declare pair_public_key: string | null;
   @attr('string') declare room_group_id: string | null;
-  /** The members of a combined room. */
+  /** The ids of the rooms that a combined room consists of. */
   @attr() declare room_ids?: string[] | null;
   @attr() declare screens?: Screen[] | null;
   @attr('string') declare short: string | null;
@@ -40,7 +40,7 @@ export default class Room extends Model {
   @attr('date') declare visited_at: Date | null;
   @attr('string') declare wildcard_hostname: string | null;
 
-  /** Stores what the backend has accepted. A plain assignment would hide all later answers of the backend. */
+  /** Stores a change that the backend has accepted. A plain assignment would hide all later answers of the backend. */
   confirm(attributes: { default?: boolean; favourite?: boolean }) {
     this.store.changedAt = performance.now();
     this.store.push({ data: { attributes, id: this.id, type: 'room' } } as never);

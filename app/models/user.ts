@@ -1,7 +1,7 @@
 import Model, { attr } from '@warp-drive/legacy/model';
 import type { Type } from '@warp-drive/core/types/symbols';
 
-/** A new account on its way to the backend. */
+/** A new account that the client sends to the backend. */
 export default class User extends Model {
   declare [Type]: 'user';
 

@@ -19,8 +19,8 @@ interface Services {
 }
 
 /**
- * Stores a playlist in the place of any other with its name. The backend may answer with the old one's id, which the
- * store refuses for a record that it has created itself.
+ * Saves a playlist, which replaces any other with the same name. The backend may answer with the old playlist's id,
+ * which the store refuses for a record that it has created itself.
  */
 export async function storePlaylist({ cloud, store }: Services, name: string, items: PlaylistEntry[]) {
   const { video_playlist } = await cloud.savePlaylist(name, items);

@@ -4,14 +4,20 @@ import { isPlainRecord } from '../lib/util/isPlainRecord.ts';
 
 /* eslint-disable @typescript-eslint/no-unsafe-call, @typescript-eslint/no-unsafe-member-access, @typescript-eslint/no-unsafe-return -- the library's serializer has no types */
 
-/** For a record without an id, the store would refuse the whole list. */
+/** Tells whether a record has an id. Without one, the store would refuse the whole list. */
 const hasId = (record: unknown) => isPlainRecord(record) && Boolean(record.id);
 
-/** The backend's keys are in lower case with underscores, one record under the name of its type. */
+/**
+ * Reads and writes records in the backend's form: keys in lower case with underscores, and a single record below the
+ * name of its type.
+ */
 export default class ApplicationSerializer extends RESTSerializer {
   #transforms = new Map<string, unknown>();
 
-  /** Asked for each field of each record. The library would look it up every time, which is slow with many rooms. */
+  /**
+   * Remembers each transform. The library asks for one at each field of each record, and looks it up every time, which
+   * is slow with many rooms.
+   */
   transformFor(type: string, skipAssertion: boolean) {
     if (!this.#transforms.has(type)) this.#transforms.set(type, super.transformFor(type, skipAssertion));
     return this.#transforms.get(type);
@@ -22,7 +28,7 @@ export default class ApplicationSerializer extends RESTSerializer {
     return super.normalizeArrayResponse(store, type, payload, ...rest);
   }
 
-  /** Lists are sorted and searched by name, and a record may come without one. */
+  /** Gives each record a name: the backend may leave it out, but lists are sorted and searched by it. */
   normalize(type: never, record: { name?: string | null }, key: never) {
     record.name ??= '';
     return super.normalize(type, record, key);

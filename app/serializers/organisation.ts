@@ -4,7 +4,9 @@ interface Snapshot {
   attr: (key: string) => unknown;
 }
 
-/** A switch that the backend leaves out has a default of its own, and must not be stored as off. */
+/**
+ * Leaves out the switches that the backend hasn't sent. Each has a default of its own, and must not be stored as off.
+ */
 export default class OrganisationSerializer extends ApplicationSerializer {
   serializeAttribute(snapshot: Snapshot, ...rest: unknown[]) {
     const [, key] = rest as [unknown, string];

@@ -2,7 +2,9 @@ import ApplicationSerializer from './application.ts';
 
 type Ids = (string | number)[] | null | undefined;
 
-/** Some backends send ids as numbers. The record store makes texts of a record's own id, but not of ids in a list. */
+/**
+ * Some backends send ids as numbers. The record store turns a record's own id into a text, but not the ids in a list.
+ */
 export default class RoomGroupSerializer extends ApplicationSerializer {
   normalize(type: never, group: { ancestor_ids?: Ids; descendant_ids?: Ids; name?: string | null }, key: never) {
     const { ancestor_ids, descendant_ids } = group;
