@@ -8,8 +8,8 @@ const keep = (address: string) => async () => void (await (await fetch(address))
 
 /**
  * The parts that a lesson needs besides its screens, the most urgent first. They are loaded in advance, so that a
- * lesson goes on when the server gets a new build in the middle of it. Parts only for applications, set-ups and reports
- * are left out.
+ * lesson goes on when the server gets a new build in the middle of it. Parts that only the applications, the setup of
+ * boxes and reports use are left out.
  */
 const parts: (() => Promise<unknown>)[] = [
   () => import('./services/socket/open-socket.ts'),

@@ -50,8 +50,8 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
 
   /**
    * Never rejects: without the backend, the user stays signed in with the stored data. A session marked as `offline`
-   * ends when its identity has expired. An overloaded backend doesn't mark sessions so, because that would sign out a
-   * whole school.
+   * ends when its identity has expired. While the backend is only overloaded, sessions aren't marked, because that
+   * would sign out a whole school.
    */
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {

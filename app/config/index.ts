@@ -6,7 +6,7 @@ export interface BackendEntry {
   portal: string;
   relay: string;
   sync: string;
-  /** Boxes behind this backend carry certificates for their wildcard host name. */
+  /** Tells whether the boxes of this backend have certificates for a wildcard host name. */
   wildcardCert: boolean;
 }
 
@@ -30,7 +30,7 @@ export interface BuildConfiguration {
   playContentOnboardingVersion: number;
   /** The address of the terms that users must accept. */
   licencePage: string;
-  /** The site of the surveys. The backend chooses the survey. */
+  /** The site with the surveys. The client shows a survey only if it can reach this site. */
   surveySite: string;
   /** The external video library in which teachers choose videos: its main site, and the site of its player. */
   videoLibrarySite: string;

@@ -88,7 +88,7 @@ export default class Application extends Route {
     };
     this.deviceAlerts.listen();
     const restored = Promise.all([this.session.setup(), this.storage.restore()]);
-    // Created now, this service fetches the texts of the device's language while the settings are read.
+    // Create the platform service now: it loads the texts of the device's language while the settings are read.
     const { platform } = this;
     await restored;
     // An alert from before the reload shows again at once. It may have ended since, so ask the backend.
@@ -115,7 +115,9 @@ export default class Application extends Route {
     await this.intl.ready;
   }
 
-  /** A signed-in user goes on to the rooms, whose screen loads while the client gets ready. */
+  /**
+   * Loads the screen with the list of rooms while the client still starts, because a signed-in user goes there next.
+   */
   private loadRoomsScreen() {
     if (!this.session.isAuthenticated) return;
     const loading = loadScreen(this.#owner, 'home.rooms.index');
@@ -148,7 +150,7 @@ export default class Application extends Route {
   /** Loads the other languages, screens and parts now, so that nobody has to wait for them later. */
   async loadAhead() {
     await firstScreen;
-    // Let the browser load the pictures of the first screen before.
+    // Let the browser load the first screen's pictures first.
     await sleep(100);
     this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
     for await (const load of partsAhead(this.#owner)) {

@@ -2,7 +2,7 @@ import { service } from '@ember/service';
 import DuruRoute from '../lib/bases/duru-route.ts';
 import type NotificationsService from '../services/notifications/index.ts';
 
-/** Shown when a route could not be entered: a notice and a way back. */
+/** The screen with a notice and a way back that opens when another screen can't. */
 export default class Error extends DuruRoute {
   @service declare notifications: NotificationsService;
 

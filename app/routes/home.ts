@@ -94,7 +94,7 @@ export default class Home extends AuthenticatedRoute<Model> {
     }
   }
 
-  /** The token opens only the default room. When that is another room now, the token is of no use. */
+  /** Deletes the token that opens the default room without a code, if another room is the default one now. */
   private forgetStaleRoomCodeToken(rooms: Room[]) {
     const token = this.storage.read('room_code_token_info');
     if (!token || rooms.find((room) => room.default)?.id === token.room_id) return;
@@ -104,8 +104,8 @@ export default class Home extends AuthenticatedRoute<Model> {
   private subscribe() {
     if (this.#subscribed) return;
     this.#subscribed = true;
-    // Refresh once at a time: an import of a hundred rooms sends a hundred of these messages to every client of the
-    // school.
+    // Refresh each list only once at a time: an import of a hundred rooms sends a hundred of these messages to every
+    // client of the school.
     const refresh = (list: 'AnnouncementGroups' | 'RoomGroups' | 'Rooms' | 'VideoAnnouncementGroups') =>
       oneAtATime(async () => this.#model?.[`refresh${list}`]());
     next(() => {

@@ -10,7 +10,10 @@ interface Model {
   disableSwitchOrganisation: boolean;
 }
 
-/** The start screen before the sign-in. Signed-in users go on to their rooms, or to what they have yet to finish. */
+/**
+ * The start screen before the sign-in. Signed-in users go on to their rooms, or to a step that they have to finish
+ * before.
+ */
 export default class Index extends DuruRoute<Model> {
   @service declare boxReports: BoxReportsService;
   @service declare currentUser: CurrentUserService;

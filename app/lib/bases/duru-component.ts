@@ -96,7 +96,7 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   didInsert = didInsert;
   logger = Logger.create(this);
 
-  /** The text for a key of the catalogue, in the language of the moment. */
+  /** Returns the text for a key, in the user's language. */
   t: IntlService['t'] = ((key: never, options: never) => this.intl.t(key, options)) as IntlService['t'];
 
   /**

@@ -4,8 +4,8 @@ import { schedule } from '@ember/runloop';
 import DuruComponent from './duru-component.ts';
 
 /**
- * The methods of the header service that take away a piece of the application's frame, each with the method that gives
- * it back.
+ * The methods of the header service that hide or disable a part of the application's frame, each with the method that
+ * ends this.
  */
 const PAIRS = {
   hideHeader: 'unhideHeader',
@@ -14,7 +14,9 @@ const PAIRS = {
   disableHeader: 'enableHeader',
 } as const;
 
-/** Creates a component without markup. While this component is rendered, a piece of the application's frame is away. */
+/**
+ * Creates a component without markup. While it is rendered, a part of the application's frame is hidden or disabled.
+ */
 export function headerToggle(take: keyof typeof PAIRS) {
   return class HeaderToggle extends DuruComponent {
     constructor(owner: Owner, args: object) {

@@ -32,7 +32,7 @@ export interface VideoContent {
   meta?: VideoMeta;
   file?: OpaqueFile;
   mime?: string;
-  /** MD5 and type of the file that the item was made from. */
+  /** The MD5 hash and the type of the file that the item was made from. */
   originalHash?: string;
   originalMime?: string;
   thumbnailUrl?: string;

@@ -19,8 +19,8 @@ export const localStorageStore: KeyValueStore = {
 let store = localStorageStore;
 
 /**
- * Applications with a better store than the browser's pass it here. Without an argument, the browser's store is used
- * again.
+ * The phone, desktop and packaged applications can pass a better store than the browser's here. Without an argument,
+ * the browser's store is used again.
  */
 export function replaceTextStore(other: KeyValueStore = localStorageStore) {
   store = other;

@@ -34,7 +34,7 @@ interface Secret extends Sealed {
 }
 
 interface Schema extends DBSchema {
-  /** The key of the database, and the name of the newest key at the `KeyKeeper`. */
+  /** Holds the key that the browser keeps by itself, and the name of the newest key at the `KeyKeeper`. */
   keys: { key: string; value: CryptoKey | string };
   secrets: { key: string; value: Secret };
 }
@@ -167,7 +167,8 @@ export class EncryptedStore implements SecretStore {
 let store: SecretStore | undefined;
 
 /**
- * Applications with a better store than the browser's pass it here. With undefined, the browser's store is used again.
+ * The phone, desktop and packaged applications can pass a better store than the browser's here. With undefined, the
+ * browser's store is used again.
  */
 export function replaceSecretStore(other: SecretStore | undefined) {
   store = other;

@@ -25,7 +25,10 @@ type Styles = Record<string, string | number>;
 
 const declaration = (property: string, value: string | number) => `${property}: ${value};`;
 
-/** `{{makeStyle "width" this.width}}`, or `{{makeStyle width=this.width height=this.height}}`. */
+/**
+ * Writes a `style` attribute: `{{makeStyle "width" this.width}}`, or
+ * `{{makeStyle width=this.width height=this.height}}`.
+ */
 export function makeStyle(...args: (string | number | null | undefined | Styles)[]) {
   const [property, value] = args;
   if (property && typeof property === 'string' && (typeof value === 'string' || typeof value === 'number')) {

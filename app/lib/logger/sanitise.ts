@@ -64,8 +64,8 @@ const hasJsonForm = (instance: object): instance is { toJSON(): unknown } =>
 
 /** Errors and other instances are logged in their JSON form. */
 function sanitiseInstance(instance: object, place: Place): unknown {
-  // Log only the name of services and records of the store. They refer to all other services, and some errors contain
-  // one of them.
+  // Log only the class name of services and of the store's records. They refer to all other services, and some errors
+  // contain one of them.
   if (getOwner(instance)) return `[${instance.constructor.name}]`;
   try {
     const form = hasJsonForm(instance) ? instance.toJSON() : { ...instance };

@@ -7,7 +7,7 @@ interface RoomLike {
   room_group_id?: string | null;
 }
 
-/** The rooms of a group and of all groups below it. */
+/** Finds the rooms of a group and of all groups below it. */
 export function findRoomsInRoomGroup<Room extends RoomLike>(
   group: GroupLike,
   rooms: Room[],

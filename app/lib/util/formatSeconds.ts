@@ -1,6 +1,6 @@
 export const twoDigits = (value: number) => String(value).padStart(2, '0');
 
-/** 01:02:03 */
+/** Writes seconds as 01:02:03. */
 export function formatSeconds([seconds]: unknown[], { hideHoursIfZero = false } = {}) {
   if (typeof seconds !== 'number') return undefined;
   const whole = Math.round(seconds);

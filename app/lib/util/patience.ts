@@ -9,7 +9,7 @@ interface Control {
 
 const busy = new Set<Control>();
 
-/** Call this for each request to the room, and the function that it returns when the answer has come. */
+/** Call this for each request to the room. When the answer has come, call the function that this returns. */
 export function expectAnswer() {
   const sent = performance.now();
   const timer = window.setTimeout(() => {

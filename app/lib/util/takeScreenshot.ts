@@ -1,4 +1,4 @@
-/** The current picture of a capture, as the data URL of a JPEG. */
+/** Returns the current picture of a screen or camera capture, as the data URL of a JPEG. */
 export async function takeScreenshot(capture: MediaStream) {
   const video = document.createElement('video');
   video.muted = true;

@@ -5,7 +5,7 @@ export async function waitUntil(predicate: () => unknown, interval = 100, limit?
   const begin = performance.now();
   while (!(await predicate())) {
     await sleep(interval);
-    // Callers compare the failure with this very text.
+    // Callers compare the failure with this text, so don't change it.
     // eslint-disable-next-line @typescript-eslint/only-throw-error
     if (limit && performance.now() - begin >= limit) throw 'waitUntil timed out';
   }

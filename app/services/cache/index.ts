@@ -123,7 +123,7 @@ export default class CacheService extends DuruService {
     return this.rooms.some((room) => !room.room_group_id);
   }
 
-  /** Cached, because each open group asks for it. */
+  /** Cached, because each open room group in the list asks for it. */
   @cached
   get sortedRooms() {
     return [...this.rooms].sort(compareRooms);

@@ -69,7 +69,7 @@ export default class CurrentUserService extends Party {
   @service declare versionCheck: VersionCheckService;
   @service declare versionRedirect: VersionRedirectService;
 
-  /** A new id for each start. By it, boxes tell the runs of one client apart. */
+  /** A new id for each start of the client. Boxes use it to tell the runs of one client apart. */
   sessionId = uuid();
 
   clientIdPromise = notRegistered();
@@ -279,13 +279,18 @@ export default class CurrentUserService extends Party {
     await this.crypto.clear();
   }
 
-  /** Deletes everything of a user who signs out. After an expired session, the same user finds it again. */
+  /**
+   * Deletes the user's drawings and the data of their applets at a sign-out. After an expired session they stay, so
+   * that the same user finds them again.
+   */
   leaveNothing() {
     this.boardData.resetBoardData();
     this.reserveAppletData(null);
   }
 
-  /** Deletes what applets keep for other users. Guests share one code, so nothing is kept for them. */
+  /**
+   * Deletes the data that applets have stored for another user. Guests share one code, so nothing is kept for guests.
+   */
   reserveAppletData(owner = this.isGuest ? null : this.owner) {
     if (owner && owner === this.storage.read('applet_data_owner')) return;
     // Don't await this: some browsers never open the database, and the next user would have to wait.

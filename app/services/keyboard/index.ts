@@ -13,7 +13,7 @@ interface Entry {
   modifiers: Modifier[];
 }
 
-/** The shortcuts by their `event.key`. Each key's newest entry comes first. */
+/** The shortcuts, by their `event.key`. The newest entry for a key comes first. */
 type Shortcuts = ReadonlyMap<string, readonly Entry[]>;
 
 const TYPING = new Set(['input', 'textarea']);

@@ -52,7 +52,7 @@ export default class NetworkService extends createTypedEvented<{ network_change:
     return navigator.onLine;
   }
 
-  /** For services that notice a changed connection before the browser does. */
+  /** Services call this when they notice a changed connection before the browser does. */
   notifyConnectionChange() {
     this.logger.info('external connection change notification received');
     this.handleConnectionChange();

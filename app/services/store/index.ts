@@ -17,8 +17,8 @@ export default class StoreService extends Store {
   #finished = new Map<string, unknown>();
 
   /**
-   * Runs a query, and returns a copy of its result. The library updates each result of its own `query` as long as the
-   * client runs. To avoid this, each query fills the last result of the same type again.
+   * Runs a query, and returns a copy of its result. The library keeps each result of its own `query` up to date as long
+   * as the client runs. To avoid this, each query fills the last result of the same type again.
    */
   async find<Record>(type: string, query: object): Promise<Found<Record>> {
     const finished = this.#finished.get(type);

@@ -98,7 +98,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (!room.isUnsupported) this.socket.connect();
   }
 
-  /** Also runs when the user goes straight into another room. `deactivate` wouldn't. */
+  /** Ends the visit. Unlike `deactivate`, this also runs when the user goes straight into another room. */
   resetController(_controller: Controller, _isExiting: boolean, { data }: Transition) {
     if (this.usb.isAvailable) {
       this.usb.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
@@ -189,7 +189,10 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (visit.needRoomCode) this.showDoor();
   };
 
-  /** Only the room's own screen says what keeps the user out. A drawing stays until its user leaves it. */
+  /**
+   * Opens the room's first screen, because only this screen says what keeps the user out. The whiteboard stays open
+   * until the user leaves it.
+   */
   private showDoor = () => {
     if (this.router.currentRouteName !== WHITEBOARD) this.returnToRoom();
   };
