@@ -16,7 +16,7 @@ export interface RoomOptions extends FeatureOptions {
   applets?: string[];
 }
 
-/** What clients know of the room. Each subject adds its own keys. */
+/** The state of the room, which clients get. Each subject adds its own keys. */
 export interface State {
   transferring: boolean;
 }
@@ -125,7 +125,9 @@ export class Room {
     this.push(changes);
   }
 
-  /** Clients need the new list before `stop_stream` and before the reply to their request. */
+  /**
+   * Sends the list of displays to all clients. They need it before `stop_stream` and before the reply to their request.
+   */
   pushDisplays(endedStreamers: string[] = []) {
     this.push({ display_list: this.displays });
     for (const { onDisplays } of this.subjects) onDisplays?.(this);

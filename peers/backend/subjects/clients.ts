@@ -24,7 +24,7 @@ function register({ state, organisation, body }: Call) {
   return { client: { id, auth_token: client.auth_token } };
 }
 
-/** The devices on which the client runs, and what they report by themselves. */
+/** Registers the devices on which the client runs, and takes what they report. */
 export default {
   seed: () => ({ clients: [] }),
   routes: {

@@ -9,7 +9,7 @@ interface Item {
   name: string;
   /** The id of the folder that holds the item. Missing when the item is at the top of the drive. */
   folder?: string;
-  /** Missing for folders. */
+  /** The type of a file. Missing when the item is a folder. */
   mime?: string;
   /** The file with the item's content, among the samples of other subjects. */
   sample?: string;

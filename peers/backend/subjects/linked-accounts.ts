@@ -70,7 +70,7 @@ function link(call: Call, provider: Provider) {
 function info(call: Call, provider: Provider) {
   const account = linksOf(call).get(provider);
   const has_scopes = scopesOf(call, provider).every((scope) => account?.scopes.includes(scope));
-  // Only with the user's school account can media be put on the school's displays.
+  // Pretend that the school's displays show media from the user's school account, but none from other accounts.
   const has_signage = account?.email === call.headers['x-user-email'];
   return { email: account?.email ?? null, has_scopes, has_signage };
 }

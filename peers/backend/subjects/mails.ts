@@ -18,7 +18,7 @@ interface Errand {
 declare module '../state.ts' {
   interface Data {
     mails: Mail[];
-    /** The tasks behind the links in the mails. */
+    /** For each link in a mail: what it does, and for which account. */
     errands: Errand[];
   }
 }

@@ -10,7 +10,7 @@ module('Records of a backend that leaves much out', function (hooks) {
   setupTest(hooks);
 
   function read(store: StoreService, type: string, payload: object) {
-    // eslint-disable-next-line @typescript-eslint/no-unsafe-call -- the library leaves it out of its types
+    // eslint-disable-next-line @typescript-eslint/no-unsafe-call -- the types of the library lack this method
     const serializer = store.serializerFor(type) as unknown as Serializer;
     const { data } = serializer.normalizeArrayResponse(store, store.modelFor(type as never), payload, null, 'query');
     return store.push({ data } as never) as unknown as { name: string; serialize: () => object }[];

@@ -98,7 +98,7 @@ module('Screenshots', function (hooks) {
   test('a refusal is told in its own words, and nothing is saved', async function (assert) {
     enter({ display: theirs });
     for (const reason of ['private', 'nothing_shown', undefined]) {
-      // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- as the box refuses
+      // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- the box refuses with a plain record
       answer = () => Promise.reject({ success: false, reason });
       await platform.handleScreenshot('save');
     }

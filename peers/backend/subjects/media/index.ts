@@ -4,7 +4,7 @@ import type { Call, Subject } from '../../subject.ts';
 
 interface Media {
   title: string;
-  /** The length in seconds. */
+  /** The length of the video in seconds. */
   duration: number;
   thumbnail: string;
   subtitles: string;

@@ -5,7 +5,7 @@ interface Options {
   /** The type of the answer, by which the client recognises it. */
   message: string;
   choices?: { label: string; data: object }[];
-  /** Sent at once, on a page without choices. */
+  /** An answer that the page sends at once, without a choice. */
   answer?: object;
   /** Set when the client waits in another program. It gets the answer by a link. */
   isExternal?: boolean;

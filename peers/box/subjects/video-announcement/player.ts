@@ -60,7 +60,7 @@ class Stage {
 
   constructor(private room: Room) {}
 
-  /** Why this box can't take an announcement now. */
+  /** The reason why this box can't take an announcement now. */
   get refusal() {
     if (this.room.state.emergency) return 'emergency';
     return this.isTaken || this.player ? 'announcement' : undefined;

@@ -1,6 +1,6 @@
 import { ask, listen } from './link.js';
 
-/** The number of lines on the display, and on the client's other screens. */
+/** The display and the client's other screens show this number of captions. */
 const SHOWN = 2;
 
 const lines = [];
