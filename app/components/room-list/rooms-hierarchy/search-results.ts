@@ -26,7 +26,7 @@ export default class SearchResults {
   /** Follows the text of the search. Put this modifier on an element that is rendered with and without a text. */
   search = modifier((_element: Element, [query]: [string | undefined]) => {
     const isNew = query !== this.#searched;
-    // The user may type before the first rooms have come. Then search again.
+    // The user may type before the first rooms have come. In that case, search again when they are here.
     this.#searched = this.cache.rooms.length > 0 ? query : undefined;
     if (query && isNew) queueMicrotask(() => this.replace(this.cache.searchRooms(query)));
   });

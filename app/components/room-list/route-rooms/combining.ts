@@ -83,8 +83,8 @@ export default class Combining {
   }
 
   /**
-   * Handles a click with Shift: selects all rooms from the first choice to this one. Returns false if the two rooms
-   * can't be combined.
+   * Handles a click with Shift: selects all rooms from the first choice to this one. Returns false if that isn't
+   * possible.
    */
   selectRange(collection: Room[], endpoint: Room) {
     const { selection } = this;
@@ -104,8 +104,8 @@ export default class Combining {
   }
 
   /**
-   * Handles a click with Control: begins to combine the selected room with this one. Returns false if the two rooms
-   * can't be combined.
+   * Handles a click with Control: begins to combine the selected room with this one. Returns false if that isn't
+   * possible.
    */
   pickBeside(room: Room) {
     const { selection } = this;

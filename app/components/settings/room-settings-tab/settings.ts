@@ -89,7 +89,7 @@ export const ROWS: Row[] = [
 interface Step {
   isAllowed: (tab: RoomSettingsTab) => boolean;
   apply: (tab: RoomSettingsTab) => Promise<unknown>;
-  /** Returns the box to its own setting. */
+  /** Makes the box return to its own setting. */
   reset?: (tab: RoomSettingsTab) => Promise<unknown>;
 }
 

@@ -173,7 +173,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.hideHeader(false);
   };
 
-  // Their configuration
+  // The configuration of the boxes
 
   /**
    * Configures the selected boxes. This goes on when the user leaves the page, because a half configured box would be
