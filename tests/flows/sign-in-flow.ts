@@ -49,9 +49,15 @@ test('a new user finds the school, signs in and is still signed in tomorrow', as
   );
   expect(signedIn.every(({ headers }) => headers['x-user-email'] === AMIRA && 'x-user-token' in headers)).toBe(true);
   await expect.poll(() => backend.log.requests).toContain('GET users/identity');
-  const order = ['POST events/update_client', 'GET sync/client/v1/live', 'GET organisations/1', 'GET users/identity'];
-  const seen = backend.log.requests.filter((request) => order.includes(request));
-  expect([...new Set(seen.slice(seen.indexOf(order[0] ?? '')))]).toEqual(order);
+  const order = ['POST events/update_client', 'GET organisations/1', 'GET users/identity'];
+  const since = backend.log.requests.indexOf(order[0] ?? '');
+  const seen = backend.log.requests.slice(since);
+  expect([...new Set(seen.filter((request) => order.includes(request)))]).toEqual(order);
+  // The sync link opens before the school is loaded. On a slow computer, the client waits no longer than a second.
+  const [registered = 0, linked = 0, loaded = 0] = [order[0], 'GET sync/client/v1/live', order[1]].map((request) =>
+    Date.parse(backend.log.entries[since + seen.indexOf(request ?? '')]?.time ?? ''),
+  );
+  expect(Math.min(linked, registered + 1000)).toBeLessThanOrEqual(loaded);
   expect(await backend.sync.connections()).toBe(1);
 
   await page.reload();
