@@ -18,6 +18,9 @@ export interface Capture {
    * capture will have no sound.
    */
   prepare: (windowId: string | null) => Promise<boolean>;
-  /** Gives the computer's sound where a capture of the screen has none. Null when the sound device is missing. */
+  /**
+   * Resolves with the computer's sound, where a capture of the screen has none. Resolves with null when the sound device
+   * of the application is missing.
+   */
   openSound?: (quality: MediaTrackConstraints) => Promise<MediaStreamTrack | null>;
 }

@@ -68,7 +68,7 @@ module('Wi-Fi of the desktop application', function () {
   test('a command that hangs fails', async function (assert) {
     const { programs } = fakePrograms();
     const hanging = { ...programs, run: () => new Promise<never>(() => {}) };
-    await assert.rejects(createWifi('mac', hanging, { patience: 10 }).scan(null), /no answer/);
+    await assert.rejects(createWifi('mac', hanging, { patienceMs: 10 }).scan(null), /no answer/);
   });
 
   test('the current network is read from what the system prints', async function (assert) {

@@ -1,23 +1,23 @@
 import type Logger from '../../../lib/logger/index.ts';
 
 /**
- * The seam between an applet's container and whatever shows the applet's page: a frame (`browser/applet-frame.ts`), or
- * the guest view of the packaged browser application. Both only carry messages. What these mean is the container's.
+ * Shows the page of an applet for the applet's container: in a frame (`browser/applet-frame.ts`), or in a guest view of
+ * the packaged browser application. The frame and the view only carry messages. The container knows their meaning.
  */
 export type OpenAppletPage = (request: AppletPageRequest) => AppletPage;
 
 export interface AppletPageRequest {
   address: string;
-  /** The page fills it. */
+  /** The element that the page fills. */
   area: HTMLElement;
-  /** What the page may do. Asked each time when the page is loaded. */
+  /** Returns what the page may do. Is called each time the page is loaded. */
   rights: () => AppletRights;
   /**
-   * The page has said something. Only what the page itself has sent may come here, never a frame in it or another
-   * window, and only while the page is still on the applet's own site. Nobody has checked what the message holds.
+   * Call this with each message of the page, unchecked. Pass on only messages that the page itself has sent while it
+   * was on the applet's own site, never those of a frame in the page or of another window.
    */
   onMessage: (message: unknown) => void;
-  /** The page has loaded, or failed to. `problem` is what to log if it never says anything. */
+  /** Call this when the page has loaded, or could not load. `problem` is logged if no message follows. */
   onLoad: (problem: string) => void;
   logger: Logger;
 }
@@ -28,7 +28,7 @@ export interface AppletRights {
 }
 
 export interface AppletPage {
-  /** Only the applet's own site gets the message. Returns false when there is no page. */
+  /** Sends a message to the page while it is on the applet's own site. Returns false when there is no page. */
   send: (message: object) => boolean;
   /** Loads the page anew. */
   reload: () => void;

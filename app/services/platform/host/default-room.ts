@@ -1,6 +1,6 @@
 import type PlatformService from '../index.ts';
 
-/** Whoever comes back to the application enters their default room, unless they have left something open. */
+/** Enters the user's default room when the user comes back to the list of rooms and nothing is running. */
 export function openDefaultRoom({ busy, currentUser, logger, router }: PlatformService) {
   const { defaultRoom } = currentUser;
   if (!defaultRoom || router.currentRouteName !== 'home.rooms.index' || busy.with()) return;

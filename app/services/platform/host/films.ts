@@ -1,15 +1,15 @@
 import type { DesktopApi } from '../../../../shells/desktop/api.ts';
 import type { OpaqueFile } from '../files.ts';
 
-/** What every shell that plays films has in common. */
+/** The operations that every shell with films has. */
 interface Shell {
   films: DesktopApi['films'];
   on(name: 'film.ended', handler: (path: string) => void): () => void;
 }
 
-/** Lets boxes play the files of this device. The shell connects to them, since a page can't. */
+/** Lets boxes play the files of this device. The shell opens the connections, because a page can't. */
 export function createFilms(shell: Shell, pathOf: (file: OpaqueFile) => string) {
-  /** The same film can play on several displays, and each of them ends once. */
+  /** A film that plays on several displays has an entry for each display. */
   const playing: { path: string; ended: () => void }[] = [];
   shell.on('film.ended', (path) => {
     const film = playing.find((one) => one.path === path);

@@ -2,10 +2,10 @@ import { firstScreen } from '../../../lib/util/firstScreen.ts';
 import type PlatformService from '../index.ts';
 import { parseLink } from '../links/link.ts';
 
-/** A link that came with the start waits for the first screen: the router is still at work there. */
+/** Follows a link that the shell has received. During the start, the link waits until the router has shown a screen. */
 export async function followLink(platform: PlatformService, text: string) {
   const link = parseLink(text);
-  // Links carry guest codes and sign-ins, which no log may hold.
+  // Don't log the whole link: it can contain a guest code or a sign-in.
   if (!link) return platform.logger.warn('invalid link');
   platform.logger.info('handling link', { path: link.pathname });
   await firstScreen;

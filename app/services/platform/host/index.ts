@@ -23,14 +23,14 @@ import { createBrowserHost } from './browser/index.ts';
 export type Wrapper = 'capacitor' | 'electron' | 'chrome' | 'browser';
 
 /**
- * Everything that each shell does in its own way. Only `PlatformService` calls these operations.
+ * All operations that differ between shells. Only `PlatformService` calls these operations.
  * The plain browser (`browser/`) implements all of them; the other shells start from that and replace some.
  */
 export interface Host {
   wrapper: Wrapper;
   /** False when a developer started the application from its sources. */
   packaged: boolean;
-  /** Empty outside the desktop shell. */
+  /** The computer that the desktop application runs on. Other shells leave these values empty. */
   computer: { architecture: string; environment: Record<string, string | undefined> };
   /** Called once, while `PlatformService` is created. Fills its state and begins to listen for the shell's events. */
   start: () => void;
@@ -38,46 +38,46 @@ export interface Host {
   files: FileOperations;
   pictures: PictureOperations;
   system: SystemOperations;
-  /** Null where the system draws the buttons of the window. */
+  /** Is null where the system draws the buttons of the window. */
   windowControls: WindowControls | null;
-  /** Null where the page itself shows alerts. */
+  /** Is null where the page itself shows alerts. */
   alertWindow: AlertWindow | null;
-  /** Null outside the desktop shell. */
+  /** Is null outside the desktop shell. */
   programs: Programs | null;
   films: Films;
-  /** Null where a page can't reach every port. */
+  /** Tests whether a port of a box can be reached. Is null in plain browsers, where a page can't do that. */
   ports: DesktopApi['ports'] | null;
-  /** Null where the browser asks what to share. */
+  /** Is null where the browser itself asks the user what to share. */
   capture: Capture | null;
-  /** Passes a live announcement on to the boxes. Null outside the desktop shell. */
+  /** Passes a live announcement on to the boxes. Is null outside the desktop shell. */
   mediaServer: MediaServer | null;
-  /** Null outside the desktop shell. */
+  /** Is null outside the desktop shell. */
   displays: Displays | null;
-  /** Null outside the desktop shell. */
+  /** Is null outside the desktop shell. */
   modules: NativeModules | null;
-  /** Null where the system doesn't send its screen to receivers by itself. */
+  /** Is null on systems that can't send their screen to receivers by themselves. */
   receivers: Receivers | null;
-  /** Null outside the desktop shell. */
+  /** Is null outside the desktop shell. */
   logs: LogFolder | null;
-  /** Null outside the desktop shell. */
+  /** Is null outside the desktop shell. */
   tray: TrayIcon | null;
-  /** Null outside the desktop shell. */
+  /** Is null outside the desktop shell. */
   extensionServer: ExtensionServer | null;
-  /** Null outside the desktop shell. */
+  /** Is null outside the desktop shell. */
   usb: UsbPipe | null;
-  /** Null where the system doesn't keep them from the application. */
+  /** Is null on systems where the application needs no such rights. */
   rights: Rights | null;
-  /** Null where the client can't choose the network. */
+  /** Is null where the client can't choose the network. */
   wifi: Wifi | null;
-  /** Null where the client can't set up new boxes. */
+  /** Is null where the client can't set up new boxes. */
   newBoxes: NewBoxes | null;
-  /** Null where the client hears no beacons. */
+  /** Hears the Bluetooth beacons of boxes. Is null where the client can't do that. */
   beacons: BeaconScanner | null;
-  /** This device's address in its network. Null where only a box can tell it. */
+  /** Returns this device's address in its network. Is null where only a box can tell the address. */
   getLocalAddress: (() => Promise<string | null>) | null;
-  /** What shares the screen of a phone. Null in shells whose pages can do it. */
+  /** The plugins that share the screen of a phone. Is null in shells whose pages can share the screen. */
   screenPlugins: Pick<Plugins, 'screenshare' | 'screensharewebrtc'> | null;
-  /** Gives what these plugins have logged in this folder since the last time. Null in the same shells. */
+  /** Returns what `screenPlugins` have logged in a folder since the last call. Is null outside the phone shell. */
   takePhoneLogs: PhoneApi['plugins']['takeLogs'] | null;
 }
 
@@ -86,82 +86,82 @@ export type DisplayChange = 'added' | 'removed' | 'changed';
 /** The screens of this computer. */
 export interface Displays {
   list: () => Promise<Display[]>;
-  /** Returns what ends the listening. */
+  /** Returns a function that ends the listening. */
   follow: (handle: (change: DisplayChange) => void) => () => void;
 }
 
 /** Makes a box appear among the receivers that the system offers in its own menu. */
 export interface Receivers {
-  /** Resolves with what ends it. */
+  /** Resolves with a function that takes the box out of the menu again. */
   announce: (box: SpoofedRoom, port: number) => Promise<() => void>;
 }
 
 /** The icon in the system's tray, with its menu. */
 export interface TrayIcon {
   set: (tray: Tray) => void;
-  /** Some desktops show none. */
+  /** Resolves with false on desktops that show no icons of applications. */
   isShown: () => Promise<boolean>;
-  /** The user has chosen the leading item. */
+  /** The handler is called when the user has chosen the first item of the menu. */
   onChosen: (handle: () => void) => void;
 }
 
-/** What the user grants to the application in the system's settings. */
+/** The rights that the user grants to the application in the system's settings. */
 export interface Rights {
-  /** "authorized", or another text, by the right. */
+  /** Returns the state of each right. "authorized" means that the application has it. */
   read: () => Promise<Partial<Record<Right | 'bluetooth', string>>>;
-  /** Asks the user, or opens the settings. */
+  /** Asks the user for a right, or opens the system's settings. */
   ask: (right: Right) => Promise<void>;
 }
 
 export type Right = 'accessibility' | 'camera' | 'microphone' | 'screen';
 
-/** Where the browser's extension reaches the client. */
+/** The server through which the browser extension reaches the client. */
 export type ExtensionServer = DesktopApi['extension'] & {
-  /** Returns what ends the listening. */
+  /** Returns a function that ends the listening. */
   listen: (handle: (event: ExtensionEvent) => void) => () => void;
 };
 
-/** The way to the program that brings a room's USB devices to this computer. */
+/** The connection to the program that brings a room's USB devices to this computer. */
 export type UsbPipe = DesktopApi['usb'] & { listen: (handle: (event: UsbEvent) => void) => () => void };
 
-/** The way to the box whose set-up network this device has joined. */
+/** Sends requests to a new box. This device must have joined the set-up network of that box. */
 export interface NewBoxes {
   ask: DesktopApi['newBoxes']['ask'];
-  /** The names of this computer's network adapters. Phones have no choice. */
+  /** Returns the names of this computer's network adapters. Is missing on phones, where nobody can choose one. */
   adapters?: () => Promise<string[]>;
 }
 
-/** Lets a box fetch a film of this computer, as long as it wants. */
+/** Lets a box fetch a film from this computer. */
 export interface Films {
-  /** Resolves when the box is reached; `ended` is called when it has closed the connection. */
+  /** Resolves when the box is reached. `ended` is called when the box has closed the connection. */
   serve: (
     file: OpaqueFile,
     box: { host: string; port: number },
     ended: () => void,
-    /** For the single requests. The desktop application writes them into a log of its own. */
+    /** The requests of the box are logged here. */
     logger: Pick<Logger, 'info' | 'warn'>,
   ) => Promise<void>;
 }
 
-/** Runs on this computer, on a port of its own. */
+/** The server for live announcements. It runs on this computer. */
 export interface MediaServer {
   start: () => Promise<void>;
   stop: () => Promise<void>;
 }
 
-/** Programs beside the client: encoders, tools, commands of the system. The host knows their names. */
+/** Runs other programs, such as encoders and commands of the system. The host knows the allowed names. */
 export interface Programs {
   start: (name: string, args: string[], handlers: ProgramHandlers) => Promise<RunningProgram>;
-  /** Resolves with the output. Rejects when the program can't start or ends with a failure. */
+  /** Resolves with the program's output. Rejects when the program can't start or ends with a failure. */
   run: (name: string, args: string[]) => Promise<string>;
 }
 
 export interface ProgramHandlers {
-  /** A line of the output. */
+  /** Is called with each line of the output. */
   line?: (line: string) => void;
-  /** A line of the error output. */
+  /** Is called with each line of the error output. */
   error?: (line: string) => void;
-  /** Called once, also when the program could not start: then with `error`. */
+  /** Is called once, when the program has ended or could not start. If it could not start, `error` is set. */
   ended?: (end: { code: number | null; signal: string | null; error?: string }) => void;
 }
 
@@ -171,15 +171,15 @@ export interface RunningProgram {
   stop: () => Promise<void>;
 }
 
-/** Shows an emergency above everything else on the computer, until its user acknowledges it. */
+/** Shows an emergency above everything else on the computer, until the user acknowledges it. */
 export interface AlertWindow {
-  /** Opens it, or shows this alert in the open one. */
+  /** Opens the window, or replaces the alert in the open window. */
   show: (alert: EmergencySyncPayload) => void;
   hide: () => void;
   onAcknowledged: (handle: () => void) => void;
 }
 
-/** The application's window. Operations that a shell doesn't have do nothing there. */
+/** The application's window. Where a shell can't do an operation, the operation does nothing. */
 export interface WindowOperations {
   /** Shows the window and brings it to the front. */
   show: () => void;
@@ -191,9 +191,9 @@ export interface WindowOperations {
   setAlwaysOnTop: (on: boolean) => void;
   /** Moves the window with the pointer until the mouse button is released. */
   drag: () => void;
-  /** While on, a small window stays at the edge of the display. */
+  /** While this is on, a small window stays at the edge of the display. */
   snap: (on: boolean) => void;
-  /** Turns the window into a small view in the corner, and back. */
+  /** Turns the window into a small view in the corner. `unshrink` ends this. */
   shrink: () => void;
   unshrink: () => void;
   resizeToolbar: (toolbar: ToolbarShape) => void;
@@ -203,18 +203,18 @@ export interface WindowOperations {
   setFullscreen: (on: boolean) => Promise<void>;
   lockOrientation: (orientation: string) => void;
   unlockOrientation: () => void;
-  /** The system's own number for the window. Null if unknown. */
+  /** Returns the system's number for the window, or null if it is unknown. */
   getHandle: () => Promise<number | null>;
-  /** The display that shows the window's top left corner. Null if unknown. */
+  /** Returns the id of the display with the window's top left corner, or null if it is unknown. */
   getDisplayId: () => Promise<number | null>;
-  /** Moves the window away from the shared display. Returns false when it wasn't on it. */
+  /** Moves the window away from the shared display. Resolves with false when the window was on another display. */
   leaveSharedDisplay: () => Promise<boolean>;
 }
 
 /** What the client needs to draw the buttons of its own window. */
 export interface WindowControls {
   isMaximised: () => boolean;
-  /** Returns what ends the listening. */
+  /** Returns a function that ends the listening. */
   onChanged: (handle: () => void) => () => void;
   /** Ends the application. */
   close: () => void;
@@ -223,56 +223,56 @@ export interface WindowControls {
 export interface ToolbarShape {
   width: number;
   height: number;
-  /** The window already is a toolbar: change its size, not its place. */
+  /** The window is a toolbar already: change only its size, not its place. */
   resizeOnly: boolean;
   position?: ToolbarPosition;
 }
 
 export interface FileOperations {
-  /** Null when the user cancels. */
+  /** Lets the user choose files. Resolves with null when the user cancels. */
   pick: (kind: FileKind, multiple: boolean) => Promise<OpaqueFile[] | null>;
-  /** An address for the `src` of an element. */
+  /** Returns an address for the `src` of an element. */
   getSrc: (file: OpaqueFile) => Promise<string>;
   getName: (file: OpaqueFile) => Promise<string>;
-  /** MD5, in hexadecimal digits. */
+  /** Returns the MD5 digest in hexadecimal digits. */
   getHash: (file: OpaqueFile) => Promise<string>;
-  /** Without `byteCount`, the whole file. */
+  /** Reads the first `byteCount` bytes, or the whole file if `byteCount` is missing. */
   read: (file: OpaqueFile, byteCount?: number) => Promise<Blob>;
   getSize: (file: OpaqueFile) => Promise<number>;
-  /** In milliseconds since 1970. */
+  /** Returns milliseconds since 1970. */
   getModifiedAt: (file: OpaqueFile) => Promise<number>;
-  /** A text by which `deserialize` finds the file after a restart. Null where that is impossible. */
+  /** Returns a text with which `deserialize` finds the file after a restart, or null where that is impossible. */
   serialize: (file: OpaqueFile) => string | null;
   deserialize: (text: string) => Promise<OpaqueFile | null>;
-  /** How paths look on this computer. Null where the client can't open a file by its path. */
+  /** Knows how paths look on this computer. Is null where the client can't open a file by its path. */
   paths: PathFacility | null;
-  /** The path of a file that the user dropped on the window. */
+  /** Returns the path of a file that the user has dropped on the window. */
   getPath: (file: File) => Promise<string>;
-  /** Some phones must copy a video before it can be played. This deletes the copies. */
+  /** Deletes the copies of videos that some phones must make before they can play them. */
   cleanLocalVideos: () => Promise<void>;
-  /** Null in shells that can't write files. */
+  /** Is null in shells that can't write files. */
   transfers: Transfers | null;
   imageCache: ImageCache | null;
-  /** The folder `PlayContentCache` of the desktop shell's data. Null elsewhere. */
+  /** The folder `PlayContentCache` in the data of the desktop application. Is null in other shells. */
   contentCache: ContentCache | null;
 }
 
 export interface PictureOperations {
-  /** After the delay (in ms), captures the display that is being shared. Null in shells that can't. */
-  captureSharedDisplay: (delay: number) => Promise<Blob | null>;
+  /** Captures the shared display after the delay. Resolves with null in shells that can't do that. */
+  captureSharedDisplay: (delayMs: number) => Promise<Blob | null>;
   /** Returns false when the user cancels. */
   saveScreenshot: (fileName: string, url: string) => Promise<boolean>;
-  /** Returns false when the user cancels. Null in shells that save images exactly like screenshots. */
+  /** Returns false when the user cancels. Is null in shells where `saveScreenshot` also saves images. */
   saveImage: ((fileName: string, dataUrl: string) => Promise<boolean>) | null;
   copy: (dataUrl: string) => Promise<void>;
 }
 
 export interface SystemOperations {
-  /** Opens an address outside the client. The caller has checked it. */
+  /** Opens an address outside the client. The caller must have checked the address. */
   open: (address: string) => void;
   openAuthPage: OpenAuthPage;
   openAppletPage: OpenAppletPage;
-  /** Null where a page of others can be read inside the client's. */
+  /** Is null where the client can show other websites in a frame. */
   openReadingPage: OpenReadingPage | null;
   copyText: (text: string) => Promise<void>;
   /** Opens the share sheet of a phone with this file, given by its path or data URL. */
@@ -281,38 +281,41 @@ export interface SystemOperations {
   setOpenAtLogin: (on: boolean) => void;
   openDevTools: () => void;
   crash: () => void;
-  /** Ends the application. Null where its user does that in another way. */
+  /** Ends the application. Is null in shells where the user ends it in another way. */
   quit: (() => void) | null;
   /** Ends the application and starts it again. Rejects when a phone refuses. */
   restart: () => void | Promise<void>;
-  /** Keeps the computer from going to sleep. Null where the shell can't. */
+  /** Keeps the computer from going to sleep. Is null where the shell can't do that. */
   insomnia: { start: () => void; stop: () => void } | null;
   /** Tells other programs of the computer that a room is in use. */
   markActive: (active: boolean) => void;
-  /** The menu of the application's icon on phones. */
+  /** Puts these rooms into the menu of the application's icon on phones. */
   setRoomShortcuts: (rooms: { short: string | null; name: string }[]) => void;
-  /** `areListed`: the browser lists cameras. On some systems nothing else shows that they may be used. */
+  /**
+   * Tells whether the client may use cameras. `areListed` says whether the browser lists any: on some systems, nothing
+   * else shows the permission.
+   */
   mayUseCameras: (areListed: boolean) => Promise<boolean>;
 }
 
 /** A page of the backend on which the user signs in to another service. */
 export interface AuthPageRequest {
   address: string;
-  /** A shell may show the page in here. */
+  /** The element in which some shells show the page. */
   area: HTMLElement;
   hidden: boolean;
-  /** The page has answered. Hand on the answer as it came, and the origin of the page that sent it. */
+  /** Call this with the unchanged answer of the page, and with the origin of the page that sent it. */
   onMessage: (message: unknown, origin: string) => void;
-  /** The page leads to another one. Returns false when the school forbids that one: close the page. */
+  /** Call this when the page leads to another address. False means that the school forbids it: close the page. */
   onNavigate: (address: string) => boolean;
-  /** The user has closed the page. */
+  /** Call this when the user has closed the page. */
   onClosed: () => void;
 }
 
 export interface AuthPage {
-  /** It fills the area that it was given. */
+  /** The page fills the `area` of the request. */
   isEmbedded?: true;
-  /** Forgets who has signed in on the page. */
+  /** Signs the user out on the page, by deleting the page's data. */
   clear: () => Promise<unknown>;
   close: () => void;
 }
@@ -320,7 +323,7 @@ export interface AuthPage {
 /** Returns null when the browser blocks the page. */
 export type OpenAuthPage = (request: AuthPageRequest) => AuthPage | null;
 
-/** Shows a page of others over the client's. Returns what closes it; `closed` tells that its user has done so. */
+/** Shows a website over the client. Returns a function that closes it. `closed` is called when the user closes it. */
 export type OpenReadingPage = (address: string, closed: () => void) => () => void;
 
 export type CreateHost = (platform: PlatformService) => Host;
@@ -336,7 +339,7 @@ interface Shell {
   createTextStore?: () => KeyValueStore;
 }
 
-/** By the shell's name. A plain browser loads none of these files. */
+/** The files of each shell. A plain browser loads none of them. */
 const SHELLS: Record<Exclude<Wrapper, 'browser'>, () => Promise<Shell>> = {
   capacitor: () => import('./shells/phone.ts'),
   chrome: () => import('./shells/packaged.ts'),
@@ -345,7 +348,7 @@ const SHELLS: Record<Exclude<Wrapper, 'browser'>, () => Promise<Shell>> = {
 
 export let createHost: CreateHost = createBrowserHost;
 
-/** Must have ended before `PlatformService` is created. */
+/** Await this function before `PlatformService` is created. */
 export async function loadShell() {
   const shell = globalThis.duruHost && (await SHELLS[globalThis.duruHost.shell]());
   createHost = shell?.createHost ?? createBrowserHost;

@@ -1,4 +1,4 @@
-/** Several things can need an awake device at once. It may sleep when the last of them has ended. */
+/** Several activities can need an awake device at once. The device may sleep when the last of them has stopped. */
 export function createInsomnia(keepAwake: (on: boolean) => void) {
   let needed = 0;
   return {

@@ -1,23 +1,22 @@
 import type { KeyValueStore } from '../../../lib/device-storage/key-value-store.ts';
 
-/** In ms. */
-const TIMEOUT = 5000;
+const TIMEOUT_MS = 5000;
 
-/** The client can neither start nor sign in without its texts, so a storage that says nothing counts as one that fails. */
+/** Makes requests fail when the storage doesn't answer. Otherwise a start or a sign-in could take for ever. */
 export function patientTexts({ name, read, remove, write }: KeyValueStore): KeyValueStore {
-  /** Not every one of many writes has to wait once more. */
-  let patience = TIMEOUT;
+  /** Is 0 after a timeout, so that the next requests fail at once. An answer of the storage ends this. */
+  let patienceMs = TIMEOUT_MS;
 
   async function soon<Answer>(answer: Answer | Promise<Answer>) {
     let timer: number | undefined;
     const silence = new Promise<never>((_, reject) => {
       timer = window.setTimeout(() => {
-        patience = 0;
+        patienceMs = 0;
         reject(new Error('the storage does not answer'));
-      }, patience);
+      }, patienceMs);
     });
     const answered = Promise.resolve(answer).finally(() => {
-      patience = TIMEOUT;
+      patienceMs = TIMEOUT_MS;
       clearTimeout(timer);
     });
     return Promise.race([answered, silence]);

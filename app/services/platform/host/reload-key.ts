@@ -1,12 +1,12 @@
 import type { Activity } from '../../busy/index.ts';
 import type PlatformService from '../index.ts';
 
-/** A reload ends these. It ends no poll and no emergency, and helps where a dialog or a form hangs. */
+/** The activities that a reload would end. Polls are missing here, because they go on after a reload. */
 const ENDING: Activity[] = ['announcement', 'drawing', 'film', 'setup', 'share'];
 
 /**
- * The key also starts slide shows, and some hit it while they teach. Nobody hits Control-Shift-R by accident, so that
- * always reloads a page that hangs.
+ * Keeps F5 and Control-R from reloading the page while a reload would end something. Teachers press F5 by accident,
+ * because it also starts slide shows. Control-Shift-R always reloads, for a page that hangs.
  */
 export function guardReloadKey({ busy, signal }: PlatformService) {
   const guard = (event: KeyboardEvent) => {

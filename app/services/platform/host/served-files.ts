@@ -2,7 +2,7 @@ import type { DesktopApi } from '../../../../shells/desktop/api.ts';
 
 type Files = DesktopApi['files'];
 
-/** The bytes of files that a shell serves to the page under an address. */
+/** Reads files that a shell serves to the page under an address. */
 export const readServedFiles = (files: Pick<Files, 'address' | 'stat'>) => ({
   async read(path: string, byteCount?: number) {
     const headers = byteCount === undefined ? undefined : { Range: `bytes=0-${byteCount - 1}` };
@@ -17,7 +17,7 @@ export const readServedFiles = (files: Pick<Files, 'address' | 'stat'>) => ({
   },
 });
 
-/** Writes a new file, to the address that the shell gave for it. */
+/** Writes a new file to the address that the shell has given for it. */
 export async function putFile(address: string, body: BodyInit) {
   const { ok, status } = await fetch(address, { method: 'PUT', body });
   if (!ok) throw new Error(`the file was not written: ${status}`);

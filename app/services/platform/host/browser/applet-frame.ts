@@ -1,6 +1,6 @@
 import type { AppletRights, OpenAppletPage } from '../applet-page.ts';
 
-/** Counts from the next page on that the frame loads. */
+/** The rights take effect when the frame loads its next page. */
 export function setRights(frame: HTMLIFrameElement, { downloads, microphone }: AppletRights) {
   frame.setAttribute('sandbox', `allow-scripts allow-same-origin${downloads ? ' allow-downloads' : ''}`);
   frame.allow = microphone ? 'microphone' : '';
@@ -27,7 +27,7 @@ export const openAppletFrame: OpenAppletPage = ({ address, area, logger, onLoad,
 
   const load = () => {
     setRights(frame, rights());
-    // A frame that is inserted anew loads its page. Setting `src` again does nothing when the address has a fragment.
+    // Inserting the frame again loads its page. Setting `src` again does nothing when the address has a fragment.
     area.append(frame);
   };
   load();

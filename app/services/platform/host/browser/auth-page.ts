@@ -14,7 +14,7 @@ function features() {
 /** Opens the page in a popup window. */
 export const openAuthPage: OpenAuthPage = ({ address, onMessage, onClosed }) => {
   const popup = window.open(address, 'duru-sso-login', features());
-  // Browsers open one only shortly after the user has pressed something.
+  // The browser has blocked the popup. Browsers open popups only shortly after a press of the user.
   if (!popup) return null;
 
   // Other windows of the same origin could post an answer of their own.
@@ -23,7 +23,7 @@ export const openAuthPage: OpenAuthPage = ({ address, onMessage, onClosed }) => 
   };
   window.addEventListener('message', listen);
 
-  // The page may have answered just before it closed. So the window must be found closed twice.
+  // Wait one more turn after the popup has closed: an answer that it sent at the end may still arrive.
   let wasClosed = false;
   const poll = setIntervalInRunLoop(() => {
     if (wasClosed) {

@@ -5,7 +5,7 @@ import { readUserAgent } from '../../user-agent.ts';
 
 const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange', 'mozfullscreenchange', 'MSFullscreenChange'];
 
-/** For every shell that shows the page in a browser. */
+/** Listens to events of the page. All shells except phones call this. */
 export function listenToPage(platform: PlatformService) {
   const { signal } = platform;
   for (const name of FULLSCREEN_EVENTS) document.addEventListener(name, platform.fullscreenChanged, { signal });
@@ -26,14 +26,14 @@ export function setUpBrowser(platform: PlatformService) {
   platform.isPwa = platform.isHttpsContext || matchMedia('(display-mode: standalone)').matches;
 
   listenToPage(platform);
-  // This service isn't complete yet.
+  // Wait until the constructor of `PlatformService` has ended, because links need the complete service.
   queueMicrotask(() => void followStartLink(platform).catch(startLinkFailed(platform)));
 
   platform.deviceLocales = [navigator.language];
   // This service may be created during a render, and changing the language then would be an error.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 
-  // Some browsers refuse it for good when a page asks before anybody has pressed anything.
+  // Ask only after a click: some browsers refuse notifications for ever when a page asks earlier.
   document.addEventListener('click', () => askForNotices(platform), { once: true, signal: platform.signal });
 }
 

@@ -28,7 +28,7 @@ export const createFileOperations = (logger: Logger): FileOperations => ({
   getSrc: async (file) => {
     const blob = browserFile(file);
     // A film is too long for a data URL. An object URL lets the page read it piece by piece.
-    // Browsers don't know the type of every film.
+    // Browsers don't know the type of every film, so a file without a type may be a film.
     if (!blob.type || /^(audio|video)\//.test(blob.type)) return URL.createObjectURL(blob);
     try {
       return await blobToDataUrl(blob);

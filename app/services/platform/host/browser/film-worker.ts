@@ -1,17 +1,17 @@
 /**
- * Sends a film to a box. The box numbers its requests on one connection, and for each of them it gets another one to
- * fetch the film through.
+ * Sends a film to a box. The box asks for a connection by sending a number through the control connection. The worker
+ * then opens the new connection, and the box fetches the film through it.
  */
 import { answerFilmRequest, FilmRequests } from '../../../../lib/util/answerFilmRequest.ts';
 import { readPieces } from '../../../../lib/util/readPieces.ts';
 
 const SLICE = 65_536;
-/** A slow box must not pile the film up in memory. */
+/** The worker waits while more bytes than this are unsent. Otherwise a slow box would let the memory fill up. */
 const MOST_WAITING = 16 * SLICE;
 const PAUSE = 5;
 const NUMBER_SIZE = 4;
 
-/** What the page hears: the box was reached, its control connection is closed, or so is the last of all connections. */
+/** Tells the page that the box was reached, that the control connection is closed, or that all connections are. */
 export type FilmNews = 'reached' | 'ended' | 'idle' | FilmLog;
 
 export interface FilmLog {
@@ -36,7 +36,7 @@ function connect(address: string, closed = () => {}) {
   return socket;
 }
 
-/** Without the framework, which the worker doesn't need. */
+/** Replaces `sleep` of the client, which would load the framework into the worker. */
 const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE));
 
 const isOpen = (socket: WebSocket) => socket.readyState === WebSocket.OPEN;
@@ -49,7 +49,7 @@ async function sendPart(socket: WebSocket, film: Blob, start: number, end: numbe
   }
 }
 
-/** The user can delete or change the film while it is in the queue. */
+/** Tests whether the film can still be read. The user can delete or change it while it is in the queue. */
 const isReadable = (film: Blob) =>
   film
     .slice(0, 1)
@@ -64,7 +64,7 @@ function openTunnel(address: string, film: Blob, requestId: number) {
   const requests = new FilmRequests();
   const decoder = new TextDecoder('latin1');
   let isAnswering = false;
-  /** One after the other: the next request can arrive while a film is still being sent. */
+  /** Answers one request after the other. The next request can arrive while the film is still being sent. */
   async function next() {
     const request = isAnswering ? null : requests.next();
     if (request === null) return;
@@ -80,7 +80,7 @@ function openTunnel(address: string, film: Blob, requestId: number) {
   socket.onmessage = ({ data }: MessageEvent<ArrayBuffer | string>) => {
     const text = typeof data === 'string' ? data : decoder.decode(data);
     if (!requests.add(text)) socket.close();
-    // The film went away while it was being sent. The box has to ask again.
+    // The film became unreadable while it was being sent. The box has to ask again.
     else next().catch(() => socket.close());
   };
 }
@@ -90,7 +90,7 @@ function serve(address: string, film: Blob) {
   let number: number[] = [];
   control.onopen = () => tell('reached');
   control.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
-    // A number can arrive in pieces. It tells that there is a request, and names it in the log.
+    // Each number asks for a connection, and identifies it in the log. A number can arrive in pieces.
     for (const byte of new Uint8Array(data)) {
       number.push(byte);
       if (number.length < NUMBER_SIZE) continue;

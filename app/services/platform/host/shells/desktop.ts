@@ -29,7 +29,7 @@ import { createWindow } from './desktop/window.ts';
 
 export const createSecretStore = () => new CredentialStore(globalThis.duruHost as DesktopApi);
 
-/** The desktop application. Its program around the page is in `shells/desktop/`. */
+/** The desktop application. The program around the page is in the folder `shells/desktop/`, beside `app/`. */
 export const createHost: CreateHost = (platform) => {
   const browser = createBrowserHost(platform);
   const shell = globalThis.duruHost as DesktopApi;
@@ -37,7 +37,7 @@ export const createHost: CreateHost = (platform) => {
   const programs = createPrograms(shell);
   const modules = createModules(programs, info.modules, platform.logger);
   const rights = info.system === 'mac' ? createRights(programs) : null;
-  /** For wishes whose end nobody waits for. */
+  /** Logs the failure of a request to the host that nobody waits for. */
   const wish = (name: string, wanted: Promise<unknown>) =>
     void wanted.catch((error: unknown) => platform.logger.warn(`${name} failed`, { error }));
   return {
@@ -76,7 +76,7 @@ export const createHost: CreateHost = (platform) => {
       info.system === 'linux' || !modules.isInstalled('bluetooth')
         ? null
         : createBeacons(modules, rights, info.packaged),
-    // Windows and macOS have no command that joins the network of a new box, so a program has to come with the client.
+    // The client must join the network of a new box. On Windows and macOS, only the program `wifi` can do that.
     newBoxes: info.system === 'linux' || info.modules.includes('wifi') ? shell.newBoxes : null,
     wifi: createWifi(info.system, programs, { closeList: () => clickWindow(shell, modules) }),
     system: {
@@ -97,7 +97,7 @@ export const createHost: CreateHost = (platform) => {
       platform.logger.info('running as desktop application');
       listenToPage(platform);
       identify(shell, programs, platform);
-      // The last run may have ended in a room, without a word.
+      // The application may have crashed in a room. Then the mark is still set.
       wish('the mark of activity', shell.system.markActive(false));
       platform.systemInfo = shell.system.facts().catch((error: unknown) => {
         platform.logger.warn('the system tells nothing', { error });

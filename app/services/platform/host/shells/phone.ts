@@ -17,7 +17,7 @@ import { readingPage } from './phone/reading-page.ts';
 import { createReceivers } from './phone/receivers.ts';
 import { createWifi } from './phone/wifi.ts';
 
-/** The menu of an application's icon has room for so many. */
+/** The menu of an application's icon can show only this many rooms. */
 const MOST_SHORTCUTS = 4;
 
 export function createTextStore(): KeyValueStore {
@@ -30,7 +30,7 @@ export const createHost: CreateHost = (platform) => {
   const browser = createBrowserHost(platform);
   const shell = globalThis.duruHost as PhoneApi;
   const { app, info, screen, sharing } = shell;
-  /** For wishes whose end nobody waits for. */
+  /** Logs the failure of a request to the host that nobody waits for. */
   const wish = (wanted: Promise<unknown>) =>
     void wanted.catch((error: unknown) => platform.logger.warn('the phone refused', { error }));
 

@@ -11,14 +11,14 @@ const deviceP = objectP({
   serviceData: optionalP(arrayP(objectP({ uuid: stringP, data: arrayP(numberP) }))),
 });
 
-/** macOS ends an application that listens without the right, and only an installed one can ask for it. */
+/** macOS ends an application that uses Bluetooth without the right. Only an installed application can ask for it. */
 async function mayListen(rights: Rights | null, isPackaged: boolean) {
   if (!rights) return true;
   const { bluetooth: status = 'unknown' } = await rights.read();
   return status === 'authorized' || (isPackaged && status !== 'denied' && status !== 'restricted');
 }
 
-/** The module `bluetooth` tells whether the adapter is on, and what it hears. */
+/** Hears the beacons of boxes through the module `bluetooth`, which also tells whether the adapter is on. */
 export const createBeacons =
   (modules: NativeModules, rights: Rights | null, isPackaged: boolean): BeaconScanner =>
   ({ available, heard, refused }) => {
@@ -55,7 +55,7 @@ export const createBeacons =
       start: () => {
         isWanted = true;
         if (isOn) return void call('start');
-        // The first word of the module is whether the adapter is on.
+        // Start the module. It first tells whether the adapter is on, and then `switched` begins to listen.
         void isAllowed
           .then(async (allowed) => void (allowed && (await modules.use('bluetooth'))))
           .catch((error: unknown) => refused('could not start bluetooth', error));

@@ -1,7 +1,7 @@
 import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
 import { ANY_WINDOW, type Capture } from '../../../capture.ts';
 
-/** On a Mac, the sound passes through this device of the application, where a share can hear it. */
+/** On a Mac, the computer's sound passes through this virtual device, from which a share can record it. */
 const SOUND_DEVICE = 'Duru (Virtual)';
 
 async function openSound(quality: MediaTrackConstraints) {
@@ -13,7 +13,7 @@ async function openSound(quality: MediaTrackConstraints) {
   return sound.getAudioTracks()[0] ?? null;
 }
 
-/** Without any loudspeaker there is no sound to capture, and the whole capture would fail. */
+/** A capture with sound fails completely on a computer without a loudspeaker. */
 async function hasLoudspeaker() {
   const devices = await navigator.mediaDevices.enumerateDevices();
   return devices.some(({ kind }) => kind === 'audiooutput');
@@ -28,7 +28,7 @@ export function createCapture({ capture, info }: DesktopApi): Capture {
       return windows.map(({ id, icon, title }) => ({ id, name: title, thumbnailUrl: icon }));
     },
     prepare: async (windowId) => {
-      // On Linux the computer isn't silenced meanwhile, so people would hear everything twice. Macs have `openSound`.
+      // Linux doesn't mute the computer during a share, so people would hear the sound twice. Macs have `openSound`.
       const hasSound = windowId === null && info.system === 'windows' && (await hasLoudspeaker());
       await capture.choose(windowId === ANY_WINDOW ? null : windowId);
       return hasSound;

@@ -2,10 +2,10 @@ import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
 import type { NativeModules } from '../../../modules.ts';
 
 const LEFT_BUTTON = 272;
-/** The mouse's place is a part of the whole screen. */
+/** The module measures the place of the mouse in parts of the screen. This is the whole width, or the whole height. */
 const WHOLE = 65_535;
 
-/** Clicks into the middle of the client's window, which closes whatever the system has opened over it. */
+/** Clicks into the middle of the client's window, which closes menus that the system has opened in front of it. */
 export async function clickWindow({ window }: DesktopApi, modules: NativeModules) {
   const robot = await modules
     .use('robot_pen')

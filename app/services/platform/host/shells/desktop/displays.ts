@@ -1,8 +1,8 @@
 import type { DesktopApi, Display } from '../../../../../../shells/desktop/api.ts';
 import type { DisplayChange, Displays } from '../../index.ts';
 
-/** In ms. Nobody tells of a new display, so the list is read again and again while somebody wants to know. */
-const EVERY = 500;
+/** The list of displays is read this often while a caller follows it, because no event tells of a new display. */
+const PERIOD_MS = 500;
 
 const idsOf = (displays: Display[]) => displays.map(({ id }) => id);
 
@@ -24,9 +24,9 @@ export const createDisplays = ({ displays: { list } }: DesktopApi): Displays => 
           const change = changeBetween(old, current);
           if (change) handle(change);
         },
-        () => {}, // the next turn reads the list again
+        () => {}, // the timer reads the list again
       );
-    }, EVERY);
+    }, PERIOD_MS);
     return () => clearInterval(timer);
   },
 });

@@ -3,13 +3,13 @@ interface Place {
   top: number;
 }
 
-/** The page gets the pointer's moves until the button is released, also outside the window. */
+/** Moves the window with the pointer until the button is released, also when the pointer is outside the window. */
 export function dragWindow(moveTo: (place: Place) => Promise<unknown>) {
   let start: (Place & { pointerX: number; pointerY: number }) | undefined;
   let wanted: Place | undefined;
   let isMoving = false;
 
-  /** The pointer is faster than the window, so places in between are left out. */
+  /** Moves the window to the latest place. It skips places, because the pointer is faster than the window. */
   async function follow() {
     if (isMoving) return;
     isMoving = true;

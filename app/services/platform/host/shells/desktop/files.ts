@@ -7,7 +7,7 @@ import { createServedFiles } from '../../served-files.ts';
 const IMAGES = 'BackgroundImages';
 const CONTENT = 'PlayContentCache';
 
-/** On the desktop a file is its path. The host serves its bytes, piece by piece, so no film fills the memory. */
+/** Files are stored as their paths. The host serves the bytes piece by piece, so that films don't fill the memory. */
 export function createFileOperations(
   { files, info, pathOf }: DesktopApi,
   { logger }: PlatformService,

@@ -5,7 +5,7 @@ import { parseVersion } from '../../../identity.ts';
 import type PlatformService from '../../../index.ts';
 import type { Programs } from '../../index.ts';
 
-/** What the system itself tells of this computer. */
+/** What the system tells about this computer. */
 interface Identity {
   /** Undefined where the system has no id. */
   hardwareId: () => Promise<string | undefined>;
@@ -14,7 +14,7 @@ interface Identity {
   locale: string | undefined;
 }
 
-/** The kernel of macOS counts versions in its own way. */
+/** Finds the version of macOS by the version of its kernel, which has other numbers. */
 export function macVersionOf(kernel: string) {
   const major = Number.parseInt(kernel, 10) || 0;
   return major >= 5 && major <= 19 ? [10, major - 4, 0, 0] : [major - 9, 0, 0, 0];
@@ -29,7 +29,7 @@ export function windowsName([major = 0, minor = 0, build = 0]: number[]) {
   return `Windows ${name()} ${build || 'Unknown'}`;
 }
 
-/** `de_DE.UTF-8` is German. */
+/** Turns `de_DE.UTF-8` into `de-DE`. */
 const localeOf = ({ LC_ALL, LC_MESSAGES, LANG, LANGUAGE }: HostInfo['environment']) =>
   [LC_ALL, LC_MESSAGES, LANG, LANGUAGE].find(Boolean)?.split(/[.:]/)[0]?.replace('_', '-');
 

@@ -3,7 +3,7 @@ import type PlatformService from '../../../index.ts';
 import type { NativeModules } from '../../../modules.ts';
 import { createInsomnia } from '../../insomnia.ts';
 
-/** A program of the application keeps the computer awake. Where it is missing, the page does, as in a browser. */
+/** Keeps the computer awake with a module. If the module is missing, the page asks the browser to do it. */
 export function keepAwake(modules: NativeModules, { logger }: PlatformService) {
   let lock: Promise<WakeLock | null> | undefined;
   const byPage = (on: boolean) => {

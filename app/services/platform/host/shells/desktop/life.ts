@@ -4,13 +4,13 @@ import { openDefaultRoom } from '../../default-room.ts';
 import { followLink } from '../../follow-link.ts';
 import { guardReloadKey } from '../../reload-key.ts';
 
-/** Links of the application's own scheme open it on every system. */
+/** Links with this scheme open the application. */
 const SCHEME = 'duru:';
 
-/** The system has started the application, and no window is open yet. */
+/** With this argument, the application starts without a window, for example at the user's login to the system. */
 const AT_LOGIN = '--was-opened-at-login';
 
-/** Follows the application from its start until the host ends it. */
+/** Reacts to the events of the application, from its start until the host ends it. */
 export function followLife(shell: DesktopApi, platform: PlatformService) {
   const { logger, signal } = platform;
   const listen: DesktopApi['on'] = (name, handler) => {
@@ -19,7 +19,7 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
     return stop;
   };
 
-  /** Since the window was closed, a link has opened it and leads elsewhere than to the default room. */
+  /** Is true when a link has opened the closed window. Then the user doesn't enter the default room. */
   let hasLink = false;
   const follow = (args: string[]) => {
     const link = args.find((argument) => argument.startsWith(SCHEME));
@@ -47,7 +47,7 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
     else void followStart().then(() => hasLink || openDefaultRoom(platform));
   });
 
-  // What belongs before the sleep happens after it: nobody else could have run in between.
+  // Raise `suspend` only now: the host hears of the sleep only when the computer wakes.
   listen('woken', () => {
     logger.info('the computer has slept');
     platform.trigger('suspend');
@@ -58,12 +58,12 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
     if (total) platform.logFileTransferProgress(loaded / total);
   });
 
-  // Not before the settings are read: their default is on.
+  // Wait until the settings are read. Before that, `openAtLogin` is true even if the user has switched it off.
   void Promise.resolve()
     .then(() => platform.storage.restore())
     .then(() => platform.applyOpenAtLogin(platform.storage.openAtLogin));
 
-  // The host has shown the window already.
+  // The user has started the application again. The host has already shown the window.
   listen('launched', () => void followStart());
   const begin = (args: string[]) => {
     platform.launchArguments = args;
@@ -77,7 +77,7 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
   if (shell.info.system === 'mac') followQuitKey(shell, platform);
 }
 
-/** Command-Q only closes the window, so that alerts still reach the user. Who gets none wants to end the application. */
+/** Command-Q only closes the window, so that alerts still reach the user. Users without alerts quit with it. */
 function followQuitKey({ system }: DesktopApi, platform: PlatformService) {
   const quit = (event: KeyboardEvent) => {
     const { currentUser } = platform;
@@ -89,14 +89,14 @@ function followQuitKey({ system }: DesktopApi, platform: PlatformService) {
   document.addEventListener('keydown', quit, { signal: platform.signal });
 }
 
-/** Neither a box that is silent nor a full disk keeps the other steps from being done. */
+/** Runs before the application ends. Each step is done even if another step fails, for example on a full disk. */
 async function cleanUp(shell: DesktopApi, platform: PlatformService, shutdown: boolean) {
   const { logBackup, logger, socket, storage } = platform;
   if (shutdown) {
     void storage.write('last_os_shutdown_time', Date.now());
     logger.info('saved os shutdown time');
   }
-  // The computer gets its sound and its displays back, whatever the box says.
+  // Stop here first, without waiting for the box, so that the computer gets its sound and its displays back.
   platform.stream.stopSharing();
   const steps = await Promise.allSettled([logBackup.backupAndRotateLogs(false), socket.stopMyDisplay()]);
   for (const step of steps)

@@ -4,10 +4,10 @@ import { tryParseJson } from '../../../../../lib/util/tryParseJson.ts';
 import { logLine, MODULES, type Heard, type Module, type ModuleName, type NativeModules } from '../../../modules.ts';
 import type { Programs } from '../../index.ts';
 
-/** In ms. A module that is silent for longer must not keep a share waiting. */
-const TIMEOUT = 5000;
+/** A request to a module fails after this time, so that a share doesn't wait for ever. */
+const TIMEOUT_MS = 5000;
 
-/** A module answers each call by its number. In between it tells events. */
+/** A module sends answers, which have the id of the call, and events. */
 const messageP = objectP({
   id: optionalP(numberP),
   result: unknownP,
@@ -21,7 +21,7 @@ interface Question {
   reject: (error: Error) => void;
 }
 
-/** Each module is a program. A call is a line of JSON, and so is its answer. */
+/** Each module is a program. The client and the module send each other lines of JSON. */
 export function createModules(programs: Programs, installed: string[], logger: Logger): NativeModules {
   const common = new Map<ModuleName, Promise<unknown>>();
   const listeners = new Set<[name: ModuleName, heard: Heard]>();
@@ -31,7 +31,7 @@ export function createModules(programs: Programs, installed: string[], logger: L
     let lastId = 0;
     const ask = (id: number, send?: () => Promise<void>) =>
       new Promise<unknown>((resolve, reject) => {
-        const late = setTimeout(() => questions.get(id)?.reject(new Error(`${name} does not answer`)), TIMEOUT);
+        const late = setTimeout(() => questions.get(id)?.reject(new Error(`${name} does not answer`)), TIMEOUT_MS);
         const settle = () => {
           clearTimeout(late);
           questions.delete(id);
@@ -44,7 +44,7 @@ export function createModules(programs: Programs, installed: string[], logger: L
       });
 
     const loaded = ask(0);
-    loaded.catch(() => {}); // it can fail before anybody waits for it
+    loaded.catch(() => {}); // it can fail before the `await` below
     const program = await programs.start(name, [], {
       line: (line) => {
         const message = messageP(tryParseJson(line));

@@ -8,7 +8,7 @@ import type PlatformService from '../../../index.ts';
 import type { PictureOperations } from '../../index.ts';
 import { putFile } from '../../served-files.ts';
 
-/** In ms. The window is hidden until the picture is there. */
+/** The client stops waiting for the picture after this time, because its window is hidden meanwhile. */
 const TIMEOUT = 5000;
 
 interface SaveOptions {
@@ -18,7 +18,7 @@ interface SaveOptions {
 }
 
 declare global {
-  /** Only some browsers have it. Rejects with an `AbortError` when the user cancels. */
+  /** Is missing in some browsers. Rejects with an `AbortError` when the user cancels. */
   function showSaveFilePicker(options: SaveOptions): Promise<FileSystemFileHandle>;
 }
 
@@ -37,9 +37,9 @@ export const createPictures = (
   browser: PictureOperations,
 ): PictureOperations => ({
   ...browser,
-  /** What the system's own streamer sends doesn't pass through the page, so the page looks for itself. */
+  /** Captures the screen anew, because the page has no picture of a share that the native streamer sends. */
   captureSharedDisplay: async (delay) => {
-    // With several displays, the browser would ask which one.
+    // With several displays, the browser would ask the user which display to capture.
     if (platform.streamType === 'webrtc' || (await displays.list()).length !== 1) return null;
     await sleep(delay);
     platform.logger.info('taking local screenshot on electron');

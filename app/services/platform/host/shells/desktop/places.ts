@@ -1,7 +1,7 @@
 /** Where a window lies on the displays. */
 import type { Bounds, Display } from '../../../../../../shells/desktop/api.ts';
 
-/** The display that shows most of the window. */
+/** Returns the display that shows the largest part of the window. */
 export function displayOf<Room extends Bounds>(window: Bounds, displays: Room[]): Room | undefined {
   const overlap = (from: number, length: number, otherFrom: number, otherLength: number) =>
     Math.max(0, Math.min(from + length, otherFrom + otherLength) - Math.max(from, otherFrom));
@@ -10,18 +10,18 @@ export function displayOf<Room extends Bounds>(window: Bounds, displays: Room[])
   return displays.toSorted((one, other) => share(other) - share(one))[0];
 }
 
-/** How far a point is from a display, for windows that stick out. */
+/** Returns the distance between a point and a display. It is 0 for a point on the display. */
 function distance(x: number, y: number, { left, top, width, height }: Display) {
   return Math.hypot(Math.max(left - x, 0, x - left - width), Math.max(top - y, 0, y - top - height));
 }
 
-/** The display that has the window's top left corner. */
+/** Returns the display that is nearest to the top left corner of the client's window. */
 export function cornerDisplay(displays: Display[]): Display | undefined {
   const { screenX: x, screenY: y } = window;
   return displays.toSorted((one, other) => distance(x, y, one) - distance(x, y, other))[0];
 }
 
-/** Moves a window back that would stick out of its display. */
+/** Returns a place for the window at which no part of it is outside of its display. */
 export function keepOn({ left, top, width, height }: Bounds, window: Bounds) {
   const fit = (place: number, length: number, from: number, room: number) =>
     Math.max(from, Math.min(place, from + room - length));

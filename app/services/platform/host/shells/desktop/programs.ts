@@ -3,7 +3,7 @@ import type { ProgramHandlers, Programs } from '../../index.ts';
 
 export function createPrograms(shell: DesktopApi): Programs {
   const running = new Map<number, ProgramHandlers>();
-  /** A program can say something before the page has heard its number. */
+  /** The events of programs whose id the page doesn't know yet. */
   const early: ProgramEvent[] = [];
 
   function handle(event: ProgramEvent) {

@@ -12,8 +12,8 @@ async function find(): Promise<KeptProxyLogin | null> {
 }
 
 /**
- * Keeps the login of the network's proxy over restarts. It belongs to the computer: nobody who signs in to the client
- * sees it, and no box gets it.
+ * Stores the login of the network's proxy, so that it survives a restart. The login belongs to the computer: users of
+ * the client don't see it, and no box gets it.
  */
 export function keepProxyLogin({ on, proxy }: DesktopApi, logger: Logger) {
   const fail = (error: unknown) => logger.warn('the login of the proxy was not kept', { error });

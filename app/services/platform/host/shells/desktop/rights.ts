@@ -2,24 +2,23 @@ import { inTime } from '../../../../../lib/util/inTime.ts';
 import type { Programs, Right, Rights } from '../../index.ts';
 
 const RIGHTS: Right[] = ['accessibility', 'camera', 'microphone', 'screen'];
-/** In ms. How long the program may take to look. */
-const TIMEOUT = 5000;
+const TIMEOUT_MS = 5000;
 
 const all = (status: string) => Object.fromEntries(RIGHTS.map((right) => [right, status]));
 
-/** `permissions` comes with the application. It prints a line for each right, such as "camera denied". */
+/** The program `permissions` comes with the application. It prints a line for each right, such as "camera denied". */
 export function createRights(programs: Programs): Rights {
   return {
     read: async () => {
       try {
-        const lines = await inTime(programs.run('permissions', ['status']), TIMEOUT);
+        const lines = await inTime(programs.run('permissions', ['status']), TIMEOUT_MS);
         const statuses = lines.split('\n').map((line): [string, string] => {
           const [right = '', status = ''] = line.trim().split(' ');
           return [right, status];
         });
         return Object.fromEntries(statuses);
       } catch {
-        // Nobody knows, so nobody may be locked out: the system itself asks when a right is first needed.
+        // The rights are unknown. Let the user go on: the system itself asks when a right is first needed.
         return all('authorized');
       }
     },

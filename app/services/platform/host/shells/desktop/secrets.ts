@@ -4,8 +4,8 @@ import { EncryptedStore, type SecretStore } from '../../../../../lib/device-stor
 import { tryParseJson } from '../../../../../lib/util/tryParseJson.ts';
 
 /**
- * Encrypts secrets with a key that lies in the credential store of the system. That store cuts long texts, so the
- * secrets themselves stay outside.
+ * Encrypts secrets with a key that is in the credential store of the system. The secrets themselves are stored outside
+ * of it, because the credential store cuts long texts.
  */
 export class CredentialStore implements SecretStore {
   #system: DesktopApi['secrets'];
@@ -18,11 +18,11 @@ export class CredentialStore implements SecretStore {
 
   async get(name: string) {
     const [text, moving] = await Promise.all([this.#encrypted.get(name), this.#system.get(name).catch(() => null)]);
-    // Earlier versions kept the whole secret in the system's store. A text that was cut there is no JSON any more.
+    // Earlier versions kept the whole secret in the credential store. If the text was cut there, it is no valid JSON.
     const earlier = moving === null ? null : tryParseJson(moving, null);
     if (earlier === null) return text;
     const whole = JSON.stringify(join(earlier, text && JSON.parse(text)));
-    // On a full disk, the next start tries again.
+    // If this fails, for example on a full disk, the next start tries again.
     await this.#move(name, whole).catch(() => {});
     return whole;
   }

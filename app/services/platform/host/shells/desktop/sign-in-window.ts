@@ -1,7 +1,7 @@
 import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
 import type { OpenAuthPage } from '../../index.ts';
 
-/** A popup as in a browser. The host tells where it leads, and makes its sites forget the user. */
+/** Opens a popup, as a browser does. The host reports the addresses that it visits, and can sign the user out there. */
 export const signInWindow =
   ({ on, system }: DesktopApi, open: OpenAuthPage): OpenAuthPage =>
   (request) => {

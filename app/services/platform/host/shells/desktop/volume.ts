@@ -1,10 +1,10 @@
 import type PlatformService from '../../../index.ts';
 import type { NativeModules } from '../../../modules.ts';
 
-/** In ms. While a slider moves, Windows tells every step. */
-const PAUSE = 50;
+/** The box gets the volume only after this pause, because Windows reports every step of a moving slider. */
+const PAUSE_MS = 50;
 
-/** On Windows the volume of a shared screen follows the computer's own. */
+/** On Windows, the volume of a shared screen follows the volume of the computer. */
 export function followVolume(modules: NativeModules, platform: PlatformService) {
   const { logger, signal } = platform;
   let timer: number | undefined;
@@ -26,11 +26,11 @@ export function followVolume(modules: NativeModules, platform: PlatformService) 
       tellBox(Number(volume), muted === true).catch((error: unknown) => {
         logger.warn('the box did not take the volume', { error });
       });
-    }, PAUSE);
+    }, PAUSE_MS);
   });
   signal.addEventListener('abort', stop);
 
-  // After a crash the sound may still go where only a share can hear it.
+  // After a crash during a share, the computer may still send its sound to the virtual device, and be silent.
   const restore = async () => {
     const audio = await modules.use('audio');
     if (await audio.hasDuruAudioDevice()) await audio.setToDefaultAudio();

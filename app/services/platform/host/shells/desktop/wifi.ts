@@ -4,17 +4,17 @@ import { sleep } from '../../../../../lib/util/sleep.ts';
 import type { Wifi } from '../../../wifi.ts';
 import type { Programs } from '../../index.ts';
 
-/** Windows scans while it shows its own list, and needs this long, in ms. */
-const SCAN_TIME = 4000;
+/** Windows looks for networks while its own list of networks is open, and needs this time for it. */
+const SCAN_TIME_MS = 4000;
 const MAC_ADAPTER = 'en0';
-/** In ms. A command that hangs must not keep the set-up of boxes waiting. */
-const TIMEOUT = 100_000;
+/** A command fails after this time, so that the set-up of a box doesn't wait for ever. */
+const TIMEOUT_MS = 100_000;
 
 const linesOf = (output: string) => output.split('\n').filter(Boolean);
 
 /**
- * Runs a command that reads its secrets as lines, not as arguments, which every user of the computer can see.
- * Rejects also when it complains, as some commands do without a code.
+ * Runs a command and sends it the secrets as lines, because every user of the computer can see its arguments. Also
+ * rejects when the command prints errors, because some commands fail without an exit code.
  */
 async function runStrictly({ start }: Programs, name: string, args: string[], ...secrets: string[]) {
   const complaints: string[] = [];
@@ -32,7 +32,7 @@ const findName = (output: string) => {
   return name;
 };
 
-/** `wifi` comes with the application: these systems have no command that joins a network. */
+/** The program `wifi` comes with the application, because Windows and macOS have no command that joins networks. */
 const withOwnProgram = (programs: Programs) => ({
   scan: async (adapter: string | null) => linesOf(await programs.run('wifi', ['scan', ...(adapter ? [adapter] : [])])),
   connect: (network: string, password: string, adapter: string | null) =>
@@ -44,9 +44,9 @@ function forWindows(programs: Programs, closeList: () => Promise<unknown>): Wifi
   return {
     ...own,
     scan: async (adapter) => {
-      void programs.run('explorer', ['ms-availablenetworks:']).catch(() => {}); // it ends with a code of its own
-      await sleep(SCAN_TIME);
-      await closeList().catch(() => {}); // then its user has to
+      void programs.run('explorer', ['ms-availablenetworks:']).catch(() => {}); // it fails even when the list opens
+      await sleep(SCAN_TIME_MS);
+      await closeList().catch(() => {}); // if this fails, the user has to close the list
       return own.scan(adapter);
     },
     current: async () => findName(await programs.run('netsh', ['wlan', 'show', 'interfaces'])),
@@ -65,7 +65,7 @@ function forMac(programs: Programs): Wifi {
     current: async () => findName(await programs.run('ipconfig', ['getsummary', MAC_ADAPTER])),
     forget: async (network) => {
       await power(false);
-      // Whatever comes of it, the computer must not stay without a network.
+      // Switch the adapter on again even after a failure. Otherwise the computer would stay without a network.
       await runStrictly(programs, 'networksetup', ['-removepreferredwirelessnetwork', MAC_ADAPTER, network]).finally(
         () => power(true),
       );
@@ -82,27 +82,27 @@ function forLinux(programs: Programs): Wifi {
     },
     connect: (network, password, adapter) =>
       runStrictly(programs, 'nmcli', ['--ask', 'device', 'wifi', 'connect', network, ...onAdapter(adapter)], password),
-    // Several connections can be up, and their names are the user's own.
+    // On Linux the network is unknown: several connections can be active, and the user can give them any name.
     current: () => Promise.reject(new Error('no SSID found')),
     forget: (network) => runStrictly(programs, 'nmcli', ['connection', 'delete', 'id', network]),
   };
 }
 
 interface Options {
-  /** Windows leaves its own list of networks open over the client. */
+  /** Closes the list of networks that Windows leaves open in front of the client. */
   closeList?: () => Promise<unknown>;
-  patience?: number;
+  patienceMs?: number;
 }
 
 export function createWifi(
   system: HostInfo['system'],
   programs: Programs,
-  { closeList = () => Promise.resolve(), patience = TIMEOUT }: Options = {},
+  { closeList = () => Promise.resolve(), patienceMs = TIMEOUT_MS }: Options = {},
 ): Wifi {
   const limited =
     <Args extends unknown[], Result>(command: (...args: Args) => Promise<Result>) =>
     (...args: Args) =>
-      inTime(command(...args), patience);
+      inTime(command(...args), patienceMs);
   const wifi = { windows: forWindows, mac: forMac, linux: forLinux }[system](programs, closeList);
   return {
     scan: limited(wifi.scan),

@@ -10,14 +10,14 @@ import { cornerDisplay, displayOf } from './places.ts';
 
 const NORMAL = { width: 960, height: 600 };
 const SHRUNK = { width: 480, height: 270 };
-/** Between the shrunk window and the edges of its display. */
+/** The distance between the shrunk window and the edges of its display. */
 const MARGIN = 50;
-/** In ms. How long the system may take until the window has left a display. */
-const MOVING = 1000;
+/** The system gets this time to move the window to another display. */
+const MOVING_MS = 1000;
 
 const FULLSCREEN = matchMedia('(display-mode: fullscreen)');
 
-/** The browser's menu offers cut, copy and paste in texts. Elsewhere it has what only fits a browser, such as Back. */
+/** Shows the browser's menu only in text fields, for cut, copy and paste. Elsewhere it has items such as "Back". */
 function keepMenuForTexts(event: Event) {
   const isText = event.target instanceof Element && event.target.closest('input, textarea, [contenteditable]');
   if (!isText) event.preventDefault();
@@ -25,11 +25,11 @@ function keepMenuForTexts(event: Event) {
 
 export function createWindow(shell: DesktopApi, platform: PlatformService, modules: NativeModules): WindowOperations {
   const { window: host } = shell;
-  /** The size that the window gets back after it was small. */
+  /** The size that the window gets back after it was a toolbar or shrunk. */
   let normal = NORMAL;
-  /** What the browser draws around the page, such as the title bar on some systems. Null until it is measured. */
+  /** The size of what the browser draws around the page, such as a title bar. Is null until it is measured. */
   let frame: { width: number; height: number } | null = null;
-  /** A change has several steps, and the next one must not begin among them. */
+  /** The last change of the window. A change has several steps, so the next change must wait for its end. */
   let last: Promise<unknown> = Promise.resolve();
 
   function change(steps: () => Promise<unknown>) {
@@ -43,22 +43,22 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
     return { bounds, display: displayOf(bounds, await shell.displays.list()) };
   }
 
-  /** Call this before a change: the page learns its new size a little later than the window. */
+  /** Call this before a change of the size: after a change, the page still has its old size for a moment. */
   async function measureFrame() {
     const { state, ...bounds } = await host.state();
     if (frame || state === 'fullscreen' || state === 'minimized') return;
     const { scale = devicePixelRatio } = displayOf(bounds, await shell.displays.list()) ?? {};
-    const zoom = devicePixelRatio / scale; // the user can enlarge the page, and its pixels with it
+    const zoom = devicePixelRatio / scale; // the user can zoom the page, which changes `devicePixelRatio`
     frame = { width: Math.round(outerWidth - innerWidth * zoom), height: Math.round(outerHeight - innerHeight * zoom) };
   }
 
-  /** The size of the window whose page has this one. */
+  /** Returns the size that the window needs for a page of this size. */
   const around = ({ width, height }: { width: number; height: number }) => ({
     width: Math.floor(width) + (frame?.width ?? 0),
     height: Math.floor(height) + (frame?.height ?? 0),
   });
 
-  /** The place of the window's corner, for a window of this size. */
+  /** Returns the place of the top left corner, for a window of this size. */
   function cornerOn(display: Display, position: ToolbarPosition, size: { width: number; height: number }) {
     const { x, y } = platform.getToolbarCoords(
       position,
@@ -72,7 +72,7 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
     return { left: x, top: y };
   }
 
-  /** Back to its size, in the middle of the display that it is on. */
+  /** Gives the window its normal size again, in the middle of its display. */
   async function returnToNormal() {
     const { display } = await restore();
     if (display) await host.place({ ...normal, ...cornerOn(display, ToolbarPosition.CENTER_CENTER, normal) });
@@ -82,7 +82,7 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
     if (!resizeOnly) await measureFrame();
     const { state } = await host.state();
     const { bounds, display } = await restore();
-    // A window that has just filled the screen may not have its own size back yet.
+    // Don't take the size of a window that has just left full screen: it may still be as large as the screen.
     if (!resizeOnly && state !== 'fullscreen') normal = { width: bounds.width, height: bounds.height };
     await host.frameless(true);
     const size = around({ width, height });
@@ -91,14 +91,14 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
     await host.keepOnTop(true);
   }
 
-  /** What freezes must not show the client's window in front of the lesson. */
+  /** Runs before the shared picture is frozen, so that it doesn't show the client's window. */
   async function leaveSharedDisplay() {
     if (!(await platform.stream.appIsOnVirtualDisplay())) return false;
     await change(async () => {
       const bounds = await host.state();
       if (bounds.state === 'fullscreen') {
         await host.fullscreen(false);
-        await sleep(MOVING);
+        await sleep(MOVING_MS);
       }
       const displays = await shell.displays.list();
       const here = cornerDisplay(displays);
@@ -108,12 +108,12 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
       const isToolbar = platform.router.currentRouteName === 'home.rooms.room.stream-toolbar';
       if (isToolbar) await host.place(cornerOn(target, ToolbarPosition.TOP_CENTER, bounds));
       else await host.place(platform.platform === 'windows' ? { left, top, width, height } : { left, top });
-      await sleep(MOVING);
+      await sleep(MOVING_MS);
     });
     return true;
   }
 
-  /** Windows lets a program come in front of others only with the help of a module. */
+  /** Brings the window to the front. On Windows, this needs the help of a module. */
   async function comeForward() {
     const util = await modules.use('util').catch(() => null);
     const handle = util && (await host.handle());
@@ -160,7 +160,7 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
         await host.frameless(false);
         const { state } = await host.state();
         await returnToNormal();
-        // The whiteboard fills the screen before the toolbar has gone.
+        // The whiteboard enters full screen before the toolbar disappears, so keep full screen.
         if (state === 'fullscreen') await host.fullscreen(true);
       }),
     isFullscreen: () => FULLSCREEN.matches,

@@ -3,16 +3,16 @@ import type { EmergencySyncPayload } from '../../../../sync/messages.ts';
 import type PlatformService from '../../../index.ts';
 import type { AlertWindow } from '../../index.ts';
 
-/** Under these keys the page of the alert finds what to show, and leaves the answer of its user. */
+/** The page of the alert reads the alert from the first key, and writes the user's answer to the second. */
 const PAYLOAD = 'emergency_payload';
 const ANSWER = 'emergency_ack';
-/** In ms. How often the window is brought back to the front. */
-const REFOCUS = 500;
+/** The window is brought back to the front this often. */
+const REFOCUS_MS = 500;
 
 export function createAlertWindow({ alert, on, texts }: PackagedAppApi, platform: PlatformService): AlertWindow {
   const { logger } = platform;
   const report = (error: unknown) => logger.error('the alert window failed', { error });
-  /** What its user has yet to acknowledge. */
+  /** The alert that the user hasn't acknowledged yet. */
   let shown: EmergencySyncPayload | null = null;
   let view: 'none' | 'opening' | 'open' = 'none';
   let timer: number | undefined;
@@ -28,10 +28,10 @@ export function createAlertWindow({ alert, on, texts }: PackagedAppApi, platform
       return report(error);
     }
     view = 'open';
-    // The alert may have ended before the window was there.
+    // The alert may have ended while the window was opening.
     if (!shown) return alert.close().catch(report);
     clearInterval(timer);
-    timer = window.setInterval(cover, REFOCUS);
+    timer = window.setInterval(cover, REFOCUS_MS);
     cover();
   }
 

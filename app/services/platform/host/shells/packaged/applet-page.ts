@@ -4,16 +4,15 @@ import type { OpenAppletPage } from '../../applet-page.ts';
 import { setRights } from '../../browser/applet-frame.ts';
 import { createGuestView } from './guest-view.ts';
 
-/** Gives the page a way back to the client, which pages in guest views don't have. */
+/** This script lets the page send messages to the client. Pages in guest views can't do that by themselves. */
 const BRIDGE = 'applet-webview-bridge.js';
-/** In ms. */
-const TIMEOUT = 3000;
+const TIMEOUT_MS = 3000;
 
 export const guestApplet =
   (shell: PackagedAppApi): OpenAppletPage =>
   ({ address, area, logger, onLoad, onMessage, rights }) => {
     const site = new URL(address).origin;
-    /** What the page says comes out here. Each page gets a port of its own. */
+    /** Receives the messages of the page. Each page that is loaded gets a new port. */
     let port: MessagePort | undefined;
 
     const { close, element } = createGuestView(shell, {
@@ -40,7 +39,7 @@ export const guestApplet =
       element.src = address;
       area.append(element);
     };
-    inTime(shell.views.addScript(element.name, BRIDGE), TIMEOUT).then(load, (error: unknown) => {
+    inTime(shell.views.addScript(element.name, BRIDGE), TIMEOUT_MS).then(load, (error: unknown) => {
       logger.error('the page can’t talk to the client', { error });
       load();
     });

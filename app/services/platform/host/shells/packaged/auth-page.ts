@@ -3,7 +3,7 @@ import type PlatformService from '../../../index.ts';
 import type { OpenAuthPage } from '../../index.ts';
 import { createGuestView } from './guest-view.ts';
 
-/** Shows the page inside the client's. */
+/** Shows the page for a sign-in inside the client's page. */
 export const embeddedPage =
   (shell: PackagedAppApi, { backend, logger }: PlatformService): OpenAuthPage =>
   ({ address, area, onMessage, onNavigate }) => {
@@ -11,7 +11,7 @@ export const embeddedPage =
       begins: ({ address: at }) => {
         if (!onNavigate(at)) end();
       },
-      // The page can't know the client's window before it has heard from it.
+      // The page needs a message from the client first. It sends its answer to the window that this message came from.
       loaded: () => element.contentWindow?.postMessage({ message: 'saml-init' }, new URL(backend).origin),
     });
     const listen = ({ data, origin, source }: MessageEvent) => {

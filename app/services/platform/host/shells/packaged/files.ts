@@ -7,7 +7,7 @@ type Reading = Pick<FileOperations, 'getSrc' | 'getName' | 'getHash' | 'read' | 
 
 const pathIn = (file: OpaqueFile) => packagedAppFile(file) as string;
 
-/** A file is the path that the user has chosen. The host serves its bytes, so no film has to fit into the page. */
+/** Files are stored as their paths. The host serves the bytes, so that a film needn't fit into the page's memory. */
 export function createFileOperations({ files, pathOf }: PackagedAppApi, browser: FileOperations): FileOperations {
   const { factsOf, read } = readServedFiles(files);
   const chosen: Reading = {
@@ -18,7 +18,7 @@ export function createFileOperations({ files, pathOf }: PackagedAppApi, browser:
     getSize: async (file) => (await factsOf(pathIn(file))).size,
     getModifiedAt: async (file) => (await factsOf(pathIn(file))).createdAt,
   };
-  /** Pictures that were made in the page are no files yet. */
+  /** Pictures that the page has made have no path, so they are read as in a browser. */
   const of = (file: OpaqueFile) => (packagedAppFile(file) instanceof Blob ? browser : chosen);
 
   return {

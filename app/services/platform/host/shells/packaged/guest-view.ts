@@ -4,17 +4,17 @@ import { uuid } from '../../../../../lib/util/uuid.ts';
 type Told<Name extends keyof PackagedAppEvents> = Omit<PackagedAppEvents[Name], 'view'>;
 
 interface Handlers {
-  /** The page leads to another address. */
+  /** The page begins to load another address. */
   begins?: (event: Told<'view.begins'>) => void;
   loaded: () => void;
   failed?: (event: Told<'view.failed'>) => void;
   logged?: (event: Told<'view.logged'>) => void;
 }
 
-/** A page of others inside the client's. It gets nothing of the host, which tells where it goes. */
+/** Shows another website inside the client's page. The website can't use the host. The host reports its moves. */
 export function createGuestView({ on }: PackagedAppApi, { begins, failed, loaded, logged }: Handlers) {
   const element = document.createElement('iframe');
-  // By this name the host knows it.
+  // The events of the host contain this name.
   element.name = uuid();
   const isMine = ({ view }: { view: string }) => view === element.name;
   const stops = [

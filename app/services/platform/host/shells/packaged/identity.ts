@@ -27,7 +27,7 @@ export function identify({ system, texts }: PackagedAppApi, platform: PlatformSe
   );
 }
 
-/** Without an id the backend doesn't know this device, so the page's own storage stands in for that of the host. */
+/** If the host's storage fails, the id is kept in the page's storage: the backend knows the device only by its id. */
 function readHardwareId(texts: PackagedAppApi['texts'], { logger }: PlatformService) {
   return getStoredHardwareId(logger, patientTexts({ name: 'chrome', ...texts })).catch((error: unknown) => {
     logger.warn('the hardware id lies in the page', { error });
@@ -35,7 +35,7 @@ function readHardwareId(texts: PackagedAppApi['texts'], { logger }: PlatformServ
   });
 }
 
-/** Other systems have an application of their own. */
+/** Asks users on other systems than ChromeOS to install the application for their system. */
 function sendElsewhere(platform: PlatformService) {
   const { logger, userAgent } = platform;
   if (config.environment === 'development') {

@@ -5,7 +5,7 @@ import { openDefaultRoom } from '../../default-room.ts';
 import { followLink } from '../../follow-link.ts';
 import { guardReloadKey } from '../../reload-key.ts';
 
-/** Follows the application from its start: other starts, links, and a device that was left alone. */
+/** Reacts when the user starts the application again, opens a link, or comes back to the device. */
 export function followLife({ background, on }: PackagedAppApi, platform: PlatformService) {
   const { logger, signal } = platform;
   const report = (error: unknown) => logger.error('a link was not followed', { error });

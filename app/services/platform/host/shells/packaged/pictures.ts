@@ -6,7 +6,7 @@ import { putFile } from '../../served-files.ts';
 export const createPictures = ({ files }: PackagedAppApi, browser: PictureOperations): PictureOperations => ({
   ...browser,
   saveScreenshot: async (name, url) => {
-    // Fetched first: without a picture, nobody has to choose a place for it.
+    // Fetch the picture first. If that fails, the user needn't choose a place for it.
     const picture = await fetchBlob(url);
     const address = await files.save(name);
     if (address === null) return false;

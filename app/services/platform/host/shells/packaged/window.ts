@@ -5,24 +5,24 @@ import { pageWindow } from '../../browser/window.ts';
 import type { ToolbarShape, WindowControls, WindowOperations } from '../../index.ts';
 
 const NORMAL = { width: 960, height: 600 };
-/** With the window's own buttons above the page. Only a toolbar is smaller. */
+/** Includes the height of the buttons that the client draws above the page. Only the toolbar is smaller. */
 const SMALLEST = { width: 960, height: 645 };
 const SHRUNK = { width: 480, height: 270 };
-/** In ms. A change that hangs must not keep the window from all later ones. */
-const TIMEOUT = 5000;
+/** After this time, the next change of the window begins, even if the last change hangs. */
+const TIMEOUT_MS = 5000;
 
-/** The application's window has no frame: the client draws its buttons, too. */
+/** The application's window has no frame, so the client also draws the buttons of the window. */
 export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
   const { window: host } = shell;
   /** The size that the window gets back after it was a toolbar. */
   let normal = NORMAL;
   let state = 'normal';
-  /** A change has several steps, and the next one must not begin among them. */
+  /** The last change of the window. A change has several steps, so the next change must wait for its end. */
   let last: Promise<unknown> = Promise.resolve();
 
   function change(steps: () => Promise<unknown>) {
     last = last
-      .then(() => inTime(steps(), TIMEOUT))
+      .then(() => inTime(steps(), TIMEOUT_MS))
       .catch((error: unknown) => platform.logger.warn('the window did not change', { error }));
     return last;
   }

@@ -4,10 +4,9 @@ import type PlatformService from '../../../index.ts';
 import type { OpenAuthPage } from '../../index.ts';
 
 const OPTIONS = 'location=no,hardwareback=no,zoom=no,closebuttoncaption=Cancel,spoofWebview=yes,clearsessioncache=yes';
-/** In ms. */
-const PERIOD = 500;
+const PERIOD_MS = 500;
 
-/** The page can't post its answer out of this window, so it leaves it in a variable. */
+/** The page can't send its answer to the client, so it writes the answer into this variable. */
 const ANSWER = 'window.duruMessage';
 
 export const inAppBrowser =
@@ -36,11 +35,11 @@ export const inAppBrowser =
         if (!onNavigate(at)) close();
       }),
       on('browser.loaded', (at) => {
-        // Only the backend answers. What another page leaves in its variables is its own affair.
+        // Read the answer only from a page of the backend. Other pages could write a false answer.
         if (new URL(at).origin !== new URL(backend).origin) return;
         clearInterval(poll);
         void readAnswer();
-        poll = setIntervalInRunLoop(() => void readAnswer(), PERIOD);
+        poll = setIntervalInRunLoop(() => void readAnswer(), PERIOD_MS);
       }),
       on('browser.closed', () => {
         clearInterval(poll);
@@ -53,6 +52,6 @@ export const inAppBrowser =
       logger.error('the in-app browser does not open', { error });
       onClosed();
     });
-    // It forgets who has signed in each time that it opens.
+    // `clear` needn't do anything: the in-app browser signs everybody out each time it opens.
     return { clear: () => Promise.resolve(), close };
   };

@@ -7,7 +7,7 @@ import type { FileOperations } from '../../index.ts';
 import { createServedFiles } from '../../served-files.ts';
 
 const IMAGES = 'BackgroundImages';
-/** Copies of what the user has picked. */
+/** The folder with copies of the files that the user has picked. */
 const PICKED = 'Picked';
 
 const nameIn = (path: string) => path.split('/').at(-1) ?? '';
@@ -17,7 +17,7 @@ function fileAt(path: string, mime?: string): PhoneFile {
   return { mime: mime || (lookup(name) ?? 'application/octet-stream'), name, path };
 }
 
-/** On phones a file is a record. The host serves its bytes, so no film has to fit into the page. */
+/** On phones, a file is a `PhoneFile`. The host serves the bytes, so that a film needn't fit into the page's memory. */
 export function createFileOperations(
   { files, info }: PhoneApi,
   logger: Logger,
@@ -40,8 +40,8 @@ export function createFileOperations(
   return {
     ...browser,
     pick: async (kind, multiple) => (await files.pick(kind, multiple))?.map(opaqueFile) ?? null,
-    // A film is too long for a data URL, and phones don't know the type of every film. Its address lets the page read it
-    // piece by piece.
+    // Only images get a data URL. Films are too long for it, and phones don't know the type of every film. The address
+    // lets the page read a film piece by piece.
     getSrc: async (file) => {
       const { mime, path } = phoneFile(file);
       return mime.startsWith('image/') ? blobToDataUrl(await readTyped(phoneFile(file))) : files.address(path);
@@ -56,13 +56,13 @@ export function createFileOperations(
       return `${path},${mime}`;
     },
     deserialize: async (text) => {
-      // A path may hold commas, a type doesn't.
+      // Split at the last comma: a path can contain commas, a type can't.
       const end = text.lastIndexOf(',');
       const path = end < 0 ? text : text.slice(0, end);
       return (await files.stat(path)) ? opaqueFile(fileAt(path, end < 0 ? '' : text.slice(end + 1))) : null;
     },
     cleanLocalVideos: async () => {
-      // Android clears its copies by itself.
+      // Android deletes its copies by itself.
       if (info.system !== 'ios') return;
       try {
         const copies = await files.list(PICKED);

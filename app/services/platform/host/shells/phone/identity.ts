@@ -33,7 +33,7 @@ export function identify(shell: PhoneApi, platform: PlatformService) {
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 }
 
-/** Chromebooks run this application, too, but there is a better one for them. */
+/** Chromebooks can run this application for phones. The user should install the application for Chromebooks instead. */
 function warnOnChromeOS(shell: PhoneApi, platform: PlatformService) {
   const { logger } = platform;
   connectPlugins(shell).detectchromeos.isChromeOS(

@@ -4,18 +4,18 @@ import { firstScreen } from '../../../../../lib/util/firstScreen.ts';
 import type PlatformService from '../../../index.ts';
 import { followLink } from '../../follow-link.ts';
 
-/** In ms. A start that hangs must not hide behind the splash screen. */
-const SPLASH_TIMEOUT = 2000;
+/** The splash screen disappears after this time at the latest, so that the user sees a start that hangs. */
+const SPLASH_TIMEOUT_MS = 2000;
 
-/** Follows the application from its start: it is put aside, brought back, and opened by links and shortcuts. */
+/** Reacts when the user leaves the application, comes back to it, or opens it by a link or a shortcut. */
 export function followLife(shell: PhoneApi, platform: PlatformService) {
   const { logger, signal } = platform;
   const listen = <Name extends keyof PhoneEvents>(name: Name, handler: (data: PhoneEvents[Name]) => void) =>
     signal.addEventListener('abort', shell.on(name, handler));
 
-  setTimeout(() => platform.hidePhoneSplash(), SPLASH_TIMEOUT);
+  setTimeout(() => platform.hidePhoneSplash(), SPLASH_TIMEOUT_MS);
   if (shell.info.system === 'ios') queueMicrotask(() => void platform.cleanLocalVideoFiles());
-  // This service isn't complete yet.
+  // Wait until the constructor of `PlatformService` has ended.
   queueMicrotask(() => {
     if (platform.isPhone) platform.lockOrientation();
   });
@@ -51,7 +51,7 @@ export function followLife(shell: PhoneApi, platform: PlatformService) {
   });
 }
 
-/** The room of a shortcut needs no announcement. */
+/** Joins the room of a shortcut, without the notice that a link shows. */
 async function joinRoom(platform: PlatformService, short: string) {
   await firstScreen;
   const { rooms } = await platform.links;

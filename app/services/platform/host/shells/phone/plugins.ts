@@ -3,7 +3,7 @@ import { createPlugins, type Answer, type Plugins } from '../../../../../../shel
 
 const connected = new WeakMap<PhoneApi, Plugins>();
 
-/** The makers' plugins, whose answers come as events: some answer many times. */
+/** Connects the plugins of the phone. Their answers come as events, because some plugins answer many times. */
 export function connectPlugins(shell: PhoneApi): Plugins {
   const known = connected.get(shell);
   if (known) return known;

@@ -3,7 +3,7 @@ import type { Wifi } from '../../../wifi.ts';
 
 const LOCATION = 'ACCESS_FINE_LOCATION';
 
-/** Only Android lets an application choose the network, and only after its user has agreed. */
+/** Only Android lets an application choose the network, and only if the user agrees. */
 export const createWifi = ({ wifi }: PhoneApi): Wifi => ({
   scan: async () => {
     if (!(await wifi.request(LOCATION))) throw new Error(`need ${LOCATION} permission`);
