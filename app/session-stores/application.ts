@@ -4,7 +4,7 @@ import { SESSION, type SessionData } from '../services/session/data.ts';
 import DuruStorage from './duru-storage.ts';
 import StoredLists from './stored-lists.ts';
 
-/** Keeps who is signed in, and what else the session remembers. In memory that is one record, with the lists in it. */
+/** Stores the data of the session. In memory, the organisation's lists are part of this record. */
 export default class ApplicationStore extends DuruStorage {
   key = config.sessionKey;
   values = SESSION;
@@ -20,7 +20,7 @@ export default class ApplicationStore extends DuruStorage {
     await super.clear();
   }
 
-  /** The page was closed right after Log Out, and what else belonged to its user is still to be deleted. */
+  /** Is true when the page was closed right after "Log Out". Then other data of the user must still be deleted. */
   wasLeft = false;
 
   override async restore() {

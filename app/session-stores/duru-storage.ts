@@ -13,22 +13,22 @@ import { isPlainRecord } from '../lib/util/isPlainRecord.ts';
 import { tryParseJson } from '../lib/util/tryParseJson.ts';
 import type TabLockService from '../services/tab-lock/index.ts';
 
-/** Keeps one record as one text on the device, and the secrets in it apart from that text. */
+/** Stores a record on the device as one text. The secrets of the record are stored apart from it. */
 export default abstract class DuruStorage extends BaseStore {
   @service declare tabLock: TabLockService;
 
   abstract key: string;
-  /** What the record may hold. */
+  /** Describes the values that the record can contain. */
   abstract values: StoredValues;
 
   logger = Logger.create(this);
   texts: KeyValueStore = textStore();
   secrets = secretStore();
 
-  /** Settles with false when the device refused what was written last. */
+  /** Resolves with false when the device could not store the last write. */
   lastWrite = Promise.resolve(true);
 
-  /** Only after a restore with the tab lock: without it, another tab may have stored a newer record. */
+  /** Is true after a restore with the tab lock. Without the lock, another tab may have stored a newer record. */
   protected mayWrite = false;
   #protected = new Map<string, string | undefined>();
 
@@ -37,7 +37,7 @@ export default abstract class DuruStorage extends BaseStore {
     Logger.addContext('storeType', this.texts.name);
   }
 
-  /** Never rejects, or a full disk would undo a sign-in. `lastWrite` tells whether it worked. */
+  /** Never rejects, because a full disk would then undo a sign-in. `lastWrite` tells whether the write has worked. */
   override async persist(record: object = {}) {
     const copy = { ...record };
     await this.#enqueue('persist', async () =>
@@ -53,12 +53,12 @@ export default abstract class DuruStorage extends BaseStore {
     });
   }
 
-  /** The next write also deletes the secrets that could not be read at this start. Their owner has gone. */
+  /** Call this at a sign-out. The next write then also deletes the secrets that this start could not read. */
   forgetUnread() {
     for (const [path, text] of this.#protected) if (text === undefined) this.#protected.delete(path);
   }
 
-  /** Rejects only for a text that holds no record. */
+  /** Rejects only when the stored text contains no record. */
   override async restore(): Promise<Entries> {
     const mayWrite = await this.tabLock.acquire({ wait: false });
     await this.lastWrite;
@@ -66,11 +66,11 @@ export default abstract class DuruStorage extends BaseStore {
     this.mayWrite = mayWrite;
     const stored: unknown = JSON.parse(text || '{}');
     if (!isPlainRecord(stored)) throw new Error('the stored text holds no record');
-    // Without a stored record there are no secrets, and a new user needn't wait for the search.
+    // Without a stored record there are no secrets. Don't look for them, so that the first start is quick.
     return text ? withoutMisfits(await this.#withSecrets(stored), this.values) : stored;
   }
 
-  // The session service keeps the address of a stopped move in memory, and stores none.
+  // The library must not store the address that a signed-out user wanted: see `redirectTargetKey` in the session service.
   override setRedirectTarget() {}
   override getRedirectTarget() {
     return null;
@@ -82,7 +82,7 @@ export default abstract class DuruStorage extends BaseStore {
       return await this.texts.read(this.key);
     } catch (error) {
       this.logger.error('restore failed', { error });
-      // Not null: the record may exist, and then its secrets do too.
+      // Don't return null: the record may exist, and then `restore` must still read its secrets.
       return '{}';
     }
   }
@@ -109,7 +109,7 @@ export default abstract class DuruStorage extends BaseStore {
     return open;
   }
 
-  /** Where nothing can be protected, the secrets have to stay in the record. */
+  /** Stores a secret apart from the record. Returns false when that fails: then the secret stays in the record. */
   async #protect(path: string, text: string | undefined) {
     if (!this.secrets) return false;
     if (this.#protected.has(path) && this.#protected.get(path) === text) return true;
@@ -129,7 +129,7 @@ export default abstract class DuruStorage extends BaseStore {
     const texts = await Promise.all(paths.map((path) => this.#reveal(path)));
     const record = paths.reduce((open, path, index) => {
       const text = texts[index];
-      // What lies in the open was written while the protected store didn't work, maybe without knowing its value.
+      // The record contains secrets that were written while the protected store didn't work. Add them to the others.
       return text === undefined ? open : withValue(open, path, join(tryParseJson(text), valueAt(stored, path)));
     }, stored);
     if (this.secrets && paths.some((path) => valueAt(stored, path) !== undefined)) void this.persist(record);

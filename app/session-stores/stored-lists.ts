@@ -22,7 +22,7 @@ const NAMES: Name[] = [
 export default class StoredLists {
   texts = largeStore;
 
-  /** Settles with false when the device refused the lists that were written last. */
+  /** Resolves with false when the device could not store the last lists. */
   lastWrite = Promise.resolve(true);
 
   /** The lists as they are on the device. */
@@ -33,7 +33,7 @@ export default class StoredLists {
     private logger: Logger,
   ) {}
 
-  /** Nothing when no list is stored. */
+  /** Resolves with undefined when no list is stored. */
   async read(): Promise<CachedLists | undefined> {
     await this.lastWrite;
     const lists = await Promise.all(NAMES.map((name) => this.readOne(name)));

@@ -19,8 +19,8 @@ export interface Capture {
    */
   prepare: (windowId: string | null) => Promise<boolean>;
   /**
-   * Resolves with the computer's sound, where a capture of the screen has none. Resolves with null when the sound device
-   * of the application is missing.
+   * Resolves with the computer's sound, where a capture of the screen has none. Resolves with null when the sound
+   * device of the application is missing.
    */
   openSound?: (quality: MediaTrackConstraints) => Promise<MediaStreamTrack | null>;
 }

@@ -27,7 +27,7 @@ export interface Authenticated {
   authenticator?: string;
   user?: UserData;
   guest?: GuestData;
-  /** The backend couldn't be asked when the session was restored. */
+  /** The client could not reach the backend when it restored the session. */
   offline?: boolean;
 }
 
@@ -36,7 +36,7 @@ export type GuestData = Validated<typeof guestP>;
 export type OrganisationData = Validated<typeof organisationP> & Record<`enable_${string}`, unknown>;
 export type Identity = Validated<typeof identityP>;
 
-/** What an organisation wants for each streaming choice, and since when. */
+/** The organisation's default for each streaming choice, and the time when it was set. */
 export type VideoConfiguration = Record<string, VideoChoice | undefined>;
 
 export interface VideoChoice {
@@ -57,7 +57,7 @@ export interface StoredKeyPair {
 
 type Plain = Record<string, unknown> & { id?: string | null };
 
-/** The organisation's lists as they were last seen, so that they show before the backend answers. */
+/** The last known lists of the organisation. The client shows them until the backend answers. */
 export interface CachedLists {
   rooms?: Plain[];
   room_groups?: Plain[];
@@ -73,10 +73,10 @@ const authenticatedP: Validator<Authenticated> = orP(
   fieldsP({ authenticator: undefinedP }),
 );
 
-/** How this client streams, sounds and speaks. Only `setConfig` of the platform service writes it. */
+/** The user's choices for streaming, sound and language. Only `setConfig` of the platform service writes them. */
 const CONFIGURATION = {
   streaming_method: devices(oneOfP(StreamingMethod)),
-  /** Written by earlier versions only, but still read. */
+  /** Only earlier versions wrote this value, but it is still read. */
   mac_native_streaming: devices(oneOfP(StreamingMethod)),
   resolution: devices(oneOfP(resolutionValues)),
   frame_rate: devices(oneOfP(frameRateValues)),
@@ -88,7 +88,7 @@ const CONFIGURATION = {
   mac_extended_desktop: devices(oneOfP(toggleValues)),
   windows_extended_desktop: devices(oneOfP(toggleValues)),
   profiling_mode: devices(oneOfP(ProfilingModes)),
-  /** What kind of surface a WebRTC capture took, such as "monitor". */
+  /** The kind of surface that the user last shared over WebRTC, such as "monitor". */
   webrtc_display_surface: devices(stringP),
   /** From 0 to 1. */
   volume: devices(numberP),
@@ -98,7 +98,7 @@ const CONFIGURATION = {
   proxy_password: secret(persons(stringP)),
 };
 
-/** What the client remembers over a restart about who is signed in, and where. */
+/** The values that the client stores about the signed-in user and the organisation, so that they survive a restart. */
 export const SESSION = {
   authenticated: persons(authenticatedP),
   organisation: schools(organisationP as Validator<OrganisationData>),
@@ -113,7 +113,7 @@ export const SESSION = {
   authType: persons(stringP),
   /** The code that was entered for a room, by the room's id. */
   room_codes: persons(mapP(textP)),
-  /** With the user's favourites, and without what the user may not see. */
+  /** These lists belong to the user: they contain the user's favourites, and only what the user may see. */
   cache: persons(mapP(recordsP) as Validator<CachedLists>),
 };
 

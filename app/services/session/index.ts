@@ -8,24 +8,24 @@ import { withoutPerson } from '../../lib/device-storage/stored-values.ts';
 import type ApplicationStore from '../../session-stores/application.ts';
 import { SESSION, type Authenticated, type SessionData } from './data.ts';
 
-/** Who is signed in, and what else the client remembers with it. */
+/** Knows who is signed in, and stores the data of that session. */
 export default class SessionService extends BaseSessionService<SessionData, ApplicationStore> {
-  /** What the application does when somebody has signed in or out. */
+  /** The application route sets these functions. They run after a sign-in and after a sign-out. */
   onAuthenticated?: () => void;
   onInvalidated?: () => Promise<void>;
-  /** Deletes what a session has left that ended with its page. */
+  /** Deletes the user's data when the page was closed in the middle of a sign-out. */
   onLeft?: () => Promise<void>;
 
-  /** The clean-up after a sign-out, for those who must wait for its end. */
+  /** Resolves when the clean-up after a sign-out has ended. */
   cleanUp = Promise.resolve();
 
   #restoring?: Promise<void>;
-  /** The sign-in that is under way. It resolves when the user gives it up. */
+  /** The running sign-in. It resolves when the user gives the sign-in up. */
   #signIn?: PromiseWithResolvers<boolean>;
 
   /**
-   * For the request that an authenticator makes for a sign-in. When the user has left the form or begun another sign-in,
-   * the promise never settles: the library would let even a late refusal sign out whoever is signed in by then.
+   * Authenticators wrap the request of a sign-in in this. If the user leaves the form or begins another sign-in, the
+   * promise never settles. Otherwise the library would sign out the next user when the old request fails.
    */
   async whileWanted<Answer>(request: Promise<Answer>): Promise<Answer> {
     this.giveUpSignIn();
@@ -41,9 +41,12 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     this.#signIn = undefined;
   }
 
-  /** For sign-ins that no form has begun. False when the user has given this one up: `authenticate` would never settle. */
+  /**
+   * Signs a user in without a form. Resolves with false when the user has given the sign-in up, because `authenticate`
+   * never settles then.
+   */
   signInDirectly(authenticator: string, data: object): Promise<boolean> {
-    // Begins the request at once, so that there is a sign-in to give up.
+    // `authenticate` begins the request at once, so `#signIn` is set in the next line.
     const signedIn = this.authenticate(authenticator, data).then(() => true);
     return Promise.race([signedIn, this.#signIn!.promise]);
   }
@@ -53,7 +56,7 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     super.handleAuthentication(route);
   }
 
-  /** Without this, the library reloads the page. */
+  /** Replaces the method of the library, which would reload the page. */
   override handleInvalidation() {
     this.cleanUp = this.onInvalidated?.() ?? Promise.resolve();
   }
@@ -90,14 +93,14 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     else write();
   }
 
-  /** Takes newer data of the same user. */
+  /** Replaces the data of the signed-in user by newer data. */
   replaceAuthenticated(authenticated: Authenticated) {
     const { authenticator: name = '' } = this.data.authenticated;
     const authenticator = getOwner(this)?.lookup(name as `authenticator:${string}`) as BaseAuthenticator | undefined;
     authenticator?.trigger('sessionDataUpdated', authenticated);
   }
 
-  /** Forgets what belonged to the person who has signed out. */
+  /** Deletes the data that belong to the user who has signed out. */
   forgetPerson() {
     this.store.forgetUnread();
     const kept = withoutPerson(this.data, SESSION);
@@ -105,7 +108,7 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
       if (key !== 'authenticated' && this.data[key] !== kept[key]) this.write(key, kept[key] as never);
   }
 
-  /** Leaves nothing, on the device or in memory, not even the organisation. For users who are signed out. */
+  /** Deletes all data of the session, even the organisation. Call this only when nobody is signed in. */
   async forgetEverything() {
     await this.cleanUp;
     for (const key of Object.keys(this.data) as (keyof SessionData)[])

@@ -24,7 +24,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   @tracked content: Partial<Settings> = {};
 
-  /** Until then, each getter gives its default. */
+  /** While this is false, the stored settings are not read yet, and each getter returns its default. */
   isRestored = false;
 
   #store = getOwner(this)?.lookup('session-store:storage') as StorageStore;
@@ -32,16 +32,16 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   constructor(owner: Owner) {
     super(owner);
-    // Not in this turn: the restore looks up services whose constructors may have asked for this one.
+    // Restore only after this constructor: the restore needs services whose constructors may be creating this service.
     queueMicrotask(() => void this.restore());
   }
 
-  /** Settles once, when the stored settings can be read; never rejects. */
+  /** Reads the stored settings, only once. Never rejects. */
   restore(): Promise<void> {
     return (this.#restoring ??= this.#restore());
   }
 
-  /** Reads the stored settings again, after another tab has written them, and raises the events of those that differ. */
+  /** Reads the stored settings again after another tab has written them. Raises an event for each changed setting. */
   async reload() {
     const before = this.content;
     this.isRestored = false;
@@ -51,15 +51,15 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     keys.filter(changed).forEach((key) => this.trigger(key));
   }
 
-  /** What is stored, or what holds without it. */
+  /** Returns the stored value of a setting, or its default. */
   read<Name extends Key>(key: Name): Settings[Name] | (typeof SETTINGS)[Name]['standard'] {
     const value = this.content[key];
     return value === undefined ? SETTINGS[key].standard : value;
   }
 
   /**
-   * Writes one setting; undefined removes it. It can be read back at once, or after the restore when that is
-   * still running. Settles when the device has stored it.
+   * Writes one setting; undefined removes it. `read` returns the new value at once, or after the restore if that is still
+   * running. Resolves when the device has stored the setting.
    */
   async write<Name extends Key>(key: Name, value: Settings[Name] | undefined) {
     // Before the restore the record is empty, and storing it would delete every setting.
@@ -70,12 +70,12 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     await stored;
   }
 
-  /** Settles with false when the device refused what was written last. */
+  /** Resolves with false when the device could not store the last write. */
   get isStored() {
     return this.#store.lastWrite;
   }
 
-  /** Forgets what belonged to the person who has signed out. */
+  /** Deletes the settings that belong to the user who has signed out. */
   async forgetPerson() {
     if (!this.isRestored) await this.restore();
     const before = this.content;
@@ -85,7 +85,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     await stored;
   }
 
-  /** Forgets every setting, on the device and in memory. */
+  /** Deletes every setting, on the device and in memory. */
   async clear() {
     await this.restore();
     this.content = {};
@@ -214,7 +214,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     return this.read('use_ultimate_whiteboard');
   }
 
-  /** Backends that somebody added by hand: one address stands for all of their services. */
+  /** The backends that the user has added by hand. Each has one address for all of its services. */
   get backends(): BackendEntry[] {
     const addresses = this.read('backends');
     return addresses.map(({ url }) => ({ name: url, portal: url, relay: url, sync: url, url, wildcardCert: false }));

@@ -2,7 +2,7 @@ import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 
 const isPair = (entry: unknown): entry is [unknown, unknown] => Array.isArray(entry) && entry.length === 2;
 
-/** JSON knows no maps, so they are stored as plain objects. */
+/** Turns a map into a plain object, because JSON can't store maps. */
 export function mapToSerializable<Value>(map: Map<string, Value>): Record<string, Value> {
   return Object.fromEntries(map);
 }

@@ -12,13 +12,13 @@ import { mapToSerializable, serializableToMap } from './maps.ts';
 
 const messageP = needsP<StoredMessage>({ id: textP });
 const alertP = needsP<SeenDeviceAlert>({ message: needsP<SeenDeviceAlert['message']>({ id: textP }) });
-/** Earlier versions stored a list of pairs. */
+/** Also reads the lists of pairs that earlier versions stored. */
 const alertsP: Validator<Record<string, SeenDeviceAlert>> = (input) =>
   mapP(alertP)(mapToSerializable(serializableToMap(input)));
 
 /**
- * What the client remembers on this device: for each name whose it is, its shape, and what holds while nothing is
- * stored.
+ * The settings that the client stores on this device. Each has an owner (person, school or device), a shape, and maybe
+ * a default.
  */
 export const SETTINGS = {
   active_device_alert_id: persons(textP),
@@ -26,25 +26,25 @@ export const SETTINGS = {
   applet_data_owner: devices(textP),
   automatic_fullscreen: devices(booleanP, true),
   automatic_minimise: devices(booleanP, true),
-  /** Who has added the whiteboard's pictures, by the name of each file. */
+  /** The owners of the whiteboard's background pictures, by the name of each file. */
   background_owners: devices(mapP(textP), {}),
-  /** The address of the backend in use; absent for the one that the build names. */
+  /** The address of the backend that the user has chosen. Is missing while the client uses the backend of the build. */
   backend: devices(stringP),
   backends: devices(listP(needsP<Pick<BackendEntry, 'url'>>({ url: stringP })), []),
   bluetooth_enabled: persons(booleanP, true),
   brimrtc_enabled: devices(booleanP, false),
-  /** Boxes that are set up, and that the backend doesn't know yet. */
+  /** Reports about new boxes that the backend hasn't received yet. */
   box_setup_reports: secret(
     schools(
       listP(needsP<BoxReport>({ id: textP, audit: needsP<BoxSetupAudit>({}), profile: needsP<BoxSetupProfile>({}) })),
       [],
     ),
   ),
-  /** The one report that earlier versions kept. */
+  /** The only report that earlier versions could store. */
   cached_box_setup: secret(schools(needsP<CachedBoxSetup>({ profile: needsP<BoxSetupProfile>({}) }))),
   cached_client_auth_token: persons(stringP),
   cached_client_id: devices(textP),
-  /** By their path on this device. */
+  /** Facts about videos, by the path of each video on this device. */
   cached_videos: devices(mapP(needsP<CachedVideo>({ hash: stringP, type: stringP })), {}),
   consecutive_room_join_count: devices(
     needsP<RoomJoinCount>({ count: numberP, dismissed_room_ids: listP(textP), room_id: nullableP(textP) }),
@@ -53,11 +53,11 @@ export const SETTINGS = {
   debug_logging: devices(oneOfP(['all', 'duru', 'none']), 'none'),
   deferred_native_notification_at: devices(numberP),
   deferred_nudge_at: devices(numberP),
-  /** By the id of their emergency. */
+  /** The alerts that the user has seen, by the id of the emergency. */
   device_alerts: persons(alertsP, {}),
   dismiss_extension_notification: devices(booleanP),
   dismiss_native_notification: devices(booleanP),
-  /** Null stands for the rooms without a group. */
+  /** The ids of the expanded groups. Null stands for the rooms without a group. */
   expanded_room_groups: persons(listP(nullableP(textP)), []),
   fake_room_connection: devices(booleanP, false),
   features_seen: devices(listP(stringP), []),
@@ -78,12 +78,12 @@ export const SETTINGS = {
   play_content_show_grid_view: devices(booleanP, true),
   portrait_extended_desktop: devices(booleanP),
   preferred_camera_device_id: devices(stringP),
-  /** A box has issued it. With it, this device enters the room without the room's code. */
+  /** A token of the box. With this token, the user enters the room again without typing the room's code. */
   room_code_token_info: persons(objectP({ room_id: textP, token: stringP })),
   room_group_id: persons(nullableP(textP)),
-  /** Whoever looks after the device has entered them, so they outlast a sign-out. */
+  /** An administrator has entered these users for the device, so a sign-out doesn't delete them. */
   saved_users: secret(devices(listP(needsP<SavedUser>({ authToken: stringP, backend: stringP, email: stringP })), [])),
-  /** The single sign-on page needs them to sign the user out. */
+  /** The page for single sign-on needs these values to sign the user out. */
   sessionParams: persons(plainRecordP),
   show_hidden_nudges: devices(booleanP, false),
   show_secret_settings: devices(booleanP, false),
@@ -100,7 +100,7 @@ export type Settings = ValuesOf<typeof SETTINGS>;
 export interface CachedBoxSetup {
   audit: BoxSetupAudit;
   profile: BoxSetupProfile;
-  /** The network that the device was in before. */
+  /** The network that the device used before the set-up of the box. */
   ssid: string | null;
 }
 
@@ -113,7 +113,7 @@ export interface CachedVideo {
   originalMime?: string;
   title?: string;
   type: string;
-  /** Older entries don't tell whose they are. */
+  /** The user who has added the video. Is missing in older entries. */
   userId?: string;
 }
 
@@ -124,7 +124,7 @@ export interface RoomJoinCount {
   room_id: string | null;
 }
 
-/** A sign-in that takes one tap. */
+/** A user who can be signed in without a password. */
 export interface SavedUser {
   authToken: string;
   backend: string;
