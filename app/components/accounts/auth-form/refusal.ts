@@ -20,7 +20,7 @@ interface Explanation {
 /** The backend's exact text for users who haven't confirmed their e-mail address. */
 const UNCONFIRMED = 'You have to confirm your email address before continuing.';
 
-/** Reads the backend's answer. Its body may be anything, because a proxy could have answered. */
+/** Reads the backend's answer to a refused sign-in. Its body may be anything, because a proxy could have answered. */
 export function explain({ body }: Refusal = {}): Explanation {
   const { error, session_params } = (tryParseJson(body || '{}') ?? {}) as { error?: unknown; session_params?: Data };
   const text = typeof error === 'string' ? error : '';

@@ -19,7 +19,7 @@ interface Tab {
   Content: ComponentLike<SettingsSignature>;
 }
 
-/** The tabs in their order. */
+/** The tabs of the settings, in their order. */
 export const TABS: Tab[] = [
   {
     id: 'streamSettings',
