@@ -70,7 +70,7 @@ export default abstract class DuruStorage extends BaseStore {
     return text ? withoutMisfits(await this.#withSecrets(stored), this.values) : stored;
   }
 
-  // The library must not store the address that a signed-out user wanted: see `redirectTargetKey` in the session service.
+  // The address that a signed-out user wanted must not be stored: see `redirectTargetKey` in the session service.
   override setRedirectTarget() {}
   override getRedirectTarget() {
     return null;

@@ -33,7 +33,7 @@ export default class StoredLists {
     private logger: Logger,
   ) {}
 
-  /** Resolves with undefined when no list is stored. */
+  /** Reads the stored lists. Resolves with undefined when there are none. */
   async read(): Promise<CachedLists | undefined> {
     await this.lastWrite;
     const lists = await Promise.all(NAMES.map((name) => this.readOne(name)));

@@ -83,7 +83,7 @@ export default class AppletStorage {
     });
   }
 
-  /** Runs at the sign-out. Deletes the user's data, and screenshots that the whiteboard applet hasn't opened yet. */
+  /** Deletes the data that applets keep for users, and screenshots that the whiteboard applet hasn't opened yet. */
   forgetPerson() {
     return this.attempt('forget a person', {}, async (db) => {
       const transaction = db.transaction(['applet-kv', 'applet-user-kv'], 'readwrite');

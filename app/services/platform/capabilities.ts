@@ -100,7 +100,7 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell;
   }
 
-  /** Is undefined where the client can't know the number of monitors. */
+  /** Tells whether the computer has several monitors. Is undefined where the client can't know that. */
   get hasMultipleMonitors() {
     return this.isDesktopShell && 'isExtended' in screen ? screen.isExtended === true : undefined;
   }
@@ -151,7 +151,7 @@ export default class Capabilities extends StreamingChoices {
     return this.platform !== 'ios';
   }
 
-  /** Ask for the camera on the back of the device first. */
+  /** The client asks for the camera on the back of the device first. */
   get prefersBackCamera() {
     return this.platform === 'ios';
   }
@@ -166,7 +166,7 @@ export default class Capabilities extends StreamingChoices {
     return this.wrapper === 'chrome' || this.browserNativePlatform === 'chrome';
   }
 
-  /** A plain browser on a phone or a tablet. */
+  /** The client runs in a plain browser on a phone or a tablet. */
   get pwaVisitorIsMobile() {
     return this.platform === 'browser' && isMobile(this.userAgent);
   }
@@ -287,7 +287,7 @@ export default class Capabilities extends StreamingChoices {
     return ['chrome', 'linux', 'mac'].includes(this.platform);
   }
 
-  /** A drag can begin on a button. */
+  /** The user can also drag the window by its buttons. */
   get dragsClickable() {
     return this.platform !== 'linux';
   }

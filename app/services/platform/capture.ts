@@ -1,4 +1,4 @@
-/** In place of a window's id: the browser asks the user which window to share. */
+/** Stands for a window that the user chooses in the browser's own dialog. */
 export const ANY_WINDOW = 'any';
 
 export interface CaptureWindow {

@@ -23,26 +23,26 @@ export const phoneFile = (file: OpaqueFile) => file as unknown as PhoneFile;
 export const packagedAppFile = (file: OpaqueFile) => file as unknown as string | Blob;
 export const browserFile = (file: OpaqueFile) => file as unknown as File;
 
-/** Any other text means pictures and videos. */
+/** The kind of files that the user can choose. Any other text means pictures and videos. */
 export type FileKind = 'pdf' | 'any' | 'picture' | 'video' | (string & {});
 
 export interface UploadRequest {
-  /** The name that the server receives. */
+  /** The name of the file that the server is told. */
   filename: string;
   filePath: string;
   headers?: Record<string, string>;
-  /** The name of the form's field. */
+  /** The name of the form's field that contains the file. */
   key: string;
   mimeType: string;
   url: string;
 }
 
 export interface Transfers {
-  /** Returns the path or address of the new temporary file. */
+  /** Downloads a file. Returns the path or the address of the temporary copy. */
   download: (url: string, fileName: string) => Promise<string>;
   /** Tells whether a temporary file still exists. The system deletes such files after some time. */
   isThere: (path: string) => Promise<boolean>;
-  /** Returns the HTTP status of the reply. */
+  /** Uploads a file. Returns the HTTP status of the reply. */
   upload: (request: UploadRequest) => Promise<number>;
 }
 
@@ -56,11 +56,11 @@ export interface ImageCache {
 
 /** Pictures and media that playlists need later, kept on the disk. */
 export interface ContentCache {
-  /** Returns the path of the new file. */
+  /** Stores a file and returns its path. */
   add: (bytes: Uint8Array) => Promise<string>;
   has: (path: string) => Promise<boolean>;
   read: (path: string) => Promise<Blob>;
-  /** Returns false when the file was gone already. */
+  /** Deletes a file. Returns false when the file was gone already. */
   remove: (path: string) => Promise<boolean>;
 }
 

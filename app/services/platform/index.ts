@@ -222,7 +222,7 @@ export default class PlatformService extends Capabilities {
     await (await loadSavedUsers()).switchBackendAndUser(this, direction);
   }
 
-  // Beyond the client
+  // The system, the browser and other programs
 
   /** Opens web pages, mails and app stores. The text may come from anybody in the room. */
   openInBrowser(text: string) {
@@ -443,7 +443,7 @@ export default class PlatformService extends Capabilities {
     return opaqueFile(this.isDesktopShell ? await this.getPathFromFileDesktop(file) : file);
   }
 
-  /** Is null in shells whose playlists can contain only links. */
+  /** Stores the files of playlists. Is null in shells whose playlists can contain only links. */
   get contentCache() {
     return this.host.files.contentCache;
   }

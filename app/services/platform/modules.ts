@@ -13,7 +13,7 @@ const inputs = {
   touch: unknownP,
 };
 
-/** The native modules of the desktop application do what a page can't. Each call stands with the type of its answer. */
+/** The native modules of the desktop application, with their calls and the type of each answer. */
 export const MODULES = {
   audio: {
     hasDuruAudioDevice: booleanP,
@@ -24,7 +24,7 @@ export const MODULES = {
   },
   /** Hears the beacons of boxes. */
   bluetooth: { start: unknownP, stop: unknownP },
-  /** Announces a display in this network as a receiver of the system's own mirroring. */
+  /** Lists a box among the receivers of the system's own screen mirroring. */
   dnsspoof: { clear: unknownP, spoof: unknownP },
   extend: {
     getExtend: booleanP,
@@ -35,7 +35,7 @@ export const MODULES = {
     stop: unknownP,
   },
   insomnia: { start: unknownP, stop: unknownP },
-  /** The menu of the separate display, in the menu bar and the dock of macOS. */
+  /** Shows a menu for the second display, in the menu bar and the dock of macOS. */
   menu: { hide: unknownP, show: unknownP },
   robot: inputs,
   robot_pen: inputs,

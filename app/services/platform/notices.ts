@@ -6,7 +6,7 @@ export interface Surroundings {
   appOnly: boolean;
   /** The page has the input focus. */
   focused: boolean;
-  /** Undefined in browsers without notifications. */
+  /** The permission to show notifications. Is undefined in browsers without notifications. */
   permission?: NotificationPermission;
   /** The state of the application's window. It matters only in the desktop application. */
   window?: { visible: boolean; focused: boolean; contentHeight: number };

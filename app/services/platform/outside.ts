@@ -5,7 +5,7 @@ import type { Settings } from '../storage/settings.ts';
 /** The schemes of web pages, mails and the app stores of phones. Update buttons open these stores. */
 const OPENABLE = new Set(['http:', 'https:', 'mailto:', 'itms-apps:', 'market:']);
 
-// A colon before a digit begins a port, not an address after a scheme: `example.com:8080`.
+// A colon with a digit behind it doesn't end a scheme. It begins a port, as in `example.com:8080`.
 const HAS_SCHEME = /^[a-z][a-z\d+.-]*:(?!\d)/i;
 
 /** Returns undefined for texts that must not be opened, such as `javascript:` addresses. */

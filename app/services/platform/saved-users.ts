@@ -32,7 +32,7 @@ async function signIn(platform: PlatformService, credentials: Credentials, tries
   const names = { email, organisation: organisation.name ?? '' };
   try {
     if (session.isAuthenticated) {
-      // Ask first: when the backend refuses the other user, the present one must stay signed in.
+      // Verify the other user first: if the backend refuses, the present user must stay signed in.
       await cloud.verifyUser(email, authToken);
       await session.invalidate();
       await session.cleanUp;
@@ -74,7 +74,7 @@ export async function switchUser(platform: PlatformService, direction: Direction
   await authenticateUser(platform, target, true);
 }
 
-/** Unlike in `neighbour`, "next" means the backend after the current backend. */
+/** Changes to a neighbouring backend and signs a saved user in there. "next" means the backend after the current. */
 export async function switchBackendAndUser(platform: PlatformService, direction: Direction) {
   const { backend, backends, logger, storage } = platform;
   if (storage.savedUsers.length === 0) return;

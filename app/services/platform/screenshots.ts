@@ -21,7 +21,7 @@ interface Target {
 /** The client stops waiting after this time, because its window may be hidden until the picture is there. */
 const BOX_TIMEOUT_MS = 15_000;
 const FRAME_TIMEOUT_MS = 3000;
-/** The box may report the running applet only after it has confirmed the start. */
+/** The client waits this long for a started applet to run, because the box reports that only after some time. */
 const START_TIMEOUT_MS = 5000;
 
 const LONGEST_NAME = 100;

@@ -89,17 +89,17 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @tracked browserNativePlatform: 'android' | 'chrome' | 'ios' | 'mac' | 'windows' | 'unknown' = 'unknown';
   @tracked chromebookArch = '';
   @tracked deviceLocales: string[] = [];
-  /** A saved user is being signed in. */
+  /** Is true while a saved user is being signed in. */
   @tracked authenticatingUser = false;
-  /** The window is narrow, on any device. */
+  /** Is true while the window is narrow, on any device. */
   @tracked isNarrow = false;
   @tracked isFullscreen = false;
   @tracked currentOrientation = 'landscape-primary';
 
-  /** Aborted when this service is destroyed. Pass it to `addEventListener`. */
+  /** This signal is aborted when the service is destroyed. Pass it to `addEventListener`. */
   signal = endWith(this);
   systemInfo: Promise<Record<string, unknown>> = Promise.resolve({});
-  /** The desktop window is closed; the application runs on in the tray. */
+  /** The window of the desktop application is closed, but the application still runs in the tray. */
   closed = false;
   /** The command-line arguments of the desktop application. */
   launchArguments: string[] = [];

@@ -10,10 +10,10 @@ import type { VideoConfiguration } from '../session/data.ts';
 
 const { AIRPLAY, BRIMRTC, NATIVE, WEBRTC } = StreamingMethod;
 
-/** The streaming method depends on the device, the organisation, the room and its box. */
+/** The facts about the device, the organisation, the room and its box that decide about the streaming method. */
 export interface StreamingSituation {
   platform: string;
-  /** The major version of the system. In the packaged app: of the browser. */
+  /** The major version of the system. In the packaged app, this is the major version of the browser. */
   osMajor: number;
   isChromeOS: boolean;
   nativeClientDisabled: boolean;
@@ -21,7 +21,7 @@ export interface StreamingSituation {
   boxLacksWebRTC: boolean;
   /** The program for native streaming is not installed. */
   lacksStreamer: boolean;
-  /** The user has switched the experimental method on. */
+  /** The user has switched on the experimental streaming method "brimrtc". */
   brimrtc: boolean;
   videoConfig?: VideoConfiguration | null;
   /** The method from an old setting that only Macs have. */
@@ -118,7 +118,7 @@ export function streamTypeOf(platform: string, method: StreamingMethod): StreamT
   }
 }
 
-/** The highest resolution depends on the box, the organisation and this device. */
+/** The facts about the box, the organisation and this device that decide about the highest resolution. */
 export interface LimitSituation {
   platform: string;
   browserNativePlatform: string;

@@ -51,7 +51,7 @@ export default class StudentFeedback {
     notifications.show('display', intl.t('service_platform.unpaused_notification'));
   });
 
-  /** Nobody awaits this request, because `socket.frozen` tells when the box has carried it out. */
+  /** Asks the box to freeze or unfreeze the display. Callers wait for `socket.frozen`, not for the box's answer. */
   private freeze(...request: [freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean]) {
     moveOrMinimizeAndFreezeStream(this.platform, ...request).catch((error: unknown) =>
       this.platform.logger.warn('the box did not change the frozen display', { error }),

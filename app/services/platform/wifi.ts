@@ -1,10 +1,10 @@
 import type PlatformService from './index.ts';
 
-/** Joins the networks of new boxes, and leaves them again. A network is known by its name. */
+/** Joins the networks of new boxes, and leaves them again. Networks are identified by their names. */
 export interface Wifi {
   scan: (adapter: string | null) => Promise<string[]>;
   connect: (network: string, password: string, adapter: string | null) => Promise<void>;
-  /** Rejects when the system doesn't say which network the device uses. */
+  /** Returns the network that the device uses. Rejects when the system doesn't tell it. */
   current: () => Promise<string>;
   /** Deletes the network from the device's known networks. The device then leaves the network. */
   forget: (network: string, password: string, adapter: string | null) => Promise<void>;

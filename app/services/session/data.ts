@@ -90,7 +90,7 @@ const CONFIGURATION = {
   profiling_mode: devices(oneOfP(ProfilingModes)),
   /** The kind of surface that the user last shared over WebRTC, such as "monitor". */
   webrtc_display_surface: devices(stringP),
-  /** From 0 to 1. */
+  /** The volume of the user's share, from 0 to 1. */
   volume: devices(numberP),
   mute: devices(booleanP),
   locale_preference: persons(stringP),

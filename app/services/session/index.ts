@@ -122,7 +122,7 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
 
   /** Reads the stored record again: another tab may have signed somebody in or out. */
   reload() {
-    // The library rejects this when nobody is signed in.
+    // `restore` of the library rejects when nobody is signed in.
     return this.#restore(this.session.restore().catch(() => {}));
   }
 

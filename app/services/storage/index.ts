@@ -58,8 +58,8 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
   }
 
   /**
-   * Writes one setting; undefined removes it. `read` returns the new value at once, or after the restore if that is still
-   * running. Resolves when the device has stored the setting.
+   * Writes one setting; undefined removes it. `read` returns the new value at once, or after the restore if that is
+   * still running. Resolves when the device has stored the setting.
    */
   async write<Name extends Key>(key: Name, value: Settings[Name] | undefined) {
     // Before the restore the record is empty, and storing it would delete every setting.

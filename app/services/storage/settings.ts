@@ -22,7 +22,7 @@ const alertsP: Validator<Record<string, SeenDeviceAlert>> = (input) =>
  */
 export const SETTINGS = {
   active_device_alert_id: persons(textP),
-  /** For whom applets keep something. It waits while nobody is signed in. */
+  /** The user whose applet data are on this device. The data stay for this user after an expired session. */
   applet_data_owner: devices(textP),
   automatic_fullscreen: devices(booleanP, true),
   automatic_minimise: devices(booleanP, true),
@@ -40,7 +40,7 @@ export const SETTINGS = {
       [],
     ),
   ),
-  /** The only report that earlier versions could store. */
+  /** The report about a new box in earlier versions, which could store only one. */
   cached_box_setup: secret(schools(needsP<CachedBoxSetup>({ profile: needsP<BoxSetupProfile>({}) }))),
   cached_client_auth_token: persons(stringP),
   cached_client_id: devices(textP),
@@ -81,7 +81,7 @@ export const SETTINGS = {
   /** A token of the box. With this token, the user enters the room again without typing the room's code. */
   room_code_token_info: persons(objectP({ room_id: textP, token: stringP })),
   room_group_id: persons(nullableP(textP)),
-  /** An administrator has entered these users for the device, so a sign-out doesn't delete them. */
+  /** These users were entered for everybody at this device, so a sign-out doesn't delete them. */
   saved_users: secret(devices(listP(needsP<SavedUser>({ authToken: stringP, backend: stringP, email: stringP })), [])),
   /** The page for single sign-on needs these values to sign the user out. */
   sessionParams: persons(plainRecordP),

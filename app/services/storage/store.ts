@@ -2,7 +2,7 @@ import config from '../../config/index.ts';
 import DuruStorage from '../../session-stores/duru-storage.ts';
 import { SETTINGS } from './settings.ts';
 
-/** Keeps the device's settings. */
+/** Stores the settings on the device. */
 export default class StorageStore extends DuruStorage {
   key = config.storageKey;
   values = SETTINGS;

@@ -28,7 +28,7 @@ export type Wrapper = 'capacitor' | 'electron' | 'chrome' | 'browser';
  */
 export interface Host {
   wrapper: Wrapper;
-  /** False when a developer started the application from its sources. */
+  /** Is false when a developer has started the application from its sources. */
   packaged: boolean;
   /** The computer that the desktop application runs on. Other shells leave these values empty. */
   computer: { architecture: string; environment: Record<string, string | undefined> };
@@ -38,38 +38,38 @@ export interface Host {
   files: FileOperations;
   pictures: PictureOperations;
   system: SystemOperations;
-  /** Is null where the system draws the buttons of the window. */
+  /** Lets the client draw the buttons of its window. Is null where the system draws them. */
   windowControls: WindowControls | null;
-  /** Is null where the page itself shows alerts. */
+  /** Shows emergencies in a window of their own. Is null where the page itself shows them. */
   alertWindow: AlertWindow | null;
-  /** Is null outside the desktop shell. */
+  /** Runs other programs. Is null outside the desktop shell. */
   programs: Programs | null;
   films: Films;
   /** Tests whether a port of a box can be reached. Is null in plain browsers, where a page can't do that. */
   ports: DesktopApi['ports'] | null;
-  /** Is null where the browser itself asks the user what to share. */
+  /** Prepares captures of the screen. Is null where the browser itself asks the user what to share. */
   capture: Capture | null;
   /** Passes a live announcement on to the boxes. Is null outside the desktop shell. */
   mediaServer: MediaServer | null;
-  /** Is null outside the desktop shell. */
+  /** Lists the displays of the computer. Is null outside the desktop shell. */
   displays: Displays | null;
-  /** Is null outside the desktop shell. */
+  /** Starts the native modules. Is null outside the desktop shell. */
   modules: NativeModules | null;
-  /** Is null on systems that can't send their screen to receivers by themselves. */
+  /** Adds boxes to the system's own menu for screen mirroring. Is null on systems without such a menu. */
   receivers: Receivers | null;
-  /** Is null outside the desktop shell. */
+  /** The folder with the client's logs. Is null outside the desktop shell. */
   logs: LogFolder | null;
-  /** Is null outside the desktop shell. */
+  /** The application's icon in the system's tray. Is null outside the desktop shell. */
   tray: TrayIcon | null;
-  /** Is null outside the desktop shell. */
+  /** Receives the requests of the browser extension. Is null outside the desktop shell. */
   extensionServer: ExtensionServer | null;
-  /** Is null outside the desktop shell. */
+  /** Connects a room's USB devices to this computer. Is null outside the desktop shell. */
   usb: UsbPipe | null;
-  /** Is null on systems where the application needs no such rights. */
+  /** The rights from the system's settings, such as the camera. Is null on systems where no such rights are needed. */
   rights: Rights | null;
-  /** Is null where the client can't choose the network. */
+  /** Joins and leaves Wi-Fi networks. Is null where the client can't choose the network. */
   wifi: Wifi | null;
-  /** Is null where the client can't set up new boxes. */
+  /** Sends requests to new boxes. Is null where the client can't set up boxes. */
   newBoxes: NewBoxes | null;
   /** Hears the Bluetooth beacons of boxes. Is null where the client can't do that. */
   beacons: BeaconScanner | null;
@@ -86,7 +86,7 @@ export type DisplayChange = 'added' | 'removed' | 'changed';
 /** The screens of this computer. */
 export interface Displays {
   list: () => Promise<Display[]>;
-  /** Returns a function that ends the listening. */
+  /** Calls the handler at each change of the displays. Returns a function that ends this. */
   follow: (handle: (change: DisplayChange) => void) => () => void;
 }
 
@@ -117,7 +117,7 @@ export type Right = 'accessibility' | 'camera' | 'microphone' | 'screen';
 
 /** The server through which the browser extension reaches the client. */
 export type ExtensionServer = DesktopApi['extension'] & {
-  /** Returns a function that ends the listening. */
+  /** Calls the handler at each event of the browser extension. Returns a function that ends this. */
   listen: (handle: (event: ExtensionEvent) => void) => () => void;
 };
 
@@ -214,7 +214,7 @@ export interface WindowOperations {
 /** What the client needs to draw the buttons of its own window. */
 export interface WindowControls {
   isMaximised: () => boolean;
-  /** Returns a function that ends the listening. */
+  /** Calls the handler when the state of the window has changed. Returns a function that ends this. */
   onChanged: (handle: () => void) => () => void;
   /** Ends the application. */
   close: () => void;
@@ -250,7 +250,7 @@ export interface FileOperations {
   getPath: (file: File) => Promise<string>;
   /** Deletes the copies of videos that some phones must make before they can play them. */
   cleanLocalVideos: () => Promise<void>;
-  /** Is null in shells that can't write files. */
+  /** Downloads and uploads files. Is null in shells that can't write files. */
   transfers: Transfers | null;
   imageCache: ImageCache | null;
   /** The folder `PlayContentCache` in the data of the desktop application. Is null in other shells. */
@@ -272,7 +272,7 @@ export interface SystemOperations {
   open: (address: string) => void;
   openAuthPage: OpenAuthPage;
   openAppletPage: OpenAppletPage;
-  /** Is null where the client can show other websites in a frame. */
+  /** Shows a website over the client. Is null where the client can show websites in a frame. */
   openReadingPage: OpenReadingPage | null;
   copyText: (text: string) => Promise<void>;
   /** Opens the share sheet of a phone with this file, given by its path or data URL. */
@@ -329,7 +329,7 @@ export type OpenReadingPage = (address: string, closed: () => void) => () => voi
 export type CreateHost = (platform: PlatformService) => Host;
 
 declare global {
-  /** The shell puts this into the page before the client starts. Undefined in a plain browser. */
+  /** The interface of the shell. The shell sets it before the client starts. Is undefined in a plain browser. */
   var duruHost: DesktopApi | PhoneApi | PackagedAppApi | undefined;
 }
 

@@ -7,7 +7,7 @@ import type Steps from './steps.ts';
 
 const LIST_TIMEOUT = 30_000;
 const JOIN_AFTER = 1000;
-/** After a text was typed into a field, the screen needs this time to take it over. */
+/** After a link has filled in a field, the screen gets this time to react. */
 const TYPED = 100;
 
 const PLAY: Wish = {

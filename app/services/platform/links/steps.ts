@@ -3,7 +3,7 @@ import type { TextKey } from '../../../lib/texts.ts';
 import type PlatformService from '../index.ts';
 
 const LOOK_EVERY = 100;
-/** Time for a screen to show what a press has changed. */
+/** After the press of a button, the screen gets this time to change. */
 export const SETTLE = 500;
 
 const SIGN_IN_TIMEOUT = 300_000;
@@ -113,7 +113,7 @@ export default class Steps {
     if (!socket.room) throw new Error('left room');
   });
 
-  /** Asks whether to leave the organisation. Fails when the user stays. */
+  /** Asks the user whether to leave the organisation. Fails when the user stays. */
   leaveOrganisation = task(async (mode: 'join-room' | 'select-org', name: string) => {
     this.platform.router.transitionTo('switch', mode, name);
     await this.until.perform(() => this.route === 'switch');

@@ -30,7 +30,7 @@ export function setUpBrowser(platform: PlatformService) {
   queueMicrotask(() => void followStartLink(platform).catch(startLinkFailed(platform)));
 
   platform.deviceLocales = [navigator.language];
-  // This service may be created during a render, and changing the language then would be an error.
+  // `PlatformService` may be created during a render. Changing the language then would be an error.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 
   // Ask only after a click: some browsers refuse notifications for ever when a page asks earlier.

@@ -8,7 +8,7 @@ async function mayWriteToClipboard() {
     const { state } = await navigator.permissions.query({ name: 'clipboard-write' as PermissionName });
     return state !== 'denied';
   } catch {
-    // Some browsers don't know this permission. They ask the user when something is written.
+    // Some browsers don't know the permission for the clipboard. They ask the user when something is written.
     return true;
   }
 }

@@ -23,7 +23,7 @@ async function mayUseCameras(areListed: boolean) {
     const { state } = await navigator.permissions.query({ name: 'camera' });
     return state === 'granted';
   } catch {
-    // Some browsers don't know this permission. They list cameras only to pages that may use them.
+    // Some browsers don't know the permission for cameras. They list cameras only to pages that may use them.
     return areListed;
   }
 }

@@ -7,7 +7,7 @@ import type { Programs } from '../../index.ts';
 
 /** What the system tells about this computer. */
 interface Identity {
-  /** Undefined where the system has no id. */
+  /** Returns the system's id of this computer, or undefined if there is none. */
   hardwareId: () => Promise<string | undefined>;
   version: () => Promise<number[]>;
   friendlyName: (version: number[]) => string;
@@ -91,6 +91,6 @@ export function identify({ info }: DesktopApi, programs: Programs, platform: Pla
   platform.osVersionFriendly = version.then(identity.friendlyName);
 
   platform.deviceLocales = [identity.locale || navigator.language];
-  // This service may be created during a render, and changing the language then would be an error.
+  // `PlatformService` may be created during a render. Changing the language then would be an error.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 }

@@ -77,7 +77,10 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
   if (shell.info.system === 'mac') followQuitKey(shell, platform);
 }
 
-/** Command-Q only closes the window, so that alerts still reach the user. Users without alerts quit with it. */
+/**
+ * On a Mac, Command-Q only closes the window, so that alerts still reach the user. For users who get no alerts, this
+ * makes Command-Q end the application.
+ */
 function followQuitKey({ system }: DesktopApi, platform: PlatformService) {
   const quit = (event: KeyboardEvent) => {
     const { currentUser } = platform;

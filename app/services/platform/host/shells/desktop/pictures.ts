@@ -9,7 +9,7 @@ import type { PictureOperations } from '../../index.ts';
 import { putFile } from '../../served-files.ts';
 
 /** The client stops waiting for the picture after this time, because its window is hidden meanwhile. */
-const TIMEOUT = 5000;
+const TIMEOUT_MS = 5000;
 
 interface SaveOptions {
   startIn: 'pictures';
@@ -18,7 +18,7 @@ interface SaveOptions {
 }
 
 declare global {
-  /** Is missing in some browsers. Rejects with an `AbortError` when the user cancels. */
+  /** Asks the user where to save a file. Some browsers lack this. Rejects with an `AbortError` if the user cancels. */
   function showSaveFilePicker(options: SaveOptions): Promise<FileSystemFileHandle>;
 }
 
@@ -44,7 +44,7 @@ export const createPictures = (
     await sleep(delay);
     platform.logger.info('taking local screenshot on electron');
     await capture.choose(null);
-    const url = await inTime(photographScreen(), TIMEOUT).catch((error: unknown) => {
+    const url = await inTime(photographScreen(), TIMEOUT_MS).catch((error: unknown) => {
       platform.logger.warn('no local screenshot', { error });
       return null;
     });

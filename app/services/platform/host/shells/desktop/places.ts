@@ -1,4 +1,4 @@
-/** Where a window lies on the displays. */
+/** These functions calculate where a window is on the displays. */
 import type { Bounds, Display } from '../../../../../../shells/desktop/api.ts';
 
 /** Returns the display that shows the largest part of the window. */

@@ -14,7 +14,7 @@ interface Handlers {
 /** Shows another website inside the client's page. The website can't use the host. The host reports its moves. */
 export function createGuestView({ on }: PackagedAppApi, { begins, failed, loaded, logged }: Handlers) {
   const element = document.createElement('iframe');
-  // The events of the host contain this name.
+  // The host's events contain the name of the frame that they are about.
   element.name = uuid();
   const isMine = ({ view }: { view: string }) => view === element.name;
   const stops = [

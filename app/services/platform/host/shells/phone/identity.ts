@@ -29,7 +29,7 @@ export function identify(shell: PhoneApi, platform: PlatformService) {
   }
 
   platform.deviceLocales = [navigator.language];
-  // This service may be created during a render, and changing the language then would be an error.
+  // `PlatformService` may be created during a render. Changing the language then would be an error.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 }
 
