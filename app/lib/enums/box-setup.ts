@@ -1,6 +1,6 @@
 import { enumerate, type ValueOf } from './values.ts';
 
-/** The steps of the setup wizard. Each is part of the step's address. */
+/** The steps of the setup wizard, as they appear in the address. */
 export const BoxSetupWizardSteps = enumerate(
   'profile',
   'box_setup_locate',

@@ -90,7 +90,7 @@ export const QualityLabels: ByQuality<string> = {
   maximum: 'Maximum',
 };
 export const QualityCrfs: ByQuality<number> = { minimum: 40, basic: 35, standard: 30, high: 25, maximum: 20 };
-/** In bit/s, as `QualityAudioBitrates`. */
+/** All values are in bit/s, as in `QualityAudioBitrates`. */
 export const QualityBitrates: ByQuality<number> = {
   minimum: 500_000,
   basic: 1_250_000,
@@ -105,7 +105,7 @@ export const QualityAudioBitrates: ByQuality<number> = {
   high: 112_000,
   maximum: 128_000,
 };
-/** The bit rates with which an adaptive stream starts, in kbit/s. */
+/** The bit rates with which an adaptive stream starts, in kbit/s. `MacQualityBitrates` are in kbit/s, too. */
 export const QualityStartingAdaptiveBitrates: ByQuality<number> = {
   minimum: 750,
   basic: 1500,
