@@ -103,7 +103,7 @@ export default class Application extends Route {
     }
     this.platform
       .setDebugLogging()
-      .catch((error: unknown) => this.logger.warn('the choice of debug logging has no effect', { error }));
+      .catch((error: unknown) => this.logger.warn('debug logging could not be switched', { error }));
     if (this.platform.isDesktopShell) {
       this.extension
         .open()
@@ -121,7 +121,9 @@ export default class Application extends Route {
   private loadRoomsScreen() {
     if (!this.session.isAuthenticated) return;
     const loading = loadScreen(this.#owner, 'home.rooms.index');
-    loading?.catch((error: unknown) => this.logger.warn('the list of rooms has no screen yet', { error }));
+    loading?.catch((error: unknown) =>
+      this.logger.warn('the screen with the list of rooms could not be loaded', { error }),
+    );
   }
 
   redirect() {
@@ -144,7 +146,7 @@ export default class Application extends Route {
     this.platform.hidePhoneSplash();
     document.body.classList.remove('loading');
     firstScreenRendered();
-    this.loadAhead().catch((error: unknown) => this.logger.warn('not all could be loaded ahead', { error }));
+    this.loadAhead().catch((error: unknown) => this.logger.warn('loading parts in advance failed', { error }));
   }
 
   /** Loads the other languages, screens and parts now, so that nobody has to wait for them later. */
@@ -159,7 +161,7 @@ export default class Application extends Route {
       try {
         await load();
       } catch (error) {
-        this.logger.warn('a part could not be loaded ahead', { error });
+        this.logger.warn('a part could not be loaded in advance', { error });
         // When one file of this build is gone from the server, the others are gone, too.
         if (error instanceof FileGone) return;
       }

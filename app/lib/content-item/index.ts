@@ -172,7 +172,7 @@ export default class Video {
       this.updateTitle(found.title ?? '');
       if (found.thumbnail) await this.updateThumbnailUrl(cloud, found.thumbnail);
     } catch (error) {
-      this.logger.info('nothing known of a link', { error });
+      this.logger.info('the backend knows nothing about a link', { error });
     }
   }
 

@@ -111,7 +111,7 @@ export class EncryptedStore implements SecretStore {
 
   async #open({ data, iv, keyName }: Sealed) {
     const key = keyName ? await this.#fetchKey(keyName) : await (await openDatabase()).get('keys', KEY);
-    if (!key || typeof key === 'string') throw new Error('its key is missing');
+    if (!key || typeof key === 'string') throw new Error('the key of the secret is missing');
     return new TextDecoder().decode(await crypto.subtle.decrypt({ name: ALGORITHM, iv }, key, data));
   }
 
@@ -144,7 +144,7 @@ export class EncryptedStore implements SecretStore {
     const keyName = `key:${uuid()}`;
     const text = btoa(String.fromCharCode(...crypto.getRandomValues(new Uint8Array(32))));
     const isKept = (await keeper.set(keyName, text)) && (await keeper.get(keyName)) === text;
-    if (!isKept) throw new Error('the key was not taken');
+    if (!isKept) throw new Error('the key could not be stored');
     await database.put('keys', keyName, KEPT_KEY);
     return { key: await importKey(text), keyName };
   }

@@ -30,7 +30,7 @@ const ASSETS = new Map(
 class BinaryDataFactory {
   async fetch({ filename }: { filename: string }) {
     const response = await fetch(ASSETS.get(filename) ?? '');
-    if (!response.ok) throw new Error(`no ${filename}`);
+    if (!response.ok) throw new Error(`${filename} could not be loaded`);
     return new Uint8Array(await response.arrayBuffer());
   }
 }

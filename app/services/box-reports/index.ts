@@ -119,7 +119,7 @@ export default class BoxReportsService extends DuruService {
     const report = this.waiting.find(({ id }) => id === reportId);
     if (!report) {
       // The user has signed out, or has lost the right to send the report. It stays stored.
-      if (this.all.some(({ id }) => id === reportId)) throw new Error('this user may not send it');
+      if (this.all.some(({ id }) => id === reportId)) throw new Error('this user may not send the report');
       return;
     }
     try {

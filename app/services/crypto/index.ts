@@ -57,7 +57,7 @@ export default class CryptoService extends DuruService {
       if (generation !== this.#generation) return false;
       const created = new Date().toISOString();
       await savePrivateKey(keys.privateKey).catch((error: unknown) => {
-        this.logger.warn('the key pair lasts as long as this page', { error });
+        this.logger.warn('the private key could not be stored', { error });
       });
       if (generation !== this.#generation) {
         await this.deletePrivateKey();

@@ -45,7 +45,7 @@ export interface IdpLoginData {
  * The client's id before its first registration: a promise that has already failed, so that no caller waits for the id.
  */
 function notRegistered() {
-  const clientId = Promise.reject<string | undefined>(new Error('not registered yet'));
+  const clientId = Promise.reject<string | undefined>(new Error('the client is not registered yet'));
   clientId.catch(() => {});
   return clientId;
 }
@@ -231,7 +231,7 @@ export default class CurrentUserService extends Party {
       await this.updateClientCache();
       await this.reloadOrganisation();
     } catch (error) {
-      this.logger.warn('failed to follow a change of the user', { error });
+      this.logger.warn('failed to load the changed user', { error });
     }
   };
 

@@ -70,7 +70,7 @@ export async function contextObserver(user: CurrentUserService) {
   if (user.user && user.platform.host.logs) {
     loadPart(() => import('./crashes.ts'))
       .then(({ reportCrashes }) => reportCrashes(user))
-      .catch((error: unknown) => user.logger.warn('crashes are not reported', { error }));
+      .catch((error: unknown) => user.logger.warn('crash reports could not be sent', { error }));
   }
 
   await user.checkIdentity();

@@ -163,7 +163,7 @@ export default class LogRuns {
       const wish = { prefix, extension: 'tar.gz', requested, platform: platform.platform };
       const form = await cloud
         .getLogsPresignedUrl(wish)
-        .catch((error: unknown) => this.logger.warn('no place to upload logs to', { error }));
+        .catch((error: unknown) => this.logger.warn('the backend gave no address to upload logs to', { error }));
       if (!form) {
         this.logger.info('not automatically uploading client logs because backend says no');
         return;

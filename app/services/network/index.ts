@@ -80,7 +80,7 @@ export default class NetworkService extends createTypedEvented<{ network_change:
     const { getLocalAddress } = this.platform;
     if (!getLocalAddress) return null;
     return inTime(getLocalAddress(), TIMEOUT_MS).catch((error: unknown) => {
-      this.logger.warn('the shell does not tell the address', { error });
+      this.logger.warn('the application could not read the local address', { error });
       return null;
     });
   }

@@ -72,7 +72,7 @@ export default class TrayService extends DuruService {
       onClick: () => {
         this.socket
           .freezeStream(!frozen, frozen ? 0 : PAUSE_AFTER_MS, display.id)
-          .catch((error: unknown) => this.logger.warn('the box did not change the picture', { error }));
+          .catch((error: unknown) => this.logger.warn('the box did not pause or resume the share', { error }));
       },
     });
   };

@@ -21,7 +21,7 @@ export default class UsbService extends DuruService {
     super(owner);
     // Wait until the current code has ended: the services that this one uses may not be complete yet.
     queueMicrotask(() => {
-      this.start().catch((error: unknown) => this.logger.warn('no USB devices of rooms', { error }));
+      this.start().catch((error: unknown) => this.logger.warn('the USB program could not be used', { error }));
     });
   }
 

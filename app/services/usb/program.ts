@@ -92,7 +92,7 @@ export default class UsbProgram {
   private sendMessage(text: string) {
     if (this.state !== 'available') return Promise.reject(new Error('not connected'));
     // Refuse control characters: a line feed in an address would begin another request.
-    if (/\p{Cc}/u.test(text)) return Promise.reject(new Error('not a request'));
+    if (/\p{Cc}/u.test(text)) return Promise.reject(new Error('a request must not contain control characters'));
     return new Promise<string>((resolve, reject) => {
       this.queue.push({ text, resolve, reject });
       this.sendNext();

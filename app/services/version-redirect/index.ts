@@ -165,7 +165,7 @@ export default class VersionRedirectService extends DuruService {
     if (!this.#newerBuild) return;
     const { running } = this.busy;
     if (running.length === 0) return this.openBuild(() => !this.busy.with());
-    this.logger.info('a newer build waits', { running });
+    this.logger.info('a newer build waits until nothing runs', { running });
     const button = { onClick: this.askAndOpenBuild, text: this.intl.t('restart_modal.restart_button') };
     const text = this.intl.t('service_version_redirect.newer_build_notification');
     this.notifications.show('information', text, [button], { duration: null, persistAfterTransition: true });

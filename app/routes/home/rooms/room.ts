@@ -144,7 +144,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       if (!this.socket.isConnected) return;
       this.socket
         .setConfig({ ...this.session.read('config'), stream: this.platform.streamType })
-        .catch((error: unknown) => this.logger.warn('the box did not take the configuration', { error }));
+        .catch((error: unknown) => this.logger.warn('the box did not accept the configuration', { error }));
     });
   };
 

@@ -43,7 +43,9 @@ export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
   deactivate() {
     const { logger, platform } = this;
     if (!this.#wasFullscreen && platform.getIsFullscreen()) {
-      platform.exitFullscreen().catch((error: unknown) => logger.info('the window keeps its size', { error }));
+      platform
+        .exitFullscreen()
+        .catch((error: unknown) => logger.info('the window could not leave full screen', { error }));
     }
     if (platform.isPhone) platform.lockOrientation();
   }
