@@ -84,12 +84,12 @@ export const createHost: CreateHost = (platform) => {
       openAuthPage: signInWindow(shell, browser.system.openAuthPage),
       open: (address) => wish('opening an address', shell.system.openOutside(address)),
       setOpenAtLogin: (on) => wish('opening at login', shell.system.openAtLogin(on)),
-      markActive: (active) => wish('the mark of activity', shell.system.markActive(active)),
+      markActive: (active) => wish('telling whether a room is in use', shell.system.markActive(active)),
       insomnia: keepAwake(modules, platform),
       openDevTools: () => wish('opening the developer tools', shell.system.openDevTools()),
-      crash: () => wish('the crash', shell.system.crash()),
-      quit: () => wish('the end', shell.system.quit()),
-      restart: () => wish('the restart', shell.system.restart()),
+      crash: () => wish('crashing', shell.system.crash()),
+      quit: () => wish('quitting', shell.system.quit()),
+      restart: () => wish('restarting', shell.system.restart()),
       mayUseCameras: (areListed) =>
         Promise.resolve({ windows: true, mac: platform.hasPermissionsToCamera, linux: areListed }[info.system]),
     },
@@ -98,9 +98,9 @@ export const createHost: CreateHost = (platform) => {
       listenToPage(platform);
       identify(shell, programs, platform);
       // The application may have crashed in a room. Then the mark is still set.
-      wish('the mark of activity', shell.system.markActive(false));
+      wish('telling whether a room is in use', shell.system.markActive(false));
       platform.systemInfo = shell.system.facts().catch((error: unknown) => {
-        platform.logger.warn('the system tells nothing', { error });
+        platform.logger.warn('failed to read the facts about the system', { error });
         return {};
       });
       keepProxyLogin(shell, platform.logger);

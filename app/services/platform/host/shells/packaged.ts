@@ -41,7 +41,7 @@ export const createHost: CreateHost = (platform) => {
   const { controls, window } = createWindow(shell, platform);
   /** Logs the failure of a request to the host that nobody waits for. */
   const wish = (wanted: Promise<unknown>) =>
-    void wanted.catch((error: unknown) => platform.logger.warn('the host refused', { error }));
+    void wanted.catch((error: unknown) => platform.logger.warn('a request to the host failed', { error }));
   return {
     ...browser,
     wrapper: 'chrome',

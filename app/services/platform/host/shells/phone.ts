@@ -32,7 +32,7 @@ export const createHost: CreateHost = (platform) => {
   const { app, info, screen, sharing } = shell;
   /** Logs the failure of a request to the host that nobody waits for. */
   const wish = (wanted: Promise<unknown>) =>
-    void wanted.catch((error: unknown) => platform.logger.warn('the phone refused', { error }));
+    void wanted.catch((error: unknown) => platform.logger.warn('a request to the phone failed', { error }));
 
   return {
     ...browser,

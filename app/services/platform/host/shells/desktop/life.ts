@@ -27,7 +27,7 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
     hasLink = true;
     void followLink(platform, link);
   };
-  const fail = (error: unknown) => logger.error('the start tells no link', { error });
+  const fail = (error: unknown) => logger.error('failed to read the arguments of this start', { error });
   const followStart = () => shell.system.launch().then(follow, fail);
 
   listen('window.closed', () => {
@@ -103,6 +103,6 @@ async function cleanUp(shell: DesktopApi, platform: PlatformService, shutdown: b
   platform.stream.stopSharing();
   const steps = await Promise.allSettled([logBackup.backupAndRotateLogs(false), socket.stopMyDisplay()]);
   for (const step of steps)
-    if (step.status === 'rejected') logger.warn('not all is cleaned up', { error: step.reason as unknown });
+    if (step.status === 'rejected') logger.warn('a step of the clean-up failed', { error: step.reason as unknown });
   await shell.system.cleanedUp();
 }

@@ -23,14 +23,14 @@ export function identify({ system, texts }: PackagedAppApi, platform: PlatformSe
 
   system.languages().then(
     (languages) => platform.storeDeviceLocales(languages),
-    (error: unknown) => logger.warn('the browser does not tell its languages', { error }),
+    (error: unknown) => logger.warn('failed to read the languages of the browser', { error }),
   );
 }
 
 /** If the host's storage fails, the id is kept in the page's storage: the backend knows the device only by its id. */
 function readHardwareId(texts: PackagedAppApi['texts'], { logger }: PlatformService) {
   return getStoredHardwareId(logger, patientTexts({ name: 'chrome', ...texts })).catch((error: unknown) => {
-    logger.warn('the hardware id lies in the page', { error });
+    logger.warn('the storage of the host failed, keeping the hardware id in the page', { error });
     return getStoredHardwareId(logger);
   });
 }

@@ -27,5 +27,5 @@ export function followLife({ background, on }: PackagedAppApi, platform: Platfor
   ];
   guardReloadKey(platform);
   for (const stop of stopped) signal.addEventListener('abort', stop);
-  background.connect().catch((error: unknown) => logger.error('links do not reach this window', { error }));
+  background.connect().catch((error: unknown) => logger.error('failed to listen for links', { error }));
 }

@@ -33,7 +33,7 @@ export function followLife(shell: PhoneApi, platform: PlatformService) {
   });
   listen('back', () => document.dispatchEvent(new Event('backButton')));
   platform.on('orientation_change', () => {
-    shell.screen.darkenStatusBar().catch((error: unknown) => logger.warn('the phone refused', { error }));
+    shell.screen.darkenStatusBar().catch((error: unknown) => logger.warn('a request to the phone failed', { error }));
   });
 
   const report = (error: unknown) => logger.error('a link was not followed', { error });
