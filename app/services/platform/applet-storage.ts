@@ -19,8 +19,8 @@ interface Schema extends DBSchema {
 export const SCREENSHOT_KEY = 'annotation-screenshot';
 
 /**
- * Is long enough for slow computers. After a timeout, a sign-out would leave the user's data on the device, and an
- * applet that couldn't read its data might overwrite them.
+ * The database must open within this time, which is long enough for slow computers. After a timeout, a sign-out would
+ * leave the user's data on the device, and an applet that couldn't read its data might overwrite them.
  */
 const TIMEOUT_MS = 60_000;
 

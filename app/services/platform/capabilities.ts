@@ -11,7 +11,7 @@ function modelNumbers(model: string) {
   return { major, minor };
 }
 
-/** What is possible on this device. Screens and services ask here instead of testing for a system or a shell. */
+/** Tells what is possible on this device. Screens and services ask here instead of testing for a system or a shell. */
 export default class Capabilities extends StreamingChoices {
   get #osMinor() {
     return this.osVersion[1] ?? 0;

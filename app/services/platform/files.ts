@@ -27,7 +27,7 @@ export const browserFile = (file: OpaqueFile) => file as unknown as File;
 export type FileKind = 'pdf' | 'any' | 'picture' | 'video' | (string & {});
 
 export interface UploadRequest {
-  /** The name of the file that the server is told. */
+  /** The name under which the server receives the file. */
   filename: string;
   filePath: string;
   headers?: Record<string, string>;
@@ -46,7 +46,7 @@ export interface Transfers {
   upload: (request: UploadRequest) => Promise<number>;
 }
 
-/** Background pictures of the whiteboard, kept on the disk. */
+/** Stores the background pictures of the whiteboard on the disk. */
 export interface ImageCache {
   list: () => Promise<OpaqueFile[]>;
   addFile: (file: OpaqueFile) => Promise<OpaqueFile>;
@@ -54,7 +54,7 @@ export interface ImageCache {
   remove: (file: OpaqueFile) => Promise<void>;
 }
 
-/** Pictures and media that playlists need later, kept on the disk. */
+/** Stores pictures and media on the disk, because playlists need them later. */
 export interface ContentCache {
   /** Stores a file and returns its path. */
   add: (bytes: Uint8Array) => Promise<string>;

@@ -3,7 +3,10 @@ import type PlatformService from './index.ts';
 
 /** After the client's window was hidden, it may still be visible in the shared picture for this long. */
 const HIDING_MS = { capacitor: 0, electron: 1000, chrome: 1000, browser: 0 };
-/** Phones can't hide the client, so the user gets time to open what the frozen picture shall show. */
+/**
+ * Phones can't minimise the client. The user gets this time to open another application, which the frozen picture then
+ * shows.
+ */
 const FREEZING_MS = { ...HIDING_MS, capacitor: 10_000 };
 
 const delayWith =

@@ -31,7 +31,7 @@ export async function getStoredHardwareId(
   return id;
 }
 
-/** Backend and boxes know this device by the SHA-256 digest of its own id. */
+/** The backend and the boxes know this device by the SHA-256 digest of its own id. */
 export async function hashHardwareId(rawId: Promise<string>) {
   const originalHardwareId = (await rawId).toLowerCase();
   Logger.addContext('originalHardwareId', originalHardwareId);

@@ -1,7 +1,7 @@
 import type Logger from '../../lib/logger/index.ts';
 import { booleanP, numberP, objectP, stringP, unknownP, type Validated } from '../../lib/validation/index.ts';
 
-/** Where a display lies on the desktop. */
+/** The place and the size of a display on the desktop. */
 export const geometryP = objectP({ height: numberP, scale: numberP, width: numberP, x: numberP, y: numberP });
 export type Geometry = Validated<typeof geometryP>;
 

@@ -28,7 +28,7 @@ export const SETTINGS = {
   automatic_minimise: devices(booleanP, true),
   /** The owners of the whiteboard's background pictures, by the name of each file. */
   background_owners: devices(mapP(textP), {}),
-  /** The address of the backend that the user has chosen. Is missing while the client uses the backend of the build. */
+  /** The address of the backend that the user has chosen. Is missing while the client uses the default backend. */
   backend: devices(stringP),
   backends: devices(listP(needsP<Pick<BackendEntry, 'url'>>({ url: stringP })), []),
   bluetooth_enabled: persons(booleanP, true),

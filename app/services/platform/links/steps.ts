@@ -15,7 +15,7 @@ export const LIST = `${ROOMS}.index`;
 export const ROOM = `${ROOMS}.room`;
 export const ROOM_INDEX = `${ROOM}.index`;
 
-/** What a link's intent needs before it can act in the room, and what the user is told meanwhile. */
+/** Describes what a link's intent needs before it can act in the room, and what the user is told meanwhile. */
 export interface Wish {
   /** The lines of this intent in the log begin with this name. */
   name: string;

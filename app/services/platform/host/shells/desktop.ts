@@ -97,7 +97,7 @@ export const createHost: CreateHost = (platform) => {
       platform.logger.info('running as desktop application');
       listenToPage(platform);
       identify(shell, programs, platform);
-      // The application may have crashed in a room. Then the mark is still set.
+      // If the application has crashed in a room, other programs still believe that the room is in use.
       wish('telling whether a room is in use', shell.system.markActive(false));
       platform.systemInfo = shell.system.facts().catch((error: unknown) => {
         platform.logger.warn('failed to read the facts about the system', { error });
