@@ -91,7 +91,7 @@ export default class Application extends Route {
     // Create the platform service now: it loads the texts of the device's language while the settings are read.
     const { platform } = this;
     await restored;
-    // An alert from before the reload shows again at once. It may have ended since, so ask the backend.
+    // An alert from before this start shows again at once. It may have ended since, so ask the backend.
     if (this.deviceAlerts.takesPage) void this.emergency.refreshEmergencies();
     this.loadRoomsScreen();
     platform.refreshLocale();

@@ -1,6 +1,6 @@
 import Controller from '@ember/controller';
 
-/** Holds the address's parameter of the announcements: the tab to open. */
+/** Reads the parameter in the address of the announcements: the tab to open. */
 export default class AnnouncementsController extends Controller {
   queryParams = ['tab'];
   tab?: string;

@@ -60,8 +60,8 @@ async function run<Part>(load: () => Promise<Part>, addresses: string[]) {
   try {
     return await load();
   } catch (error) {
-    // Some servers forbid the browser to cache files. Then `load` has downloaded them once more, and one may be gone by
-    // now. `download` finds that out.
+    // Some servers forbid the browser to cache files. Then `load` has downloaded them again, and one may have left the
+    // server in between. In this case, `download` throws `FileGone`.
     await Promise.all(addresses.map(download));
     throw error;
   }

@@ -16,7 +16,9 @@ interface Loaders {
   fetchVideoAnnouncementGroups: () => Promise<VideoAnnouncementGroup[]>;
 }
 
-/** The organisation's lists, and how to refresh them. When a refresh fails, the old list stays. */
+/**
+ * The model of the signed-in screens: it refreshes the organisation's lists. When a refresh fails, the old list stays.
+ */
 export default class HomeModel {
   @tracked announcementsTab?: string;
   onClearTabParam?: () => void;

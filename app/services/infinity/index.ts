@@ -8,7 +8,7 @@ interface Query {
   [parameter: string]: unknown;
 }
 
-/** Lists of records that are too long to fetch whole. */
+/** Creates lists of records that are too long to load at once. */
 export default class InfinityService extends DuruService {
   @service declare store: StoreService;
 

@@ -19,7 +19,7 @@ interface Request {
 /** Sends requests to the program, one after the other. Each piece of data that arrives is a whole reply. */
 export default class UsbProgram {
   @tracked state: 'disconnected' | 'connecting' | 'available' = 'disconnected';
-  /** The program knows the devices of this room's box. */
+  /** True when the program is connected to the devices of this room's box. */
   @tracked connectedToBox = false;
   /** The devices at the last check. */
   @tracked devices: UsbDevice[] = [];
