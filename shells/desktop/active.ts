@@ -1,4 +1,4 @@
-/** Tells other programs on Windows that a room is in use. */
+/** Tells other programs on Windows that the client uses a room: the file `active` exists only during that time. */
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { system } from './system.ts';

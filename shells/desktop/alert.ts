@@ -6,7 +6,7 @@ import type { Pipe } from './pipe.ts';
 import { info } from './system.ts';
 
 const PAGE = '/device-alerts/emergency.html';
-/** How often the window is brought back to the front. */
+/** While an emergency is shown, its window is brought back to the front this often, because others may cover it. */
 const REFOCUS_MS = 500;
 
 interface Options {
@@ -26,7 +26,8 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
     isOpening = true;
     // A page may open a window only after the user has pressed something. `userGesture` makes the browser believe that.
     const expression = `void open(${JSON.stringify(PAGE)}, '_blank', 'popup,noopener')`;
-    // `open` returns when the window exists. If no window has opened by then, the timer's next turn tries again.
+    // The browser answers this command when it has opened the window. If it has refused, the timer that `show` has
+    // started soon tries again.
     const opened = pipe.send('Runtime.evaluate', { expression, userGesture: true }, session);
     await opened.finally(() => (isOpening = false));
   }
@@ -67,13 +68,16 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
   return {
     wishes,
     hide,
-    /** Prepares a new window before its first script. Returns false if the window isn't the alert's. */
+    /**
+     * Is called for each new window, before its first script. Gives the alert's window the functions that its page
+     * needs, and returns false for all other windows.
+     */
     prepare(newSession: string, target: string): boolean {
       if (!isOpening) return false;
       isOpening = false;
       const bridge = new Bridge(pipe, { session: newSession, target, origin });
       view = { session: newSession, target, bridge };
-      // The alert was hidden while its window was opening.
+      // `hide` was called while the window was still opening, so close the window now.
       if (!alert) {
         hide();
         return true;

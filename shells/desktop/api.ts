@@ -1,4 +1,7 @@
-/** The host object in the client's page. It offers actions, never Node modules. Each call reaches the host as JSON. */
+/**
+ * What the client's page can ask of the host, the program that shows the page in a browser on a computer. The page gets
+ * only these functions, never Node modules. Each call reaches the host as JSON.
+ */
 export interface DesktopApi extends HostApi {
   shell: 'electron';
   info: HostInfo;
@@ -27,7 +30,10 @@ export interface HostInfo {
   packaged: boolean;
   /** Why the application was started: by the user, at login, because the user wanted a restart, or after a crash. */
   startReason: 'user' | 'login' | 'restart' | 'crash';
-  /** The native modules that are installed. `wifi` among them is the program that joins networks. */
+  /**
+   * The names of the native modules that are installed. These are programs for what neither the browser nor Node can
+   * do. The module `wifi` joins networks.
+   */
   modules: string[];
 }
 
@@ -41,11 +47,11 @@ export interface HostApi {
     state(): Promise<WindowState>;
     /** Leaves full screen and the minimised or maximised state. */
     restore(): Promise<void>;
-    /** Restores the window first, then moves and resizes it. */
+    /** Brings the window back to its normal size, whether it is minimised, maximised or in full screen. */
     place(bounds: Partial<Bounds>): Promise<void>;
     /** Moves the window in many small steps, while the user drags it. The window must be in its normal state. */
     move(place: { left: number; top: number }): Promise<void>;
-    /** Resolves with false if the system can't do it. */
+    /** Keeps the window above all other windows, or no longer. Resolves with false if the system can't do it. */
     keepOnTop(on: boolean): Promise<boolean>;
     /** Removes the title bar and the border, or shows them again. Resolves with false if the system can't do it. */
     frameless(on: boolean): Promise<boolean>;
@@ -64,8 +70,8 @@ export interface HostApi {
     /** The id of the client's own window. Is null where the system doesn't tell it. */
     own(): Promise<string | null>;
     /**
-     * Lets the page call `getDisplayMedia`, or open another dialog of the browser, without a click of the user. A
-     * capture without monitors (`monitorTypeSurfaces: 'exclude'`) then takes the window with this id, if one is given.
+     * Lets the page call `getDisplayMedia`, or open another dialog of the browser, without a click of the user. If `id`
+     * names a window, the next capture without monitors (`monitorTypeSurfaces: 'exclude'`) shares that window.
      */
     choose(id: string | null): Promise<void>;
   };
@@ -78,17 +84,23 @@ export interface HostApi {
     keep(path: string): Promise<void>;
     /** Returns an address at which the page can play or show the file, or fetch parts of it. */
     address(path: string): Promise<string>;
-    /** Is null when the file is gone. */
+    /** Resolves with null if the file is gone, or if the page may not use it. */
     stat(path: string): Promise<{ size: number; createdAt: number } | null>;
     /** The MD5 hash of the file, in hexadecimal digits. */
     hash(path: string): Promise<string>;
     /** The paths of the files in one of the client's own folders. */
     list(folder: string): Promise<string[]>;
-    /** Names a new file in one of the client's own folders. The page sends the content to the address, by PUT. */
+    /**
+     * Chooses the path of a new file in one of the client's own folders. The page then sends the file's content to
+     * `address`, by PUT.
+     */
     create(folder: string): Promise<{ path: string; address: string }>;
     copy(path: string, folder: string): Promise<string>;
     remove(path: string): Promise<void>;
-    /** Names a new file in the folder `Duru` of the user's pictures. The page sends the content there, by PUT. */
+    /**
+     * Returns an address for a new picture in the folder `Duru` of the user's pictures. The page then sends the picture
+     * to this address, by PUT.
+     */
     savePicture(name: string): Promise<string>;
     /** Downloads a file. Resolves with the path of the temporary file in which it lies. */
     download(url: string): Promise<string>;
@@ -104,7 +116,10 @@ export interface HostApi {
     address(name: string): Promise<string>;
     /** The address for one PUT request. Its body is added to the end of the file. */
     appending(name: string): Promise<string>;
-    /** Resolves when the whole archive is on the disk. If it fails, it leaves no archive behind. */
+    /**
+     * Packs these log files into an archive. Resolves when the whole archive is on the disk. If packing fails, no
+     * archive is left behind.
+     */
     pack(archive: string, names: string[]): Promise<void>;
     remove(name: string): Promise<void>;
   };
@@ -112,20 +127,25 @@ export interface HostApi {
   extension: {
     /** Opens the port and ends all earlier connections. Resolves with false if another program uses the port. */
     open(origins: ExtensionOrigins): Promise<boolean>;
-    /** Changes who may connect from now on. Open connections stay open. */
+    /** Changes which origins may connect from now on. Connections that are already open stay open. */
     allow(origins: ExtensionOrigins): Promise<void>;
     send(text: string, id: string): Promise<void>;
   };
   /** The program that connects a room's USB devices to this computer. Its replies arrive as the event `usb`. */
   usb: {
-    /** Ends an earlier connection first. Resolves with false if the program doesn't run. */
+    /**
+     * Connects to the program, and ends an earlier connection first. Resolves with false if the program doesn't run.
+     */
     open(): Promise<boolean>;
     /** Sends one line to the program. */
     send(request: string): Promise<void>;
     close(): Promise<void>;
   };
   ports: {
-    /** Connects once over TCP, or sends a few bytes over UDP. Rejects when that fails. */
+    /**
+     * Checks whether this computer reaches a port of a box: connects once over TCP, or sends a few bytes over UDP.
+     * Rejects when that fails.
+     */
     reach(host: string, port: number, way: 'tcp' | 'udp'): Promise<void>;
   };
   films: {
@@ -151,7 +171,7 @@ export interface HostApi {
   };
   /** The proxy of the network. It may ask for a login before the client reaches its backend. */
   proxy: {
-    /** Gives the host the login that the page has kept since an earlier start, or null. */
+    /** Tells the host which login for the proxy the page has stored at an earlier start, or null if there is none. */
     remember(login: KeptProxyLogin | null): Promise<void>;
   };
   tray: {
@@ -160,13 +180,16 @@ export interface HostApi {
     isShown(): Promise<boolean>;
   };
   newBoxes: {
-    /** Sends a request to the new box whose set-up network this computer has joined. */
+    /** Sends a request to a box that is still being set up. This computer must have joined the box's own network. */
     ask(request: BoxRequest): Promise<{ status: number; text: string }>;
     /** The names of the network adapters that are in use. */
     adapters(): Promise<string[]>;
   };
   programs: {
-    /** Starts a program that the host knows by this name. Its output and its end arrive as the event `program`. */
+    /**
+     * Starts one of the programs that the host allows, and resolves with an id for it. Its output and its end arrive as
+     * the event `program`.
+     */
     start(name: string, args: string[]): Promise<number>;
     /** Writes a line to the program. */
     write(id: number, line: string): Promise<void>;
@@ -174,8 +197,8 @@ export interface HostApi {
   };
   system: {
     /**
-     * Returns the arguments of this start that the page hasn't read yet. After the event `launched`, the arguments of
-     * the later start are among them.
+     * Returns the command-line arguments, such as a link, that the page hasn't read yet. If the user starts the
+     * application again while it runs, the event `launched` tells that there are new arguments.
      */
     launch(): Promise<string[]>;
     openOutside(address: string): Promise<void>;
@@ -192,7 +215,7 @@ export interface HostApi {
     facts(): Promise<Record<string, unknown>>;
     /** The addresses of this computer in its networks. */
     addresses(): Promise<string[]>;
-    /** Tells other programs that a room is in use. */
+    /** Tells other programs on this computer whether the client uses a room. */
     markActive(on: boolean): Promise<void>;
     /** Sets whether the system starts the application when the user signs in to the computer. */
     openAtLogin(on: boolean): Promise<void>;
@@ -207,7 +230,7 @@ export interface HostApi {
   };
 }
 
-/** The part of the host object that the page of an alert gets. */
+/** What the page that shows an emergency can ask of the host. */
 export interface AlertFace {
   emergency: { current(): Promise<unknown>; acknowledge(): Promise<void> };
 }
@@ -219,7 +242,7 @@ export interface HostEvents {
   acknowledged: null;
   /** Tells the page of an alert to show this alert from now on. */
   emergency: object;
-  /** A sign-in window goes to this address. */
+  /** A window in which the user signs in to another site loads this address. */
   'signIn.visits': string;
   'window.closed': null;
   'window.shown': null;
@@ -254,7 +277,7 @@ export interface Transfer {
 
 export interface Tray {
   state: 'default' | 'emergency' | 'syncDisconnected';
-  /** The label of the menu's item that shows the window. */
+  /** The label of the item that shows the client's window, in the menu of the tray icon. */
   show: string;
   /** The label of an additional item at the top of the menu. The event `tray` tells that the user has chosen it. */
   leading?: string;
@@ -286,7 +309,7 @@ export type UsbEvent = { reply: string } | { closed: { hadError: boolean } };
 
 export interface ExtensionOrigins {
   allowed: string[];
-  /** Any browser extension may connect, but no web page. */
+  /** If true, every browser extension may connect, even if `allowed` doesn't name it. */
   anyExtension: boolean;
 }
 
@@ -294,9 +317,12 @@ export type ExtensionEvent =
   | { id: string; connected: { origin?: string; address?: string; port?: number } }
   | { id: string; text: string }
   | { id: string; closed: { code: number; reason: string } }
-  /** The connection has failed with this error. Its `closed` follows. */
+  /** The connection has failed with this error. Another event then tells that the connection is closed. */
   | { id: string; error: string }
-  /** This origin was not allowed to connect. The text is empty if the program has named no origin. */
+  /**
+   * A program with this origin wanted to connect, but was not allowed to. The text is empty if the program has named no
+   * origin.
+   */
   | { refused: string }
   | { failed: string };
 

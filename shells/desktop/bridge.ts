@@ -1,4 +1,7 @@
-/** Puts the host object into the client's page and answers the calls that the page makes with it. */
+/**
+ * Lets a page call the host, the program that controls the browser. The page gets an object with functions, and the
+ * host answers their calls.
+ */
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { HostEvents } from './api.ts';
@@ -55,7 +58,8 @@ export class Bridge<Events extends object = HostEvents> {
       shell,
       wishes: [...wishes.keys()].filter((wish) => wish.includes('.')),
     };
-    // Send all commands at once: a new window answers only when it runs, and then its first script runs, too.
+    // Send all commands without waiting for answers. A new window answers nothing until it is allowed to run, and then
+    // its first script would run before a later command.
     await Promise.all([
       this.#send('Page.enable'),
       this.#send('Runtime.addBinding', { name: this.#channel }),
@@ -72,7 +76,8 @@ export class Bridge<Events extends object = HostEvents> {
 
   #remember({ params: { context } }: Message) {
     const { frameId, isDefault } = context.auxData;
-    // The main frame of a page has the same id as the page's target.
+    // Only scripts in the page's main frame may call the host. The id of this frame is the same as that of the page's
+    // target.
     if (frameId === this.#target && isDefault) this.#page = context.origin === this.#origin ? context : undefined;
   }
 

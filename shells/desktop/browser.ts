@@ -12,7 +12,7 @@ import { Pipe } from './pipe.ts';
 import type { Site } from './site.ts';
 import { isRecord, readStored, writeStored } from './stored.ts';
 
-/** The origin of the client's page in every shell. */
+/** The origin of the client's page. It is the same on computers and on the simulated phones and Chromebooks. */
 export const ORIGIN = 'http://duru.localhost';
 
 const { env, platform } = process;
@@ -24,8 +24,8 @@ const PREFERENCES = {
   // The browser must not offer to save passwords or to translate, because its offers would cover the client.
   credentials_enable_service: false,
   translate: { enabled: false },
-  // Only the client may capture the screen. The flags below choose a screen without asking the user, which would
-  // otherwise also work for the pages on which the user signs in.
+  // Only the client may capture the screen. The browser is started with flags that let it share a screen without asking
+  // the user, and the pages on which the user signs in must not profit from them.
   hardware: { screen_capture_enabled: false, screen_capture_allowed_by_origins: [ORIGIN] },
   // The client may open windows without a press of the user. Other sites may not.
   profile: { content_settings: { exceptions: { popups: { [`${ORIGIN}:80,*`]: { setting: ALLOWED } } } } },
@@ -52,7 +52,7 @@ export const crashRecords = (profile: string) =>
 
 interface Options {
   profile: string;
-  /** Serves the client. */
+  /** The local web server from which the browser loads the client. */
   site: Site;
   /** Additional flags. They follow the flags that every browser gets, because the last flag of a kind counts. */
   flags?: string[];
@@ -67,7 +67,8 @@ function start(program: string, page: string, { site, profile, flags = [] }: Opt
       `--user-data-dir=${profile}`,
       `--app=${ORIGIN}${page}`,
       '--window-size=960,650',
-      // The client must always have the same origin, whatever port is free. Otherwise it would lose its storage.
+      // The local web server has another port at each start. This rule hides the port, because the client finds its
+      // stored data only if its page always has the same origin.
       `--host-resolver-rules=MAP ${new URL(ORIGIN).hostname} 127.0.0.1:${site.port}`,
       '--test-type', // without this flag, the window shows a warning about the rule above
       '--no-first-run',
@@ -75,7 +76,8 @@ function start(program: string, page: string, { site, profile, flags = [] }: Opt
       '--no-default-browser-check',
       '--hide-crash-restore-bubble',
       '--disable-features=HttpsUpgrades', // boxes and intranets often have no HTTPS
-      // A hidden window must continue to share, and to receive alerts.
+      // Browsers slow down the pages of hidden windows. But a hidden client must continue to share, and to receive
+      // alerts.
       '--disable-background-timer-throttling',
       '--disable-renderer-backgrounding',
       '--disable-backgrounding-occluded-windows',
@@ -104,7 +106,10 @@ type Running = ReturnType<typeof start>;
 const PATIENCE_MS = {
   /** How long a browser may take to ask for the client's page. A computer that has just started is slow. */
   window: 60_000,
-  /** How long it may take from then on to answer a command. If the school forbids remote control, it never answers. */
+  /**
+   * How long a browser that has asked for the client's page may take to answer a command. If the school forbids remote
+   * control, the browser never answers.
+   */
   answer: 10_000,
   /** How long a browser may take to exit after its pipe has closed. */
   end: 500,
@@ -180,7 +185,10 @@ async function startSteered(program: string, language: string, options: Options)
   }
 }
 
-/** Resolves with null if browsers run but none can be controlled. Rejects if no browser runs at all. */
+/**
+ * Opens the client in a browser that the host can control. Resolves with null if browsers run but none can be
+ * controlled. Rejects if no browser runs at all.
+ */
 export async function openBrowser(options: Options) {
   const file = join(options.profile, 'browser.json');
   const known = readStored<Known>(file, {});
@@ -194,8 +202,8 @@ export async function openBrowser(options: Options) {
       const { language } = browser;
       silent.delete(program);
       writeStored(file, { language, silent: [...silent] } satisfies Known);
-      // The browser finds the screen by its name in the browser's own language. If we have expected another language,
-      // the browser must start again with the right name.
+      // To share the screen without asking, the browser was started with the screen's name in the language that we
+      // expected. If the browser uses another language, start it again with the right name.
       if (screenName(language) === screenName(expected)) return browser;
       await end(browser);
       return await startSteered(program, language, options);
@@ -209,7 +217,7 @@ export async function openBrowser(options: Options) {
   throw errors[0];
 }
 
-/** Shows a page in a browser that the host doesn't control. */
+/** Shows a page without controlling the browser. This works even if the school forbids remote control. */
 export function showPage(page: string, options: Options) {
   const [program = ''] = findBrowsers();
   return start(program, page, options);

@@ -16,6 +16,7 @@ export async function coverScreen(pipe: Pipe, target: string) {
     await pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } });
   }
   await pipe.send('Target.activateTarget', { targetId: target });
-  // Other windows can open above a full-screen window, unless it is marked as "above". Without `wmctrl`, they can.
+  // On Linux, other windows can open above a full-screen window, so keep the alert's window above them. Without the
+  // command `wmctrl`, this isn't possible.
   if (process.platform === 'linux') await run('wmctrl', ['-F', '-r', TITLE, '-b', 'add,above']).catch(() => {});
 }

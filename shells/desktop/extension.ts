@@ -43,7 +43,7 @@ export function createExtension(tell: Tell) {
     const old = server;
     server = undefined;
     if (!old) return;
-    // The server leaves its connections open when it closes.
+    // Closing the server doesn't end the connections that are open, so end them here.
     for (const socket of sockets.values()) socket.terminate();
     sockets.clear();
     await new Promise((resolve) => old.close(resolve));

@@ -15,7 +15,7 @@ import { counted, formFor, type Tell } from './transfers.ts';
 
 const FOLDERS = ['BackgroundImages', 'PlayContentCache'];
 
-/** Allows no path separators, so that a picture never leaves its folder. */
+/** The names that a saved picture may have. They have no path separators, so a picture never leaves its folder. */
 const PICTURE = /^[\w-]+\.jpg$/;
 
 /** Temporary files that the client has downloaded. They are deleted at the end: nobody would find them later. */
@@ -53,7 +53,7 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
   const files: HostApi['files'] = {
     address: async (path) => site.address(allowed(path)),
     async stat(path) {
-      // Playlists can also name files that the user has chosen on another computer.
+      // A playlist can name files that the user has chosen on another computer. Here, they count as missing.
       const found = isAllowed(path) ? await stat(path).catch(() => null) : null;
       return found?.isFile() ? { size: found.size, createdAt: Math.round(found.birthtimeMs) } : null;
     },

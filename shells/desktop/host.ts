@@ -40,7 +40,7 @@ const PERMISSIONS = [
 ];
 /** How long the client may take to end its share, and the browser to close. */
 const TIMEOUT_MS = { cleanUp: 10_000, close: 3000 };
-/** How often to check whether the user has restored the minimised window. */
+/** Where the window can't be hidden, it is minimised. This is how often to check whether the user has restored it. */
 const LOOK_EVERY_MS = 500;
 /** How long the window may show another page before the client is loaded again. */
 const FOREIGN_MS = 500;
@@ -48,11 +48,14 @@ const FOREIGN_MS = 500;
 export interface Options {
   /** The built client. */
   dist: string;
-  /** Replaces the build configuration in the client's page. */
+  /** Changes the settings that the build has written into the client's page. */
   configure?: (page: string) => string;
   profile: string;
   downloads: string;
-  /** The arguments of this start. Once they are read, only the client's own options stay, for the next page. */
+  /**
+   * The command-line arguments, such as a link. The client's page reads them once. Only options that begin with
+   * `--duru-` stay, for the page that is loaded next.
+   */
   launch: string[];
   startReason: HostInfo['startReason'];
 }
@@ -183,7 +186,8 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     isHidden = true;
     await window.hide();
     if (handle()) return;
-    // Without a window handle, the window is only minimised, and the user can restore it without the host.
+    // Only on an X server can the window be hidden. Elsewhere it is minimised, and the user can restore it without the
+    // host, so check regularly whether that has happened.
     do await wait(LOOK_EVERY_MS, undefined, { ref: false });
     while ((await window.state()).state === 'minimized');
     isHidden = false;
@@ -198,7 +202,8 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     const expression = 'document.querySelector("meta[name^=duru]") !== null';
     const { result } = await pipe.send('Runtime.evaluate', { expression }, session);
     if (result.value) {
-      // `beforeunload` can keep a page open only after the user's first press in it, so the host pretends one.
+      // When the user closes the window, the client's `beforeunload` must be able to keep the page open. Browsers allow
+      // that only after the user has pressed something in the page, so the host pretends a press.
       await countAsClick();
       return;
     }

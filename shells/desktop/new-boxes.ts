@@ -6,12 +6,15 @@ import { networkInterfaces } from 'node:os';
 import type { HostApi } from './api.ts';
 
 const CONSOLE = 'http://192.168.123.1/';
-/** A box that restarts may accept a ping and never answer it. Other requests may take as long as the box needs. */
+/**
+ * How long a box may take to answer a ping: a box that restarts may accept the ping and never answer it. Other requests
+ * have no limit, because the box may need long for them.
+ */
 const PING_TIMEOUT_MS = 15_000;
 
 const simulated = process.env.DURU_NEW_BOXES;
 
-/** Replaces the address if the new boxes are simulated. */
+/** Returns the address to which a request really goes. If new boxes are simulated, that is the simulation's address. */
 export const reachable = (url: string) =>
   simulated && url.startsWith(CONSOLE) ? `${simulated}/${url.slice(CONSOLE.length)}` : url;
 

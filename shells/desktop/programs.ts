@@ -9,7 +9,7 @@ import type { HostApi, ProgramEvent } from './api.ts';
 import { isScripted, system } from './system.ts';
 import { allowsUpdate, UPDATER } from './updater.ts';
 
-/** Allows any text. */
+/** Allows any text as an argument. */
 const ANY = /^/;
 
 /** The arguments of one allowed call, each as a text or a pattern. */
@@ -28,14 +28,20 @@ interface Program {
 /** Allows the client no call at all. Only the host itself may start such a program. */
 const NONE: Order[] = [];
 
-/** The name of a network. It must not hold `*`, which would delete all networks that the computer knows. */
+/**
+ * An argument that names a Wi-Fi network. `*` is forbidden in it, because a command that deletes the network `*` would
+ * delete all networks that the computer knows.
+ */
 const PROFILE = /^name=[^*?]+$/;
 const MACHINE_KEY = String.raw`HKEY_LOCAL_MACHINE\SOFTWARE\Microsoft\Cryptography`;
 const LIST = ['--escape', 'no', '--get-values', 'SSID', 'device', 'wifi', 'list', '--rescan', 'yes'];
 const CONNECT = ['--ask', 'device', 'wifi', 'connect', ANY];
 const ON_ADAPTER = ['ifname', ANY];
 
-/** The native modules. They read one call from each line of their input, and answer it. */
+/**
+ * The native modules: programs for what neither the browser nor Node can do. They read one call from each line of their
+ * input, and answer it.
+ */
 const MODULES = [
   'audio',
   'bluetooth',
@@ -109,9 +115,12 @@ const PROGRAMS = new Map<string, Program>([
   ['xdg-mime', { command: 'xdg-mime', orders: NONE }],
 ]);
 
-/** Plays the programs that come with the application, unless `DURU_PROGRAMS` names their folder. */
+/**
+ * This script plays the programs that come with the application. If `DURU_PROGRAMS` names the folder of the real
+ * programs, those run instead.
+ */
 const STAND_IN = fileURLToPath(new URL('native/stand-in.mjs', import.meta.url));
-/** Simulates the Wi-Fi if the new boxes are simulated. */
+/** This script plays the commands that control the Wi-Fi, if `DURU_NEW_BOXES` names simulated boxes. */
 const RADIO = process.env.DURU_NEW_BOXES && fileURLToPath(new URL('native/radio.mjs', import.meta.url));
 
 const isOrder = (order: Order, args: string[]) =>

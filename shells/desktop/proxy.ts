@@ -23,7 +23,10 @@ interface Challenge {
   realm: string;
 }
 
-/** The browser would escape these characters in an address, and the page doesn't turn them back. */
+/**
+ * Characters that must not be in the address of the login window's page. The browser would escape them, and the page
+ * would show them escaped.
+ */
 const UNFIT = /[^!-~]|["&<>`]/g;
 
 function addressOf({ origin, realm }: Challenge, username = '') {
@@ -71,7 +74,8 @@ export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Op
   const kept = new Promise<KeptProxyLogin | null>((resolve) => (remember = resolve));
   const wishes: HostApi['proxy'] = { remember: async (login) => remember(login) };
   if (!hasProxy()) return { wishes, prepare: () => {} };
-  // Watching all requests costs time, so it has a separate session, which ends as soon as the proxy is satisfied.
+  // Watching all requests costs time. So it has a DevTools session of its own, which ends as soon as the proxy has
+  // accepted a login.
   const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
   /** The ids of the requests that wait for the user's login. */
   const waiting = new Set<string>();
@@ -130,7 +134,7 @@ export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Op
     // A website has asked for a login, not the proxy. The browser handles that itself.
     if (challenge.source !== 'Proxy') return answer(requestId, 'Default');
     if (isDeclined) return answer(requestId, 'CancelAuth');
-    // The proxy has refused these credentials.
+    // The request has already brought these credentials, but the proxy asks again. So it has refused them.
     if (credentials && brought.get(requestId) === credentials) {
       credentials = undefined;
       remembered = Promise.resolve(null);

@@ -1,8 +1,14 @@
-/** Keeps secrets in the system's password store. Its tool gets them as input: other programs could read arguments. */
+/**
+ * Keeps secrets in the system's password store, with the system's own command. The command reads each new secret from
+ * its input, because other programs could read its arguments.
+ */
 import { spawn } from 'node:child_process';
 import type { HostApi } from './api.ts';
 
-/** This is short, because the client waits for its secrets when it starts. */
+/**
+ * How long the password store may take to answer. This is short, because the client waits for its secrets when it
+ * starts.
+ */
 const TIMEOUT_MS = 5000;
 
 interface Tool {
@@ -30,7 +36,10 @@ const TOOLS: Partial<Record<NodeJS.Platform, Tool>> = {
   },
 };
 
-/** Whether the tool has once failed to answer in time. Then nobody waits for it until the next start. */
+/**
+ * Whether the password store has once failed to answer in time. If so, it isn't asked again until the application's
+ * next start.
+ */
 let isSilent = false;
 
 /** Resolves with the output, or with null when the tool is missing, fails or says nothing in time. */

@@ -12,7 +12,8 @@ import { readStored, writeStored } from './stored.ts';
 function address(profile: string) {
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   if (process.platform !== 'win32') return join(profile, 'starts');
-  // On Windows the address isn't a file in the profile, which protects it, but a name. Nobody must be able to guess it.
+  // On Windows, the address isn't a file that the profile's folder protects, but a name that is open to other users. So
+  // nobody must be able to guess the name.
   const file = join(profile, 'starts.json');
   const known = readStored<unknown>(file, null);
   const name = typeof known === 'string' ? known : randomUUID();
@@ -54,7 +55,8 @@ export async function claim(profile: string, args: string[], launched: (args: st
       server.once('error', reject).listen(path, resolve);
     });
 
-  // Listen first, and only then ask. Otherwise two starts at the same time could both become the running host.
+  // First try to listen at the address, and only if it is taken, ask whether a host answers there. The other way round,
+  // two starts at the same time could both become the running host.
   const isTaken = await listen().then(
     () => false,
     () => true,

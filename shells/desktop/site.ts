@@ -25,7 +25,10 @@ interface Options {
   dist: string;
   configure?: (page: string) => string;
   origin: string;
-  /** The first page is sent only when this has resolved, because the page needs the host object. */
+  /**
+   * The first page is sent only when this has resolved, because the host must first prepare the object with which the
+   * page calls it.
+   */
   ready: Promise<void>;
 }
 
@@ -45,7 +48,9 @@ export type Site = Awaited<ReturnType<typeof serveSite>>;
 export async function serveSite({ dist, configure = (page) => page, origin, ready }: Options) {
   const opened = new Map<string, string>();
   const writable = new Map<string, { file: string; flags: 'w' | 'a' }>();
-  /** The host's own pages, by their paths. */
+  /**
+   * Pages that the host itself has written, such as the one that explains why the client doesn't open, by their paths.
+   */
   const pages = new Map<string, string>();
   const visitors: (() => void)[] = [];
 
@@ -61,7 +66,8 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
-    // Another site could let its own host name lead to this port. It gets nothing.
+    // Refuse requests for any other host name. Another site could let its own name lead to this port, to read the
+    // files.
     if (request.headers.host !== new URL(origin).host) return void response.writeHead(403).end();
     const path = pathIn(request.url ?? '/');
     if (path === undefined) return void response.writeHead(400).end();
@@ -107,7 +113,10 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
       opened.set(path, file);
       return origin + path;
     },
-    /** Returns an address to which the page can write this file once, or add to it (`a`). */
+    /**
+     * Returns an address to which the page can send this file's content once. With the flag `a`, the content is added
+     * to the end of the file.
+     */
     writable(file: string, flags: 'w' | 'a' = 'w') {
       const path = `/new/${randomUUID()}`;
       writable.set(path, { file, flags });

@@ -12,7 +12,10 @@ export function readStored<Value>(file: string, otherwise: Value): Value {
   }
 }
 
-/** The file holds either its old value or the new one, never a part. */
+/**
+ * Writes a value into a file. Even if the computer is switched off meanwhile, the file holds either all of the old
+ * value or all of the new one.
+ */
 export function writeStored(file: string, value: unknown) {
   const unfinished = `${file}.part`;
   writeFileSync(unfinished, JSON.stringify(value), { mode: 0o600 });

@@ -144,7 +144,7 @@ async function showTray(model: TrayModel) {
 interface Actions {
   open: () => void;
   quit: () => void;
-  /** Is called when the user chooses the `leading` item. */
+  /** Is called when the user chooses the additional item at the top of the tray icon's menu (`leading`). */
   choose: () => void;
 }
 

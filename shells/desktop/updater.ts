@@ -1,4 +1,4 @@
-/** The program that updates an installed application. It came with the installation, and lies beside the application. */
+/** Finds the program that updates an installed application. The installation has put it beside the application. */
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import environment from '../../config/environment.mjs';
@@ -15,7 +15,10 @@ const ORDERS = [
   /^\/silentall -reducedgui -url \S+$/,
 ];
 
-/** Checks the updater's arguments. Their address says what is installed, so it must belong to a known backend. */
+/**
+ * Checks the arguments with which the client wants to start the updater. The updater installs what the address among
+ * them names, so the address must belong to a known backend.
+ */
 export function allowsUpdate(args: string[]) {
   const address = args.at(-1) ?? '';
   const isKnown = environment('production').defaultBackends.some(({ url }: { url: string }) =>

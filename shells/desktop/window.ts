@@ -9,7 +9,10 @@ import { scriptedDisplays, system } from './system.ts';
 
 const run = promisify(execFile);
 
-/** The smallest window in which the client's screens fit. A toolbar or a small view may be smaller. */
+/**
+ * The smallest window in which the client's normal screens fit. The window may be smaller while the client is only a
+ * toolbar or another small view.
+ */
 const SMALLEST = { width: 960, height: 600 };
 
 const NO_BORDER = { left: 0, right: 0, top: 0, bottom: 0 };
@@ -34,7 +37,8 @@ export function windowOf(
     }
   }
 
-  // The X server's id of the window. It is looked up while the browser has no other window.
+  // The X server's id of the window. It is looked up when the client's page has loaded, because the browser has no
+  // other window then that could be mistaken for the client's.
   let handle: string | undefined;
   pipe.listen(({ method, sessionId }) => {
     if (method === 'Page.loadEventFired' && sessionId === session) handle ??= findHandle();
@@ -48,7 +52,8 @@ export function windowOf(
   }
 
   /**
-   * How the client has changed its window. Window managers forget it while a window is hidden, so `show` repeats it.
+   * Whether the client's window is kept above all others, and whether it has no frame. Window managers forget both
+   * while a window is hidden, so `show` sets them again.
    */
   const shape = { onTop: false, frameless: false };
 
@@ -61,11 +66,15 @@ export function windowOf(
     const [left = 0, right = 0, top = 0, bottom = 0] = text?.stdout.match(/\d+/g)?.map(Number) ?? [];
     return { left, right, top, bottom };
   }
-  /** The border is read only once, because window managers take a moment to draw it again after a toolbar. */
+  /**
+   * The width of the window's border. It is read only once: when the client has been a toolbar without a border, window
+   * managers take a moment to draw the border again.
+   */
   const borderNow = () => (handle && !shape.frameless ? (border ??= readBorder()) : NO_BORDER);
 
   /**
-   * Whether the window may be smaller than `SMALLEST`. It may at first, because the last run can have left a toolbar.
+   * Whether the window could be smaller than `SMALLEST`. At the start it could, because the client may have been a
+   * toolbar when it last ended.
    */
   let isSmall = true;
 
@@ -92,7 +101,8 @@ export function windowOf(
 
   let windowsHandle = 0;
   /**
-   * The place of a hidden toolbar. Some window managers move it, to make room for a title bar, so `show` moves it back.
+   * Where the window was when it was hidden as a toolbar without a frame. Some window managers then move it, to make
+   * room for a title bar, so `show` moves it back.
    */
   let corner: Pick<Bounds, 'left' | 'top'> | undefined;
 
@@ -105,7 +115,7 @@ export function windowOf(
   }
   async function frameless(on: boolean) {
     if (!handle) return false;
-    // The third number says whether the window manager draws a title bar and a border.
+    // The third number of this property tells the window manager whether to draw a title bar and a border.
     const hints = `2, 0, ${on ? 0 : 1}, 0, 0`;
     return run('xprop', ['-id', handle, '-f', '_MOTIF_WM_HINTS', '32c', '-set', '_MOTIF_WM_HINTS', hints]).then(
       () => true,
@@ -158,7 +168,10 @@ export function windowOf(
       return windowsHandle || null;
     },
   };
-  /** Gives a new page a window of full size. It can't know that the page before it has made a toolbar of the window. */
+  /**
+   * Makes the window large enough again when the client's page is loaded anew. The new page can't know that the page
+   * before it had shrunk the window to a toolbar.
+   */
   async function regain({ width, height } = SMALLEST) {
     if (shape.onTop) await window.keepOnTop(false);
     if (shape.frameless) await window.frameless(false);

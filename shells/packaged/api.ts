@@ -1,7 +1,8 @@
 import type { Bounds, HostApi, WindowState } from '../desktop/api.ts';
 
 /**
- * The host object that the packaged browser application gives the client's page. Each call reaches the host as JSON.
+ * What the client's page can ask of the host on Chromebooks, where the client is a packaged application of the browser.
+ * Each call reaches the host as JSON.
  */
 export interface PackagedAppApi extends PackagedAppWishes {
   shell: 'chrome';
@@ -15,7 +16,10 @@ export interface PackagedAppApi extends PackagedAppWishes {
 
 export interface PackagedAppWishes {
   background: {
-    /** Tells the application that the page is ready for the event `launch`. Each page must call this. */
+    /**
+     * Tells the application that the page is ready for the event `launch`. After each reload, the page must call this
+     * again.
+     */
     connect(): Promise<void>;
   };
   system: {
@@ -49,8 +53,8 @@ export interface PackagedAppWishes {
     close(): Promise<void>;
   };
   /**
-   * The pages of other sites that the client shows in frames. The name of the frame says which view is meant. Events
-   * that begin with `view.` tell what happens there.
+   * The pages of other sites that the client shows in frames. `view` is always the name of such a frame. Events that
+   * begin with `view.` tell what happens in it.
    */
   views: {
     /**
@@ -58,7 +62,7 @@ export interface PackagedAppWishes {
      * The file can read the client's origin from `clientOrigin`.
      */
     addScript(view: string, file: string): Promise<void>;
-    /** Signs the user out of all these sites. */
+    /** Signs the user out of all sites that the client shows in frames. */
     forgetUsers(): Promise<void>;
   };
   /** The page can use only files that the user has once chosen. It reads and writes their content at an address. */
@@ -78,7 +82,8 @@ export interface PackagedAppWishes {
     remove(key: string): Promise<void>;
   };
   /**
-   * Earlier versions of the application stored their texts here. The browser copies these to all devices of its user.
+   * The storage in which earlier versions of the application kept their texts. The browser copies it to all devices of
+   * its user. The client only reads and removes the old texts.
    */
   sharedTexts: Pick<PackagedAppWishes['texts'], 'read' | 'remove'>;
 }
@@ -96,7 +101,7 @@ export interface PackagedAppEvents {
   'view.begins': { view: string; address: string };
   'view.loaded': { view: string };
   'view.failed': { view: string; reason: string };
-  /** A line in the console of the page. */
+  /** The page in this frame has written a line to its console. */
   'view.logged': { view: string; level: 'info' | 'warn' | 'error'; text: string };
   /** The text with this key has changed. `text` is null if it was removed. */
   stored: { key: string; text: string | null };

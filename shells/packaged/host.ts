@@ -15,7 +15,10 @@ import type { PackagedAppEvents, PackagedAppWishes } from './api.ts';
 import { createViews, ONE_PROCESS } from './views.ts';
 import { createWindow, SIZE } from './window.ts';
 
-/** The devices that can be played. On Windows, the application asks its user to install the one for Windows. */
+/**
+ * The devices that this host can play. On `windows`, the packaged application asks its user to install the desktop
+ * application for Windows instead.
+ */
 const DEVICES = {
   chromebook: { system: 'X11; CrOS x86_64 16033.51.0', engine: 138 },
   /** The last version of the browser that can run the application's own encoder. */
@@ -81,7 +84,8 @@ export function startPackagedApp(start: Start) {
         address: files.address,
         stat: files.stat,
         hash: files.hash,
-        // The user isn't asked here. A script can say what the user would do.
+        // A real device asks the user where to save the file. Here, it goes into the folder `Downloads`, and a test's
+        // script can pretend another answer.
         async save(name) {
           await mkdir(DOWNLOADS, { recursive: true });
           return site.writable(join(DOWNLOADS, basename(name)));

@@ -5,7 +5,7 @@ import type { Device } from '../scripted/host.ts';
 import type { PackagedAppEvents, PackagedAppWishes } from './api.ts';
 
 const LEVELS: Record<string, 'warn' | 'error'> = { assert: 'error', error: 'error', warning: 'warn' };
-/** Longer lines in the console of such a page are cut. */
+/** Longer lines that a page in a frame writes to its console are cut. */
 const LONGEST_LINE = 1000;
 
 export function createViews(
@@ -49,13 +49,14 @@ export function createViews(
       }`;
       await pipe.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: 'views' }, session);
     },
-    // Only the pages in the frames have cookies in this browser.
+    // This deletes all cookies of the browser. Only the pages in the frames have any.
     forgetUsers: () => pipe.send('Network.clearBrowserCookies', {}, session),
   };
 }
 
 /**
- * Keeps the frames in the page's own process. Otherwise the browser would tell nothing of them in the page's session.
+ * Flags that keep the frames in the same process as the client's page. Otherwise, the host's DevTools session for that
+ * page would hear nothing of the frames.
  */
 export const ONE_PROCESS = [
   '--disable-site-isolation-trials',

@@ -23,7 +23,10 @@ export function createWindow({ pipe, pid, raise, session, target }: Device<Packa
     await raise('window.changed', state);
   }
 
-  /** Gives a new page a window of normal size, because the page before it may have made a toolbar of the window. */
+  /**
+   * Gives the window its normal size when the client's page is loaded anew, because the page before it may have shrunk
+   * the window to a toolbar.
+   */
   async function begin() {
     Object.assign(limits, { smallest: SIZE, largest: null });
     await regain(SIZE);

@@ -1,6 +1,9 @@
 import type { HostApi, Transfer } from '../desktop/api.ts';
 
-/** The host object that the client gets on phones and tablets. Each call reaches the host as JSON. */
+/**
+ * What the client's page can ask of the host, the application around it, on phones and tablets. Each call reaches the
+ * host as JSON.
+ */
 export interface PhoneApi extends PhoneWishes {
   shell: 'capacitor';
   info: PhoneInfo;
@@ -54,7 +57,10 @@ export interface PhoneWishes {
   photos: {
     albums(): Promise<{ id: string; name: string }[]>;
     createAlbum(name: string): Promise<void>;
-    /** Saves a picture, which is a data URL. If `album` is missing, it goes among the device's photos. */
+    /**
+     * Saves a picture, given as a data URL, in this album. Without `album`, the picture is saved among the device's
+     * photos.
+     */
     save(photo: { album?: string; name: string; picture: string }): Promise<void>;
   };
   sharing: {
@@ -69,7 +75,7 @@ export interface PhoneWishes {
   /** Shows another site in a window above the client. The site gets no host object. */
   browser: {
     open(address: string, options: string): Promise<void>;
-    /** Runs a script in that site's page. Resolves with the value of its last statement. */
+    /** Runs a script in the page that this window shows. Resolves with the value of the script's last statement. */
     run(script: string): Promise<unknown>;
     close(): Promise<void>;
   };
@@ -87,7 +93,7 @@ export interface PhoneWishes {
     removeSuggestion(network: string, password: string, security: 'WPA'): Promise<void>;
   };
   beacons: {
-    /** Each advertisement arrives as the event `beacon`. */
+    /** Starts to listen for Bluetooth advertisements. Each one arrives as the event `beacon`. */
     start(): Promise<void>;
     stop(): Promise<void>;
   };
@@ -126,7 +132,7 @@ export interface PhoneEvents {
   'browser.begins': string;
   'browser.loaded': string;
   'browser.closed': null;
-  /** With `goesOn`, more events of this action will follow. */
+  /** An answer of a plugin to the action with this id. With `goesOn`, more answers will follow. */
   plugin: { id: number; says: unknown; goesOn?: boolean } | { id: number; fails: unknown };
 }
 

@@ -6,7 +6,7 @@ import { openPage, type OpenPage } from '../scripted/pages.ts';
 
 const PAGE = fileURLToPath(new URL('encoder.html', import.meta.url));
 
-/** With `goesOn`, more values will follow. */
+/** Sends a value to the client's page, as the answer to its call. With `goesOn`, more values will follow. */
 type Tell = (value: unknown, goesOn?: boolean) => void;
 
 /** `phone` is the target of the client's page. */

@@ -26,7 +26,9 @@ const SHOPS = ['itms-apps:', 'market:'];
 const openAddress = (address: string) => openOutside(address, SHOPS);
 
 const FOLDERS = ['BackgroundImages', 'Picked'];
-/** For functions that have no effect on this computer. Tests can look at the notes of their calls. */
+/**
+ * Plays functions of a phone that have no effect on this computer. Each call is noted in a file, which tests can read.
+ */
 const nothing = () => Promise.resolve();
 const answer =
   <Value>(value: Value) =>

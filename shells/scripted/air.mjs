@@ -15,7 +15,7 @@ export async function listen() {
   return boxes ? (await ask('GET', 'networks')).answer : { current: 'School', networks: [] };
 }
 
-/** Resolves with false if the password is wrong, or if the network is gone. */
+/** Joins a network. Resolves with false if the password is wrong, or if the network is gone. */
 export async function join(network, password) {
   return boxes ? (await ask('POST', 'join', { network, password })).isDone : true;
 }

@@ -15,7 +15,7 @@ const TIMEOUT_MS = 3000;
 export interface Start {
   /** The built client. */
   dist: string;
-  /** Replaces the build configuration in the client's page. */
+  /** Changes the settings that the build has written into the client's page. */
   configure?: (page: string) => string;
   profile: string;
   /** The arguments of this start, such as a link. */

@@ -34,7 +34,9 @@ const read = (name: string) => {
   return path && existsSync(path) ? readFileSync(path, 'utf8') : '';
 };
 
-/** Returns the same functions, which now follow the script. */
+/**
+ * Returns functions with the same names. They follow the rules in `host.json`, and otherwise call the given functions.
+ */
 export function scripted<Wishes extends object>(api: Wishes): Wishes {
   const direct =
     (name: string, wish: Wish) =>
