@@ -15,7 +15,7 @@ interface Schema extends DBSchema {
   };
 }
 
-/** The key of a picture that the whiteboard applet will open. */
+/** The key under which a screenshot is stored until the whiteboard applet opens it. */
 export const SCREENSHOT_KEY = 'annotation-screenshot';
 
 /**
@@ -35,7 +35,10 @@ const openDatabase = lazyDatabase<Schema>('duru-applet-storage', createStores, T
 
 const isNothing = (value: unknown) => value === null || value === undefined;
 
-/** Data that applets keep on this device, for all users or for one. Promises resolve when the data are on the disk. */
+/**
+ * Stores the data of applets on this device, for all users or for one. Applets are web pages that run inside the
+ * client, such as the whiteboard. Promises resolve when the data are on the disk.
+ */
 export default class AppletStorage {
   constructor(private logger: Logger) {}
 

@@ -1,12 +1,15 @@
 import type { BackendEntry } from '../../config/index.ts';
 import type PlatformService from './index.ts';
 
-/** Some networks block the primary domain. A page from the alternative domain sends its requests there too. */
+/**
+ * Some networks block the backend's primary domain. A page that was loaded from the alternative domain therefore sends
+ * its requests to the alternative domain, too.
+ */
 export function onDomainOf(hostname: string, address: string, domains: { primary: string; alternative: string }) {
   return hostname.endsWith(domains.alternative) ? address.replace(domains.primary, domains.alternative) : address;
 }
 
-/** Each organisation has a host name of its own in the portal. */
+/** Returns the address of the backend's portal. Each organisation has a host name of its own there. */
 export function portalFor(portal: string, subdomain?: string | null) {
   const address = subdomain ? portal.replace('://', `://${subdomain}.`) : portal;
   return address.replace(/\/$/, '');
@@ -16,7 +19,7 @@ export function findBackend(backends: BackendEntry[], url: string) {
   return backends.find((backend) => backend.url === url);
 }
 
-/** Signs the user out, too, because an account belongs to one backend. */
+/** Changes to another backend. This signs the user out, because an account belongs to one backend. */
 export async function switchBackend(platform: PlatformService, url: string) {
   const { currentUser, intl, logger, notifications, router, storage } = platform;
   const backend = findBackend(platform.backends, url)?.name ?? 'Unknown';

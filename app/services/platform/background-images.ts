@@ -24,7 +24,8 @@ export async function addBackgroundImage(
   copyInto: (cache: ImageCache) => Promise<OpaqueFile>,
 ) {
   const { currentUser, host, storage } = platform;
-  // Read the owner before copying, because another user may sign in meanwhile.
+  // Note who is signed in before the picture is copied. Another user may sign in during the copying, and must not
+  // become the owner.
   const { owner } = currentUser;
   const copy = await copyInto(cacheOf(platform));
   const name = await host.files.getName(copy);

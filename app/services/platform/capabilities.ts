@@ -11,7 +11,10 @@ function modelNumbers(model: string) {
   return { major, minor };
 }
 
-/** Tells what is possible on this device. Screens and services ask here instead of testing for a system or a shell. */
+/**
+ * Tells what is possible on this device. Screens and services ask here, instead of testing for an operating system or
+ * for an edition of the client.
+ */
 export default class Capabilities extends StreamingChoices {
   get #osMinor() {
     return this.osVersion[1] ?? 0;
@@ -49,7 +52,7 @@ export default class Capabilities extends StreamingChoices {
     return this.isMobile || this.isNarrow;
   }
 
-  /** The desktop application opens its hidden settings only when it was started with the argument for them. */
+  /** Tells whether the user can open the hidden settings. In the desktop application, this needs a launch argument. */
   get allowsSecretSettings() {
     return !this.isDesktopShell || this.getDuruLaunchArg('enable-secret-settings') === 'true';
   }
@@ -105,7 +108,9 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell && 'isExtended' in screen ? screen.isExtended === true : undefined;
   }
 
-  /** The service worker shows notices while the user looks at another window. */
+  /**
+   * The client has a service worker, which can show notices outside the page while the user looks at another window.
+   */
   get hasServiceWorker() {
     return this.wrapper === 'browser' || this.isDesktopShell;
   }
@@ -122,12 +127,15 @@ export default class Capabilities extends StreamingChoices {
     return !this.isPhoneShell && (this.platform !== 'browser' || 'documentPictureInPicture' in window);
   }
 
-  /** The application's own window can shrink to a small player. */
+  /** While a display plays a video, the application's own window can shrink to a small remote control. */
   get hasMiniPlayer() {
     return this.isDesktopShell || this.wrapper === 'chrome';
   }
 
-  /** The toolbar of a share is a picture-in-picture window of the browser, and has its own switch in the settings. */
+  /**
+   * While the user shares, the toolbar is a picture-in-picture window of the browser. It has its own switch in the
+   * settings.
+   */
   get hasBrowserToolbar() {
     return this.platform === 'browser';
   }
@@ -136,7 +144,7 @@ export default class Capabilities extends StreamingChoices {
     return this.platform === 'windows' && this.streamType === 'opus-split';
   }
 
-  /** After a break, a share can start again without asking the user. */
+  /** When a share was interrupted, the client can start it again without asking the user. */
   get hasAutomaticShare() {
     if (this.platform === 'android') return false;
     return this.streamType === 'webrtc' ? this.isDesktopShell : this.streamType === 'opus-split';
@@ -208,7 +216,10 @@ export default class Capabilities extends StreamingChoices {
     return this.socket.hasPlayContentFeature && (this.canOpenPorts || this.socket.hasLocalVideoWebsocketsFeature);
   }
 
-  /** The user must grant rights in the system's settings, before the client first needs them. */
+  /**
+   * The user must grant rights, such as the use of the camera, in the system's settings before the client first needs
+   * them.
+   */
   get grantsRightsInSettings() {
     return this.platform === 'mac';
   }
@@ -282,7 +293,10 @@ export default class Capabilities extends StreamingChoices {
     return this.platform === 'ios';
   }
 
-  /** The shell itself moves the window when a marked region is dragged. */
+  /**
+   * The user can drag the window by regions that the page has marked. The program around the page then moves the
+   * window.
+   */
   get dragsRegions() {
     return ['chrome', 'linux', 'mac'].includes(this.platform);
   }

@@ -1,4 +1,4 @@
-/** Stands for a window that the user chooses in the browser's own dialog. */
+/** Is used in place of a window's id when the user will choose the window in the browser's own dialog. */
 export const ANY_WINDOW = 'any';
 
 export interface CaptureWindow {
@@ -9,7 +9,7 @@ export interface CaptureWindow {
 
 /** Prepares captures of the screen, so that the browser doesn't ask the user what to share. */
 export interface Capture {
-  /** Resolves with an empty list where only the browser knows the windows. */
+  /** Lists the windows that the user can share. The list is empty where only the browser knows the windows. */
   listWindows: () => Promise<CaptureWindow[]>;
   /** The id of the client's own window. Is null until `listWindows` has run. */
   ownWindowId: string | null;
@@ -19,8 +19,8 @@ export interface Capture {
    */
   prepare: (windowId: string | null) => Promise<boolean>;
   /**
-   * Resolves with the computer's sound, where a capture of the screen has none. Resolves with null when the sound
-   * device of the application is missing.
+   * Opens the computer's sound for a share, on systems where a capture of the screen has no sound. Resolves with null
+   * when the virtual sound device that belongs to the application is missing.
    */
   openSound?: (quality: MediaTrackConstraints) => Promise<MediaStreamTrack | null>;
 }

@@ -3,9 +3,9 @@ import type { ClientConfiguration } from '../session/data.ts';
 import type PlatformService from './index.ts';
 
 export interface ConfigOptions {
-  /** The value must not appear in the log or in usage events. */
+  /** Keeps the setting's value out of the log and out of usage events. */
   sensitive?: boolean;
-  /** Sends no usage event, because the user didn't make this choice. */
+  /** Sends no usage event. Is for settings that the client changes by itself, without a choice of the user. */
   skipCloud?: boolean;
 }
 
@@ -27,6 +27,7 @@ export function setConfig<Key extends keyof ClientConfiguration>(
   platform.trigger('set_config');
   if (before?.[key] !== value && !skipCloud) void cloud.sendEvent('set_config', { key, value: told });
 
-  // The organisation's defaults are applied only if they are newer than this time.
+  // Remember when this video setting was chosen. A default of the organisation replaces the choice only if the default
+  // is newer.
   if (videoFields.has(key)) session.write('video_config_set_at', new Date().toISOString());
 }

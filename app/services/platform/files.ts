@@ -5,7 +5,10 @@ import type PlatformService from './index.ts';
 
 declare const opaque: unique symbol;
 
-/** A file in the form that the shell uses. Only `PlatformService` reads it; everybody else passes it on. */
+/**
+ * A file as this edition of the client stores it, for example as a path. Only `PlatformService` looks into it; all
+ * other code passes it on.
+ */
 export interface OpaqueFile {
   [opaque]: true;
 }

@@ -6,7 +6,10 @@ import { loadPart } from '../../lib/util/loadPart.ts';
 import { sha256FromString } from '../../lib/util/sha256FromString.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 
-/** Identifies this browser on this machine. Waits for the first screen, because it blocks the page for a moment. */
+/**
+ * Computes an id of this browser on this machine. The computation blocks the page for a moment, so it begins only when
+ * the first screen is visible.
+ */
 async function getFingerprint() {
   await firstScreen;
   const { load } = await loadPart(() => import('@fingerprintjs/fingerprintjs'));
@@ -22,7 +25,8 @@ export async function getStoredHardwareId(
   const known = await texts.read(config.hardwareKey);
   if (known) return known;
   const fingerprint = await getFingerprint().catch((error: unknown) => {
-    // Content blockers may block the library. A random id works as well, since it is stored.
+    // Content blockers may block the library that computes the id. A random id works as well, since the client stores
+    // it.
     logger.warn('no fingerprint, taking a random id', { error });
     return uuid();
   });
@@ -31,7 +35,7 @@ export async function getStoredHardwareId(
   return id;
 }
 
-/** The backend and the boxes know this device by the SHA-256 digest of its own id. */
+/** The backend and the boxes identify this device by the SHA-256 digest of its original id. */
 export async function hashHardwareId(rawId: Promise<string>) {
   const originalHardwareId = (await rawId).toLowerCase();
   Logger.addContext('originalHardwareId', originalHardwareId);

@@ -66,7 +66,7 @@ const [defaultBackend] = config.defaultBackends;
  * What each shell does in its own way is in `host/`. Members here that are plain fields are operations of the host.
  */
 export default class PlatformService extends Capabilities {
-  /** Must come before `host`: `createHost` hands this function on. */
+  /** This field must come before `host`, because `createHost` reads it. */
   fullscreenChanged = () => fullscreenChanged(this);
   host = createHost(this);
   defaultBackendName = defaultBackend.name;

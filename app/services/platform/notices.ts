@@ -12,7 +12,10 @@ export interface Surroundings {
   window?: { visible: boolean; focused: boolean; contentHeight: number };
 }
 
-/** Toasts are hidden in lower windows, because they would cover everything. */
+/**
+ * In a window that is lower than this, the client shows no toasts (notices in the page), because they would cover
+ * everything.
+ */
 export const LOWEST_WINDOW_PX = 300;
 
 export function kindOfNotice({ wrapper, appOnly, focused, permission, window }: Surroundings): NoticeKind {

@@ -43,7 +43,8 @@ async function signIn(platform: PlatformService, credentials: Credentials, tries
       await currentUser.clearSession();
     }
     if (!(await session.signInDirectly('authenticator:devise', { email, token: authToken }))) return;
-    // The screen "index" sends signed-in users on, but only when it is entered anew.
+    // The screen "index" leads signed-in users to another screen, but only when it is entered. So enter it again if it
+    // is open.
     if (router.currentRouteName === 'index') router.refresh('index');
     else router.transitionTo('index');
     const text = intl.t('service_platform.switching_user_notification_icu', names);

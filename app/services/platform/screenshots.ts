@@ -18,7 +18,10 @@ interface Target {
   isWholeRoom: boolean;
 }
 
-/** The client stops waiting after this time, because its window may be hidden until the picture is there. */
+/**
+ * The client's window may be hidden while the box takes the picture. After this time, the client gives up, so that its
+ * window comes back.
+ */
 const BOX_TIMEOUT_MS = 15_000;
 const FRAME_TIMEOUT_MS = 3000;
 /** The client waits this long for a started applet to run, because the box reports that only after some time. */

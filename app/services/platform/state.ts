@@ -64,7 +64,7 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @service declare stream: StreamService;
   @service declare tabLock: TabLockService;
 
-  /** The operations of the shell around the page. */
+  /** The operations that depend on the program around the client's page. */
   declare host: Host;
 
   @tracked wrapper: Wrapper = 'browser';

@@ -9,7 +9,7 @@ import {
   type StreamingSituation,
 } from './streaming.ts';
 
-/** The packaged app's native streamer needs a part of the browser that was removed in this version. */
+/** From this version on, the browser lacks a part that the packaged app's native streamer needs. */
 const ENGINE_WITHOUT_NATIVE_CLIENT = 123;
 
 /** How this device may share. It depends on the room, its box and the organisation, so nothing is cached. */

@@ -64,7 +64,10 @@ function methodsOf(situation: StreamingSituation): Methods {
   }
 }
 
-/** Replaces native streaming by WebRTC if its program is missing, unless the box can't receive WebRTC. */
+/**
+ * Replaces native streaming by WebRTC if the program for native streaming is missing, unless the box can't receive
+ * WebRTC.
+ */
 function possible(method: StreamingMethod, { boxLacksWebRTC, lacksStreamer }: StreamingSituation) {
   return method === NATIVE && lacksStreamer && !boxLacksWebRTC ? WEBRTC : method;
 }

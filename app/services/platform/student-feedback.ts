@@ -10,7 +10,10 @@ const LOOK_EVERY = 100;
 
 /** Freezes the shared picture while the teacher is on the screen with the students' answers. */
 export default class StudentFeedback {
-  /** The id of the display that this class has frozen. A display that the teacher had paused before stays paused. */
+  /**
+   * The id of the display that the client has frozen while the answers are open. Only this display is unfrozen
+   * afterwards. A display that the teacher had paused before stays paused.
+   */
   #frozen?: string;
 
   constructor(readonly platform: PlatformService) {
@@ -51,7 +54,7 @@ export default class StudentFeedback {
     notifications.show('display', intl.t('service_platform.unpaused_notification'));
   });
 
-  /** Asks the box to freeze or unfreeze the display. Callers wait for `socket.frozen`, not for the box's answer. */
+  /** Asks the box to freeze or unfreeze the display. Callers watch `socket.frozen` to know when the box has done it. */
   private freeze(...request: [freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean]) {
     moveOrMinimizeAndFreezeStream(this.platform, ...request).catch((error: unknown) =>
       this.platform.logger.warn('the box did not change the frozen display', { error }),

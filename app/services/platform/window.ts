@@ -25,7 +25,10 @@ export function orientationChanged(platform: PlatformService) {
   platform.trigger('orientation_change');
 }
 
-/** Resolves when the window has changed. On phones the client always fills the screen. */
+/**
+ * Enters or leaves full screen. Resolves when the window has changed. Does nothing on phones, where the client always
+ * fills the screen.
+ */
 export async function changeFullscreen(platform: PlatformService, wanted: boolean) {
   if (platform.isPhoneShell || platform.getIsFullscreen() === wanted) return;
   await platform.host.window.setFullscreen(wanted);

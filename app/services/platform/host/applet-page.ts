@@ -1,8 +1,8 @@
 import type Logger from '../../../lib/logger/index.ts';
 
 /**
- * Shows the page of an applet for the applet's container: in a frame (`browser/applet-frame.ts`), or in a guest view of
- * the packaged browser application. The frame and the view only carry messages. The container knows their meaning.
+ * Shows the page of an applet: in a frame (`browser/applet-frame.ts`), or in a guest view of the packaged browser
+ * application. The frame and the view only carry messages. The component `applet-container` knows what they mean.
  */
 export type OpenAppletPage = (request: AppletPageRequest) => AppletPage;
 
@@ -17,7 +17,7 @@ export interface AppletPageRequest {
    * was on the applet's own site, never those of a frame in the page or of another window.
    */
   onMessage: (message: unknown) => void;
-  /** Call this when the page has loaded, or could not load. `problem` is logged if no message follows. */
+  /** Call this when the page has loaded, or could not load. If the page then sends no message, `problem` is logged. */
   onLoad: (problem: string) => void;
   logger: Logger;
 }

@@ -19,12 +19,15 @@ import type { ContentCache, FileKind, ImageCache, OpaqueFile, Transfers } from '
 import type { OpenAppletPage } from './applet-page.ts';
 import { createBrowserHost } from './browser/index.ts';
 
-/** The phone shell, the desktop shell, the packaged browser app and a plain browser page. */
+/**
+ * The shells, which are the programs around the client's page: the application for phones, the desktop application, the
+ * application for Chromebooks, and a plain browser.
+ */
 export type Wrapper = 'capacitor' | 'electron' | 'chrome' | 'browser';
 
 /**
- * All operations that differ between shells. Only `PlatformService` calls these operations.
- * The plain browser (`browser/`) implements all of them; the other shells start from that and replace some.
+ * All operations that each shell does in its own way. Only `PlatformService` calls them. The folder `browser/` has all
+ * of them for a plain browser; the other shells take these and replace some.
  */
 export interface Host {
   wrapper: Wrapper;
@@ -53,7 +56,7 @@ export interface Host {
   mediaServer: MediaServer | null;
   /** Lists the displays of the computer. Is null outside the desktop shell. */
   displays: Displays | null;
-  /** Starts the native modules. Is null outside the desktop shell. */
+  /** Starts the native modules, which are helper programs of the desktop application. Is null in other shells. */
   modules: NativeModules | null;
   /** Adds boxes to the system's own menu for screen mirroring. Is null on systems without such a menu. */
   receivers: Receivers | null;
@@ -71,7 +74,10 @@ export interface Host {
   wifi: Wifi | null;
   /** Sends requests to new boxes. Is null where the client can't set up boxes. */
   newBoxes: NewBoxes | null;
-  /** Hears the Bluetooth beacons of boxes. Is null where the client can't do that. */
+  /**
+   * Receives the Bluetooth signals by which boxes tell devices nearby about their rooms. Is null where the client can't
+   * do that.
+   */
   beacons: BeaconScanner | null;
   /** Returns this device's address in its network. Is null where only a box can tell the address. */
   getLocalAddress: (() => Promise<string | null>) | null;
@@ -149,7 +155,10 @@ export interface MediaServer {
   stop: () => Promise<void>;
 }
 
-/** Runs other programs, such as encoders and commands of the system. The host knows the allowed names. */
+/**
+ * Runs other programs, such as encoders and commands of the system. The desktop shell starts only programs whose names
+ * it knows.
+ */
 export interface Programs {
   start: (name: string, args: string[], handlers: ProgramHandlers) => Promise<RunningProgram>;
   /** Resolves with the program's output. Rejects when the program can't start or ends with a failure. */
@@ -191,7 +200,7 @@ export interface WindowOperations {
   setAlwaysOnTop: (on: boolean) => void;
   /** Moves the window with the pointer until the mouse button is released. */
   drag: () => void;
-  /** While this is on, a small window stays at the edge of the display. */
+  /** Is meant to keep a small window at the edge of the display, but no shell does this. */
   snap: (on: boolean) => void;
   /** Turns the window into a small view in the corner. `unshrink` ends this. */
   shrink: () => void;
@@ -199,7 +208,10 @@ export interface WindowOperations {
   resizeToolbar: (toolbar: ToolbarShape) => void;
   unToolbar: () => void;
   isFullscreen: () => boolean;
-  /** Resolves when the request was made. Call `fullscreenChanged` of `PlatformService` when the window has changed. */
+  /**
+   * Enters or leaves full screen. Resolves when the request was made; the window may change later. When it has changed,
+   * the shell must call `fullscreenChanged` of `PlatformService`.
+   */
   setFullscreen: (on: boolean) => Promise<void>;
   lockOrientation: (orientation: string) => void;
   unlockOrientation: () => void;
@@ -260,9 +272,12 @@ export interface FileOperations {
 export interface PictureOperations {
   /** Captures the shared display after the delay. Resolves with null in shells that can't do that. */
   captureSharedDisplay: (delayMs: number) => Promise<Blob | null>;
-  /** Returns false when the user cancels. */
+  /** Saves a screenshot. Resolves with false when the user cancels. */
   saveScreenshot: (fileName: string, url: string) => Promise<boolean>;
-  /** Returns false when the user cancels. Is null in shells where `saveScreenshot` also saves images. */
+  /**
+   * Saves an image that the client has made. Resolves with false when the user cancels. Is null in shells where
+   * `saveScreenshot` also does this.
+   */
   saveImage: ((fileName: string, dataUrl: string) => Promise<boolean>) | null;
   copy: (dataUrl: string) => Promise<void>;
 }
@@ -320,7 +335,7 @@ export interface AuthPage {
   close: () => void;
 }
 
-/** Returns null when the browser blocks the page. */
+/** Opens a page on which the user signs in to another service. Returns null when the browser blocks the page. */
 export type OpenAuthPage = (request: AuthPageRequest) => AuthPage | null;
 
 /** Shows a website over the client. Returns a function that closes it. `closed` is called when the user closes it. */
@@ -356,5 +371,5 @@ export async function loadShell() {
   replaceTextStore(shell?.createTextStore?.());
 }
 
-/** Only a plain browser can show the client in two tabs at once. */
+/** Tells whether the client runs in a tab of a plain browser. Only there, the client can be open twice at once. */
 export const runsInTab = () => globalThis.duruHost === undefined;

@@ -2,9 +2,15 @@ import type { KeyValueStore } from '../../../lib/device-storage/key-value-store.
 
 const TIMEOUT_MS = 5000;
 
-/** Makes requests fail when the storage doesn't answer. Otherwise a start or a sign-in could take for ever. */
+/**
+ * Makes requests to a storage fail when it doesn't answer in time. Otherwise the client's start or a sign-in could take
+ * for ever.
+ */
 export function patientTexts({ name, read, remove, write }: KeyValueStore): KeyValueStore {
-  /** Is 0 after a timeout, so that the next requests fail at once. An answer of the storage ends this. */
+  /**
+   * How long a request may take. Is 0 after a timeout, so that the next requests fail at once, until the storage
+   * answers again.
+   */
   let patienceMs = TIMEOUT_MS;
 
   async function soon<Answer>(answer: Answer | Promise<Answer>) {

@@ -10,10 +10,10 @@ interface Intent {
   /** The text in the log when the link is followed. `details` are logged with it. */
   says?: string;
   details?: (link: Link, match: string) => object;
-  /** The name of this intent in the usage event. Without a name, no event is sent. */
+  /** The name of this kind of link in the usage event. Without a name, no event is sent. */
   command?: string;
   run: (links: Links, link: Link, match: string) => Promise<unknown> | void;
-  /** The text in the log when the intent fails. */
+  /** The text in the log when the client could not do what the link asks for. */
   fails?: string;
 }
 
@@ -28,7 +28,7 @@ function parseRecord(text: string) {
   }
 }
 
-/** The first entry whose path matches the link is carried out. */
+/** What the client does for each kind of link. Only the first entry whose path matches the link is carried out. */
 const INTENTS: Intent[] = [
   {
     path: /^\/login\/([a-z\d]{3,32})$/i,
@@ -122,7 +122,7 @@ export default class Links {
     this.rooms = new RoomLinks(this.steps);
   }
 
-  /** Resolves when the intent was carried out or has failed. It never rejects. */
+  /** Does what the link asks for. Resolves when this is done or has failed. It never rejects. */
   async handle(link: Link) {
     const { cloud, logger } = this.platform;
     const path = link.pathname.replace(/\/$/, '');

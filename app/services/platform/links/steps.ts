@@ -15,12 +15,15 @@ export const LIST = `${ROOMS}.index`;
 export const ROOM = `${ROOMS}.room`;
 export const ROOM_INDEX = `${ROOM}.index`;
 
-/** Describes what a link's intent needs before it can act in the room, and what the user is told meanwhile. */
+/**
+ * Describes what the client needs before it can do in the room what a link asks for, and what the user is told
+ * meanwhile.
+ */
 export interface Wish {
-  /** The lines of this intent in the log begin with this name. */
+  /** Lines in the log about this kind of link begin with this name. */
   name: string;
   icon: string;
-  /** The room's screens from which the intent can go on. */
+  /** The room's screens on which the client can go on with the link's task. */
   routes: string[];
   reconnecting: TextKey;
   noRoom: TextKey;
@@ -35,7 +38,7 @@ export function findControl<Kind extends Control>(tag: string, kind: new () => K
 }
 
 /**
- * The steps that the intents of links share. They are tasks, so that a link that is opened again cancels its first run
+ * Steps that several kinds of links need. They are tasks: when the user opens a link again, its first run is cancelled
  * at any step.
  */
 export default class Steps {
@@ -58,13 +61,16 @@ export default class Steps {
     await this.until.perform(() => this.route === route, limit);
   });
 
-  /** When the client starts, it needs a moment to sign the user in again. This task never fails. */
+  /**
+   * Waits until a user is signed in, or until nobody is. At its start, the client needs a moment to sign the user in
+   * again. This task doesn't fail when the time is over.
+   */
   waitForAuthenticatedSession = task(async (wanted: boolean) => {
     const { session } = this.platform;
     try {
       await this.until.perform(() => session.isAuthenticated === wanted, SESSION_TIMEOUT);
     } catch {
-      // The caller checks whether a user is signed in.
+      // The time is over. The caller checks whether a user is signed in.
     }
   });
 
@@ -76,7 +82,10 @@ export default class Steps {
     await this.untilSignedIn.perform();
   });
 
-  /** Any page of the rooms counts: a user with a default room comes to that room, and not to the list. */
+  /**
+   * Waits until a signed-in user has reached any page of the rooms. A user with a default room comes to that room, not
+   * to the list of rooms.
+   */
   untilSignedIn = task(async () => {
     await this.until.perform(() => Boolean(this.route?.startsWith(ROOMS)), SIGN_IN_TIMEOUT);
   });
@@ -86,7 +95,8 @@ export default class Steps {
     await this.waitForAuthenticatedSession.perform(true);
     if (!session.isAuthenticated) return;
     await session.invalidate();
-    // Wait for the end of the clean-up. Otherwise it would also delete the next user's data.
+    // Signing out deletes the user's data. Wait for the end of that. Otherwise it would also delete the data of the
+    // next user.
     await session.cleanUp;
   });
 

@@ -1,6 +1,9 @@
 import type { AppletRights, OpenAppletPage } from '../applet-page.ts';
 
-/** The rights take effect when the frame loads its next page. */
+/**
+ * Sets whether the applet's page may download files and use the microphone. This takes effect when the frame loads its
+ * next page.
+ */
 export function setRights(frame: HTMLIFrameElement, { downloads, microphone }: AppletRights) {
   frame.setAttribute('sandbox', `allow-scripts allow-same-origin${downloads ? ' allow-downloads' : ''}`);
   frame.allow = microphone ? 'microphone' : '';

@@ -23,7 +23,8 @@ export const openAuthPage: OpenAuthPage = ({ address, onMessage, onClosed }) => 
   };
   window.addEventListener('message', listen);
 
-  // Wait one more turn after the popup has closed: an answer that it sent at the end may still arrive.
+  // After the popup has closed, wait for one more check before reporting that: an answer that the popup sent at the end
+  // may still arrive.
   let wasClosed = false;
   const poll = setIntervalInRunLoop(() => {
     if (wasClosed) {

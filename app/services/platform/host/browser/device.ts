@@ -30,7 +30,8 @@ export function setUpBrowser(platform: PlatformService) {
   queueMicrotask(() => void followStartLink(platform).catch(startLinkFailed(platform)));
 
   platform.deviceLocales = [navigator.language];
-  // `PlatformService` may be created during a render. Changing the language then would be an error.
+  // `PlatformService` may be created while a screen is being rendered. The language must not change during that, so it
+  // changes right afterwards.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 
   // Ask only after a click: some browsers refuse notifications for ever when a page asks earlier.

@@ -11,7 +11,10 @@ const MOST_WAITING = 16 * SLICE;
 const PAUSE = 5;
 const NUMBER_SIZE = 4;
 
-/** Tells the page that the box was reached, that the control connection is closed, or that all connections are. */
+/**
+ * What the worker tells the page: the box was reached, the control connection is closed, or all connections are closed.
+ * It also sends lines for the log.
+ */
 export type FilmNews = 'reached' | 'ended' | 'idle' | FilmLog;
 
 export interface FilmLog {
@@ -36,7 +39,7 @@ function connect(address: string, closed = () => {}) {
   return socket;
 }
 
-/** Replaces `sleep` of the client, which would load the framework into the worker. */
+/** Waits for a moment. The client's own function `sleep` would load the client's framework into the worker. */
 const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE));
 
 const isOpen = (socket: WebSocket) => socket.readyState === WebSocket.OPEN;
@@ -90,7 +93,8 @@ function serve(address: string, film: Blob) {
   let number: number[] = [];
   control.onopen = () => tell('reached');
   control.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
-    // Each number asks for a connection, and identifies it in the log. A number can arrive in pieces.
+    // With each number, the box asks for a new connection. The log identifies the connection by this number. The bytes
+    // of a number can arrive in several messages.
     for (const byte of new Uint8Array(data)) {
       number.push(byte);
       if (number.length < NUMBER_SIZE) continue;

@@ -37,7 +37,7 @@ export const createHost: CreateHost = (platform) => {
   const programs = createPrograms(shell);
   const modules = createModules(programs, info.modules, platform.logger);
   const rights = info.system === 'mac' ? createRights(programs) : null;
-  /** Logs the failure of a request to the host that nobody waits for. */
+  /** Logs the failure of a request to the program around the page. Is for requests whose result no caller waits for. */
   const wish = (name: string, wanted: Promise<unknown>) =>
     void wanted.catch((error: unknown) => platform.logger.warn(`${name} failed`, { error }));
   return {
@@ -97,7 +97,8 @@ export const createHost: CreateHost = (platform) => {
       platform.logger.info('running as desktop application');
       listenToPage(platform);
       identify(shell, programs, platform);
-      // If the application has crashed in a room, other programs still believe that the room is in use.
+      // Tell other programs at each start that no room is in use. If the application has crashed in a room, they still
+      // believe that the room is in use.
       wish('telling whether a room is in use', shell.system.markActive(false));
       platform.systemInfo = shell.system.facts().catch((error: unknown) => {
         platform.logger.warn('failed to read the facts about the system', { error });

@@ -30,7 +30,7 @@ export const createHost: CreateHost = (platform) => {
   const browser = createBrowserHost(platform);
   const shell = globalThis.duruHost as PhoneApi;
   const { app, info, screen, sharing } = shell;
-  /** Logs the failure of a request to the host that nobody waits for. */
+  /** Logs the failure of a request to the program around the page. Is for requests whose result no caller waits for. */
   const wish = (wanted: Promise<unknown>) =>
     void wanted.catch((error: unknown) => platform.logger.warn('a request to the phone failed', { error }));
 

@@ -11,7 +11,10 @@ const deviceP = objectP({
   serviceData: optionalP(arrayP(objectP({ uuid: stringP, data: arrayP(numberP) }))),
 });
 
-/** macOS ends an application that uses Bluetooth without the right. Only an installed application can ask for it. */
+/**
+ * macOS ends an application that uses Bluetooth without the user's permission. Only an installed application can ask
+ * the user for the permission.
+ */
 async function mayListen(rights: Rights | null, isPackaged: boolean) {
   if (!rights) return true;
   const { bluetooth: status = 'unknown' } = await rights.read();
@@ -46,7 +49,8 @@ export const createBeacons =
       if (!device?.success || device.value.localName !== 'Duru') return;
       const { id, rssi, serviceData = [] } = device.value;
       const payload = serviceData.find(({ uuid }) => uuid.toUpperCase() === SERVICE)?.data;
-      // A combined box sends the beacon of each of its rooms.
+      // A box can serve several rooms. It then sends a beacon for each room, so the key also contains a part of the
+      // beacon.
       heard({ key: `${id}-${payload?.slice(1, 9).join()}`, rssi, payload });
     });
     const isAllowed = mayListen(rights, isPackaged);
@@ -55,7 +59,8 @@ export const createBeacons =
       start: () => {
         isWanted = true;
         if (isOn) return void call('start');
-        // Start the module. It first tells whether the adapter is on, and then `switched` begins to listen.
+        // Start the module `bluetooth`. It first reports whether the Bluetooth adapter is on. If it is, `switched`
+        // begins to listen for beacons.
         void isAllowed
           .then(async (allowed) => void (allowed && (await modules.use('bluetooth'))))
           .catch((error: unknown) => refused('could not start bluetooth', error));

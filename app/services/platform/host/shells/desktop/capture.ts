@@ -28,7 +28,8 @@ export function createCapture({ capture, info }: DesktopApi): Capture {
       return windows.map(({ id, icon, title }) => ({ id, name: title, thumbnailUrl: icon }));
     },
     prepare: async (windowId) => {
-      // Linux doesn't mute the computer during a share, so people would hear the sound twice. Macs have `openSound`.
+      // Only on Windows, the capture contains the sound. Linux doesn't mute the computer during a share, so people
+      // would hear the sound twice. On Macs, `openSound` adds the sound.
       const hasSound = windowId === null && info.system === 'windows' && (await hasLoudspeaker());
       await capture.choose(windowId === ANY_WINDOW ? null : windowId);
       return hasSound;

@@ -2,7 +2,10 @@ import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
 import type { NativeModules } from '../../../modules.ts';
 
 const LEFT_BUTTON = 272;
-/** The module measures the place of the mouse in parts of the screen. This is the whole width, or the whole height. */
+/**
+ * The module that moves the mouse counts in parts of the screen. The screen's whole width has this many parts, and so
+ * has its whole height.
+ */
 const WHOLE = 65_535;
 
 /** Clicks into the middle of the client's window, which closes menus that the system has opened in front of it. */

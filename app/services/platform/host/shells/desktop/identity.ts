@@ -91,6 +91,7 @@ export function identify({ info }: DesktopApi, programs: Programs, platform: Pla
   platform.osVersionFriendly = version.then(identity.friendlyName);
 
   platform.deviceLocales = [identity.locale || navigator.language];
-  // `PlatformService` may be created during a render. Changing the language then would be an error.
+  // `PlatformService` may be created while a screen is being rendered. The language must not change during that, so it
+  // changes right afterwards.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 }

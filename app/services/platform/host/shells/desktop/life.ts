@@ -19,7 +19,10 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
     return stop;
   };
 
-  /** Is true when a link has opened the closed window. Then the user doesn't enter the default room. */
+  /**
+   * Is true when the user has opened the window by a link. The link decides where the user goes, so the client doesn't
+   * enter the default room.
+   */
   let hasLink = false;
   const follow = (args: string[]) => {
     const link = args.find((argument) => argument.startsWith(SCHEME));
@@ -47,7 +50,8 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
     else void followStart().then(() => hasLink || openDefaultRoom(platform));
   });
 
-  // Raise `suspend` only now: the host hears of the sleep only when the computer wakes.
+  // Trigger `suspend` only now, after the sleep: the program around the page notices the sleep only when the computer
+  // wakes.
   listen('woken', () => {
     logger.info('the computer has slept');
     platform.trigger('suspend');
@@ -99,7 +103,8 @@ async function cleanUp(shell: DesktopApi, platform: PlatformService, shutdown: b
     void storage.write('last_os_shutdown_time', Date.now());
     logger.info('saved os shutdown time');
   }
-  // Stop here first, without waiting for the box, so that the computer gets its sound and its displays back.
+  // First end the share on this computer, without waiting for the box's answer, so that the computer gets its sound and
+  // its displays back.
   platform.stream.stopSharing();
   const steps = await Promise.allSettled([logBackup.backupAndRotateLogs(false), socket.stopMyDisplay()]);
   for (const step of steps)

@@ -8,7 +8,10 @@ import type PlatformService from '../../../index.ts';
 import type { PictureOperations } from '../../index.ts';
 import { putFile } from '../../served-files.ts';
 
-/** The client stops waiting for the picture after this time, because its window is hidden meanwhile. */
+/**
+ * The client's window is hidden while the screen is captured. After this time, the client gives up, so that its window
+ * comes back.
+ */
 const TIMEOUT_MS = 5000;
 
 interface SaveOptions {
@@ -37,7 +40,10 @@ export const createPictures = (
   browser: PictureOperations,
 ): PictureOperations => ({
   ...browser,
-  /** Captures the screen anew, because the page has no picture of a share that the native streamer sends. */
+  /**
+   * Captures the screen anew. When a separate program, the native streamer, sends the share, the page has no picture of
+   * it.
+   */
   captureSharedDisplay: async (delay) => {
     // With several displays, the browser would ask the user which display to capture.
     if (platform.streamType === 'webrtc' || (await displays.list()).length !== 1) return null;
@@ -57,7 +63,8 @@ export const createPictures = (
   },
   saveImage: async (suggestedName, dataUrl) => {
     const picture = await dataUrlToBlob(dataUrl);
-    // The browser opens its dialog only after a click, and an applet's click doesn't count.
+    // The browser opens its dialog for saving only after a click in the client's page. A click in an applet doesn't
+    // count, but this call counts as a click.
     await capture.choose(null);
     try {
       const types = [{ description: 'JPEG Image', accept: { 'image/jpeg': ['.jpg'] } }];

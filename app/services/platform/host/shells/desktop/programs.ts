@@ -3,7 +3,7 @@ import type { ProgramHandlers, Programs } from '../../index.ts';
 
 export function createPrograms(shell: DesktopApi): Programs {
   const running = new Map<number, ProgramHandlers>();
-  /** The events of programs whose id the page doesn't know yet. */
+  /** Events that arrive before the page knows the id of the program that it has just started. */
   const early: ProgramEvent[] = [];
 
   function handle(event: ProgramEvent) {

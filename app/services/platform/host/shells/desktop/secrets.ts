@@ -22,7 +22,8 @@ export class CredentialStore implements SecretStore {
     const earlier = moving === null ? null : tryParseJson(moving, null);
     if (earlier === null) return text;
     const whole = JSON.stringify(join(earlier, text && JSON.parse(text)));
-    // If this fails, for example on a full disk, the next start tries again.
+    // Move the secret out of the credential store. If this fails, for example on a full disk, the next start tries
+    // again.
     await this.#move(name, whole).catch(() => {});
     return whole;
   }

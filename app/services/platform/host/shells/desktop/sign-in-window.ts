@@ -1,7 +1,10 @@
 import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
 import type { OpenAuthPage } from '../../index.ts';
 
-/** Opens a popup, as a browser does. The host reports the addresses that it visits, and can sign the user out there. */
+/**
+ * Opens the page for a sign-in in a popup, as in a plain browser. The program around the page reports the addresses
+ * that the popup visits, and can sign the user out there.
+ */
 export const signInWindow =
   ({ on, system }: DesktopApi, open: OpenAuthPage): OpenAuthPage =>
   (request) => {

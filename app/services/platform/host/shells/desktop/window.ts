@@ -25,11 +25,14 @@ function keepMenuForTexts(event: Event) {
 
 export function createWindow(shell: DesktopApi, platform: PlatformService, modules: NativeModules): WindowOperations {
   const { window: host } = shell;
-  /** The size that the window gets back after it was a toolbar or shrunk. */
+  /** The window's normal size, which it gets back after it was a small toolbar or a small view in the corner. */
   let normal = NORMAL;
   /** The size of what the browser draws around the page, such as a title bar. Is null until it is measured. */
   let frame: { width: number; height: number } | null = null;
-  /** The last change of the window. A change has several steps, so the next change must wait for its end. */
+  /**
+   * Resolves when the latest change of the window has ended. A change has several steps, so the next change waits for
+   * this.
+   */
   let last: Promise<unknown> = Promise.resolve();
 
   function change(steps: () => Promise<unknown>) {
@@ -91,7 +94,10 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
     await host.keepOnTop(true);
   }
 
-  /** Runs before the shared picture is frozen, so that it doesn't show the client's window. */
+  /**
+   * Moves the client's window to another display before the shared picture is frozen. Otherwise the frozen picture
+   * would show the window.
+   */
   async function leaveSharedDisplay() {
     if (!(await platform.stream.appIsOnVirtualDisplay())) return false;
     await change(async () => {
@@ -160,7 +166,8 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
         await host.frameless(false);
         const { state } = await host.state();
         await returnToNormal();
-        // The whiteboard enters full screen before the toolbar disappears, so keep full screen.
+        // Keep a window in full screen as it is: the whiteboard enters full screen while the window still counts as a
+        // toolbar.
         if (state === 'fullscreen') await host.fullscreen(true);
       }),
     isFullscreen: () => FULLSCREEN.matches,

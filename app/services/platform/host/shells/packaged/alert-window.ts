@@ -3,10 +3,13 @@ import type { EmergencySyncPayload } from '../../../../sync/messages.ts';
 import type PlatformService from '../../../index.ts';
 import type { AlertWindow } from '../../index.ts';
 
-/** The page of the alert reads the alert from the first key, and writes the user's answer to the second. */
+/**
+ * The client and the page that shows an alert share a storage. The page reads the alert from the first key there, and
+ * writes the user's answer to the second.
+ */
 const PAYLOAD = 'emergency_payload';
 const ANSWER = 'emergency_ack';
-/** The window is brought back to the front this often. */
+/** While an alert is open, its window is brought back to the front this often. */
 const REFOCUS_MS = 500;
 
 export function createAlertWindow({ alert, on, texts }: PackagedAppApi, platform: PlatformService): AlertWindow {

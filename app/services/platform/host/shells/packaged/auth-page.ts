@@ -11,7 +11,8 @@ export const embeddedPage =
       begins: ({ address: at }) => {
         if (!onNavigate(at)) end();
       },
-      // The page needs a message from the client first. It sends its answer to the window that this message came from.
+      // The page for the sign-in waits for a message from the client. It sends its answer to the window that the
+      // message came from.
       loaded: () => element.contentWindow?.postMessage({ message: 'saml-init' }, new URL(backend).origin),
     });
     const listen = ({ data, origin, source }: MessageEvent) => {

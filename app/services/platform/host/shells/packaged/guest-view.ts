@@ -11,10 +11,13 @@ interface Handlers {
   logged?: (event: Told<'view.logged'>) => void;
 }
 
-/** Shows another website inside the client's page. The website can't use the host. The host reports its moves. */
+/**
+ * Shows another website inside the client's page. The website can't call the program around the client, but this
+ * program reports which pages the website loads.
+ */
 export function createGuestView({ on }: PackagedAppApi, { begins, failed, loaded, logged }: Handlers) {
   const element = document.createElement('iframe');
-  // The host's events contain the name of the frame that they are about.
+  // The program around the client reports the events of all such frames. Each event contains the name of its frame.
   element.name = uuid();
   const isMine = ({ view }: { view: string }) => view === element.name;
   const stops = [

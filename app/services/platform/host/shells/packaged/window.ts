@@ -5,7 +5,10 @@ import { pageWindow } from '../../browser/window.ts';
 import type { ToolbarShape, WindowControls, WindowOperations } from '../../index.ts';
 
 const NORMAL = { width: 960, height: 600 };
-/** Includes the height of the buttons that the client draws above the page. Only the toolbar is smaller. */
+/**
+ * The smallest size of the normal window. It includes the height of the window's buttons, which the client draws above
+ * the page.
+ */
 const SMALLEST = { width: 960, height: 645 };
 const SHRUNK = { width: 480, height: 270 };
 /** After this time, the next change of the window begins, even if the last change hangs. */
@@ -14,10 +17,13 @@ const TIMEOUT_MS = 5000;
 /** The application's window has no frame, so the client also draws the buttons of the window. */
 export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
   const { window: host } = shell;
-  /** The size that the window gets back after it was a toolbar. */
+  /** The window's normal size, which it gets back after it was a small toolbar. */
   let normal = NORMAL;
   let state = 'normal';
-  /** The last change of the window. A change has several steps, so the next change must wait for its end. */
+  /**
+   * Resolves when the latest change of the window has ended. A change has several steps, so the next change waits for
+   * this.
+   */
   let last: Promise<unknown> = Promise.resolve();
 
   function change(steps: () => Promise<unknown>) {

@@ -6,7 +6,10 @@ import type { OpenAuthPage } from '../../index.ts';
 const OPTIONS = 'location=no,hardwareback=no,zoom=no,closebuttoncaption=Cancel,spoofWebview=yes,clearsessioncache=yes';
 const PERIOD_MS = 500;
 
-/** The page can't send its answer to the client, so it writes the answer into this variable. */
+/**
+ * The page for the sign-in can't send its answer to the client. It writes the answer into this variable, where the
+ * client reads it.
+ */
 const ANSWER = 'window.duruMessage';
 
 export const inAppBrowser =

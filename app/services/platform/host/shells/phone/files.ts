@@ -56,13 +56,14 @@ export function createFileOperations(
       return `${path},${mime}`;
     },
     deserialize: async (text) => {
-      // Split at the last comma: a path can contain commas, a type can't.
+      // The text is the file's path, a comma and the file's type. Split at the last comma, because only the path can
+      // contain more commas.
       const end = text.lastIndexOf(',');
       const path = end < 0 ? text : text.slice(0, end);
       return (await files.stat(path)) ? opaqueFile(fileAt(path, end < 0 ? '' : text.slice(end + 1))) : null;
     },
     cleanLocalVideos: async () => {
-      // Android deletes its copies by itself.
+      // Android deletes the copies of picked videos by itself.
       if (info.system !== 'ios') return;
       try {
         const copies = await files.list(PICKED);

@@ -29,7 +29,8 @@ export function identify(shell: PhoneApi, platform: PlatformService) {
   }
 
   platform.deviceLocales = [navigator.language];
-  // `PlatformService` may be created during a render. Changing the language then would be an error.
+  // `PlatformService` may be created while a screen is being rendered. The language must not change during that, so it
+  // changes right afterwards.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 }
 
