@@ -301,7 +301,7 @@ export default class Capabilities extends StreamingChoices {
     return ['chrome', 'linux', 'mac'].includes(this.platform);
   }
 
-  /** The user can also drag the window by its buttons. */
+  /** The user can drag the window not only by marked regions, but also by its buttons. */
   get dragsClickable() {
     return this.platform !== 'linux';
   }

@@ -62,8 +62,9 @@ const loadSavedUsers = () => loadPart(() => import('./saved-users.ts'));
 const [defaultBackend] = config.defaultBackends;
 
 /**
- * The device and the shell that the client runs in. Its state is in `state.ts`, what is possible in `capabilities.ts`.
- * What each shell does in its own way is in `host/`. Members here that are plain fields are operations of the host.
+ * Knows the device that the client runs on, and the shell, which is the program around the client's page. The device's
+ * state is in `state.ts`, and what is possible on it in `capabilities.ts`. What each shell does in its own way is in
+ * `host/`; many members here only pass that on.
  */
 export default class PlatformService extends Capabilities {
   /** This field must come before `host`, because `createHost` reads it. */

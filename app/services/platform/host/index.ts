@@ -144,7 +144,7 @@ export interface Films {
     file: OpaqueFile,
     box: { host: string; port: number },
     ended: () => void,
-    /** The requests of the box are logged here. */
+    /** Writes into the log which requests the box sends to fetch the film. */
     logger: Pick<Logger, 'info' | 'warn'>,
   ) => Promise<void>;
 }
@@ -328,7 +328,7 @@ export interface AuthPageRequest {
 }
 
 export interface AuthPage {
-  /** The page fills the `area` of the request. */
+  /** The page is shown inside the element `area` of the request, not in a window of its own. */
   isEmbedded?: true;
   /** Signs the user out on the page, by deleting the page's data. */
   clear: () => Promise<unknown>;
@@ -354,7 +354,7 @@ interface Shell {
   createTextStore?: () => KeyValueStore;
 }
 
-/** The files of each shell. A plain browser loads none of them. */
+/** The code for each shell. It is loaded only in that shell; a plain browser loads none of it. */
 const SHELLS: Record<Exclude<Wrapper, 'browser'>, () => Promise<Shell>> = {
   capacitor: () => import('./shells/phone.ts'),
   chrome: () => import('./shells/packaged.ts'),
@@ -363,7 +363,10 @@ const SHELLS: Record<Exclude<Wrapper, 'browser'>, () => Promise<Shell>> = {
 
 export let createHost: CreateHost = createBrowserHost;
 
-/** Await this function before `PlatformService` is created. */
+/**
+ * Finds out which shell the client runs in, and loads the code for it. Wait for this function before you create
+ * `PlatformService`.
+ */
 export async function loadShell() {
   const shell = globalThis.duruHost && (await SHELLS[globalThis.duruHost.shell]());
   createHost = shell?.createHost ?? createBrowserHost;

@@ -46,7 +46,10 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
     return { bounds, display: displayOf(bounds, await shell.displays.list()) };
   }
 
-  /** Call this before a change of the size: after a change, the page still has its old size for a moment. */
+  /**
+   * Measures what the browser draws around the page. Call this before a change of the window's size: after a change,
+   * the page still has its old size for a moment.
+   */
   async function measureFrame() {
     const { state, ...bounds } = await host.state();
     if (frame || state === 'fullscreen' || state === 'minimized') return;
