@@ -59,7 +59,7 @@ export function readConfiguration(page: Document): BuildConfiguration {
     const record: unknown = JSON.parse(decodeURIComponent(content ?? ''));
     if (isConfiguration(record)) return record;
   } catch {
-    // The error below covers this case, too.
+    // Go on to the error below, which reports an unreadable configuration like a missing one.
   }
   throw new Error(`Could not read config from meta tag with name "${ELEMENT}".`);
 }

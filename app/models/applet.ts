@@ -1,7 +1,10 @@
 import Model, { attr } from '@warp-drive/legacy/model';
 import type { Type } from '@warp-drive/core/types/symbols';
 
-/** A page that the boxes of a room and its clients host together. */
+/**
+ * An applet is a page of a third party, for example for live captions. It runs on the displays of a room and in the
+ * clients there.
+ */
 export default class Applet extends Model {
   declare [Type]: 'applet';
 

@@ -54,7 +54,10 @@ export default class Application extends Route {
   @service declare versionRedirect: VersionRedirectService;
 
   logger = Logger.create(this);
-  /** Only the start shows a splash. Later the old screen stays until the new one is ready. */
+  /**
+   * True while the client starts: then a splash covers the page until the first screen is ready. Later, the open screen
+   * stays until the next one is ready.
+   */
   showLoading = true;
 
   #start?: Promise<void>;
@@ -91,7 +94,8 @@ export default class Application extends Route {
     // Create the platform service now: it loads the texts of the device's language while the settings are read.
     const { platform } = this;
     await restored;
-    // An alert from before this start shows again at once. It may have ended since, so ask the backend.
+    // An alert that showed before this start of the client shows again at once. Ask the backend whether the emergency
+    // has ended in the meantime.
     if (this.deviceAlerts.takesPage) void this.emergency.refreshEmergencies();
     this.loadRoomsScreen();
     platform.refreshLocale();
@@ -162,7 +166,7 @@ export default class Application extends Route {
         await load();
       } catch (error) {
         this.logger.warn('a part could not be loaded in advance', { error });
-        // When one file of this build is gone from the server, the others are gone, too.
+        // When one file of this build is gone from the server, the others are gone, too, so don't ask for them.
         if (error instanceof FileGone) return;
       }
     }
@@ -195,7 +199,10 @@ export default class Application extends Route {
     this.notifications.showWarning(words, [], { persistAfterTransition: true });
   }
 
-  /** When one step fails, the others still run. */
+  /**
+   * Deletes what memory and the device's settings hold of the user who has signed out. When one of the two steps fails,
+   * the other still runs.
+   */
   forgetPerson = async () => {
     await Promise.allSettled([this.currentUser.clearSession(), this.storage.forgetPerson()]);
   };

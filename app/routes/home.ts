@@ -30,7 +30,10 @@ export default class Home extends AuthenticatedRoute<Model> {
   @service declare store: StoreService;
   @service declare sync: SyncService;
 
-  /** Set as soon as the lists begin to load, because the backend may report changes before the route has its model. */
+  /**
+   * The model of this route. It is kept here as soon as its lists begin to load, because the backend may report changes
+   * before the framework gives the model to the route.
+   */
   #model?: Model;
   #subscribed = false;
 
@@ -47,8 +50,8 @@ export default class Home extends AuthenticatedRoute<Model> {
       fetchRooms: this.fetchRooms,
       fetchVideoAnnouncementGroups: this.fetchVideoAnnouncementGroups,
     }));
-    // Show the stored lists first. Before the first screen, an answer with thousands of rooms would freeze the page for
-    // a moment.
+    // If this device has stored the rooms, show these first, and load the new lists after the first screen: an answer
+    // with thousands of rooms would freeze the page for a moment.
     if (this.cache.rooms.length > 0) void firstScreen.then(() => model.fetchData());
     else await atMost(model.fetchData(), TIMEOUT_MS);
     return model;

@@ -81,7 +81,8 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
 
   model() {
     this.#retries?.destroy();
-    // The client may have started before the network was ready. Then the list is loaded again soon after.
+    // If the client has started before the network was ready, the first request for the list fails. This repeats the
+    // request soon after.
     this.#retries = new Retries(this.network);
     return new Model(this.fetchOrganisations, this.#retries);
   }
@@ -95,21 +96,22 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
   }
 
   fetchOrganisations: Fetch = async (query, isRetry) => {
-    // The district of the identity provider replaces only the list that loads by itself. A search must also work when
-    // the district's list can't be loaded.
+    // If an identity provider has named the user's school district, the list that loads by itself shows the schools of
+    // this district. A search by the user must work even when the district's schools can't be loaded.
     const district = 'detect' in query ? this.currentUser.idpLoginData?.districtId : null;
     if (district) this.logger.info('adding clever district id to search query', { clever_district_id: district });
     try {
       const wanted = district ? { clever_district_id: district } : query;
       const organisations = await this.infinity.model<Organisation>('organisation', { ...wanted, perPage: 10 });
-      // Remove only the district. The sign-in that is under way needs the rest of the record.
+      // The list is loaded, so remove the district. Keep the rest of the record, because the sign-in that is under way
+      // needs it.
       const pending = this.currentUser.idpLoginData;
       if (pending) this.currentUser.idpLoginData = { ...pending, districtId: null };
       return organisations;
     } catch (error) {
       this.logger.warn('failed to load organisations', { error });
-      // The client tries again by itself, and warns the user only the first time. The first list is loaded before the
-      // screen opens, and the warning must outlast that.
+      // The client repeats a failed request by itself, and warns the user only after the first failure. This may come
+      // before the screen opens, so the warning must stay when it opens.
       if (!isRetry) {
         const text = this.intl.t('routes_select_org.loading_error_notification');
         this.notifications.showWarning(text, [], { persistAfterTransition: true });

@@ -28,7 +28,10 @@ export default abstract class DuruStorage extends BaseStore {
   /** Resolves with false when the device could not store the last write. */
   lastWrite = Promise.resolve(true);
 
-  /** Is true after a restore with the tab lock. Without the lock, another tab may have stored a newer record. */
+  /**
+   * True when the stored record was read while this tab held the tab lock. Otherwise another tab may have stored a
+   * newer record, which this tab must not overwrite.
+   */
   protected mayWrite = false;
   #protected = new Map<string, string | undefined>();
 
@@ -82,7 +85,8 @@ export default abstract class DuruStorage extends BaseStore {
       return await this.texts.read(this.key);
     } catch (error) {
       this.logger.error('restore failed', { error });
-      // Don't return null: the record may exist, and then `restore` must still read its secrets.
+      // Don't return null, which means that nothing is stored. The record may exist, and then `restore` must still read
+      // its secrets.
       return '{}';
     }
   }
@@ -129,7 +133,8 @@ export default abstract class DuruStorage extends BaseStore {
     const texts = await Promise.all(paths.map((path) => this.#reveal(path)));
     const record = paths.reduce((open, path, index) => {
       const text = texts[index];
-      // The record contains secrets that were written while the protected store didn't work. Add them to the others.
+      // The record itself also contains secrets, which were written while the protected store didn't work. Join them
+      // with those from the protected store.
       return text === undefined ? open : withValue(open, path, join(tryParseJson(text), valueAt(stored, path)));
     }, stored);
     if (this.secrets && paths.some((path) => valueAt(stored, path) !== undefined)) void this.persist(record);

@@ -11,7 +11,8 @@ interface Signature {
 class DidInsert {}
 
 const manager = {
-  // Don't track what the callback reads: it would run again after each change of that state.
+  // Keep the framework from tracking what the callback reads: otherwise the callback would run again when a value that
+  // it has read changes.
   capabilities: capabilities('3.22', { disableAutoTracking: true }),
   createModifier: () => ({}),
   installModifier(

@@ -22,7 +22,8 @@ export function headerToggle(take: keyof typeof PAIRS) {
     constructor(owner: Owner, args: object) {
       super(owner, args);
       const { header } = this;
-      // Both methods run after the render, so `take` always comes before its counterpart.
+      // Hide or disable the part after a render, and bring it back after a render, too. So the two calls always come in
+      // this order.
       schedule('afterRender', header[take]);
       registerDestructor(this, () => void schedule('afterRender', header[PAIRS[take]]));
     }

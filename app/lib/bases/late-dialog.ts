@@ -11,7 +11,8 @@ export default abstract class LateDialog<Signature, Dialog> extends DuruComponen
 
   constructor(owner: Owner, args: object) {
     super(owner, args);
-    // The button can disappear while its dialog is open, for example when the user signs out in the dialog.
+    // The button can disappear while its dialog is open, for example when the user signs out in the dialog. Tell the
+    // header service then that the dialog has closed.
     registerDestructor(this, () => {
       if (this.Dialog) next(this.header.dialogClosed);
     });

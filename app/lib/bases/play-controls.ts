@@ -18,7 +18,10 @@ export default abstract class PlayControls<Signature = unknown> extends DuruComp
 
   /** The time since the box's last report, in ms. */
   @tracked localPositionOffset = 0;
-  /** The position that the user has chosen, and the display. It is shown until the box reports again while it plays. */
+  /**
+   * The position to which the user has moved the content, and the display with this content. The bar shows this
+   * position until the box reports that the content plays.
+   */
   @tracked private wish: { displayId: string; seconds: number } | null = null;
   isSeeking = false;
 
@@ -99,7 +102,8 @@ export default abstract class PlayControls<Signature = unknown> extends DuruComp
   get position() {
     if (this.isPlayingStaticContent) return 0;
     const { playing, position } = this.played;
-    // A paused display needs no offset. The stored one may still belong to the display that was shown before.
+    // Add the time since the box's last report only while the content plays. For paused content, `localPositionOffset`
+    // may still belong to the display that was shown before.
     const offset = playing ? this.localPositionOffset : 0;
     return this.seekPosition ?? Math.round((position ?? 0) + offset / 1000);
   }

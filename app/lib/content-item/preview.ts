@@ -44,7 +44,7 @@ export async function previewOf(file: OpaqueFile, platform: PlatformService, onD
     const text = await blobToDataUrl(best);
     return text.length > LEAST_LENGTH ? text : null;
   } finally {
-    // Without this, the browser would keep the file open.
+    // Take the file away from the video element: otherwise the browser would keep the file open.
     video.pause();
     video.removeAttribute('src');
     video.load();

@@ -12,8 +12,8 @@ export interface SecretStore {
 }
 
 /**
- * Stores encryption keys outside of the browser's database, for example in the system's key store. It may be locked at
- * one start of the client, and open at the next.
+ * Stores encryption keys outside of the browser's database, for example in the system's key store. Such a store may be
+ * locked at one start of the client, and open at the next.
  */
 export interface KeyKeeper {
   get(name: string): Promise<string | null>;
@@ -94,7 +94,7 @@ export class EncryptedStore implements SecretStore {
     const { key, ...keyName } = await this.#keyForWriting();
     const iv = crypto.getRandomValues(new Uint8Array(12));
     const data = await crypto.subtle.encrypt({ name: ALGORITHM, iv }, key, new TextEncoder().encode(text));
-    // Callers may delete another copy next, so wait until this one is on the disk.
+    // Wait until this secret is on the disk, because the caller may then delete its own copy of it.
     const { store, done } = (await openDatabase()).transaction('secrets', 'readwrite', { durability: 'strict' });
     const known = this.#unread.get(name);
     const stored = known ? undefined : await store.get(name);
@@ -115,7 +115,9 @@ export class EncryptedStore implements SecretStore {
     return new TextDecoder().decode(await crypto.subtle.decrypt({ name: ALGORITHM, iv }, key, data));
   }
 
-  /** Returns undefined while the keeper is locked or doesn't know the key. */
+  /**
+   * Fetches a key from the `KeyKeeper`. Returns undefined while the keeper is locked, or when it doesn't know the key.
+   */
   async #fetchKey(keyName: string) {
     const fetching = this.#fetchedKeys.get(keyName) ?? this.#askFor(keyName);
     this.#fetchedKeys.set(keyName, fetching);
@@ -140,7 +142,8 @@ export class EncryptedStore implements SecretStore {
     const known = await database.get('keys', KEPT_KEY);
     const knownKey = typeof known === 'string' && (await this.#fetchKey(known));
     if (knownKey) return { key: knownKey, keyName: known };
-    // Give the new key a new name. The known key may only be locked, and must not be overwritten.
+    // Give the new key a new name. The earlier key may still exist in a keeper that is only locked, and must not be
+    // overwritten.
     const keyName = `key:${uuid()}`;
     const text = btoa(String.fromCharCode(...crypto.getRandomValues(new Uint8Array(32))));
     const isKept = (await keeper.set(keyName, text)) && (await keeper.get(keyName)) === text;
@@ -154,7 +157,8 @@ export class EncryptedStore implements SecretStore {
     const known = await database.get('keys', KEY);
     if (known instanceof CryptoKey) return known;
     const fresh = await crypto.subtle.generateKey({ name: ALGORITHM, length: 256 }, false, USES);
-    // Another tab may have stored a key in the meantime, and may have used it already.
+    // Another tab may have stored a key in the meantime, and may have encrypted secrets with it. Then use the other
+    // tab's key.
     const { store, done } = database.transaction('keys', 'readwrite');
     const stored = await store.get(KEY);
     const key = stored instanceof CryptoKey ? stored : fresh;

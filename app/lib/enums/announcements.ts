@@ -1,6 +1,6 @@
 import type { ValueOf } from './values.ts';
 
-/** All values are in seconds. */
+/** The default times for announcements on displays, in seconds. */
 export const DefaultAnnouncementsConfig = {
   duration_max: 900,
   duration_min: 60,

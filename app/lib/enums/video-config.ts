@@ -24,7 +24,7 @@ export const VideoConfigLookup = {
   windows_extended_desktop: toggleValues,
 } as const;
 
-/** The organisation can set a maximum for these fields. */
+/** The settings of a share for which the organisation can set a maximum. */
 export const LimitableMaxVideoConfigFields = [
   'automute',
   'browser_toolbar_after_sharing',
@@ -72,7 +72,7 @@ export const ResolutionLabels: Record<Resolution, string> = {
   1440: '1440p',
   2160: '4K',
 };
-/** The bit rate is divided by these factors, because a smaller picture needs less. */
+/** For each resolution, the number by which the bit rate is divided, because a smaller picture needs less. */
 export const ResolutionBitrateFactors: Record<Resolution, number> = { 480: 3, 720: 2, 1080: 1, 1440: 0.75, 2160: 0.5 };
 export const Widths: Record<Resolution, number> = { 480: 852, 720: 1280, 1080: 1920, 1440: 2560, 2160: 3840 };
 export const Heights: Record<Resolution, number> = { 480: 480, 720: 720, 1080: 1080, 1440: 1440, 2160: 2160 };
@@ -90,7 +90,7 @@ export const QualityLabels: ByQuality<string> = {
   maximum: 'Maximum',
 };
 export const QualityCrfs: ByQuality<number> = { minimum: 40, basic: 35, standard: 30, high: 25, maximum: 20 };
-/** All values are in bit/s, as in `QualityAudioBitrates`. */
+/** The bit rate of the picture for each quality. Like `QualityAudioBitrates`, this is in bit/s. */
 export const QualityBitrates: ByQuality<number> = {
   minimum: 500_000,
   basic: 1_250_000,
@@ -129,7 +129,10 @@ export const QualityVP8MaxQuantizationParameters: ByQuality<number> = {
 };
 export const QualityComplexities: ByQuality<number> = { minimum: 0, basic: 3, standard: 6, high: 8, maximum: 10 };
 
-/** The labels are read by their position, so keep the order of `webRtcSmoothnessValues`. */
+/**
+ * The labels for the choices in `webRtcSmoothnessValues`. Keep both in the same order, because the label of a choice is
+ * found by its position.
+ */
 export const WebRtcSmoothnessLabels = { crisp: 'Crisp', standard: 'Balanced', smooth: 'Smooth' } as const;
 export const SmoothnessVP8MaxQuantizationParameters: Record<WebRtcSmoothness, number> = {
   crisp: 25,

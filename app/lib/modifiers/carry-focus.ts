@@ -1,7 +1,10 @@
 import { modifier } from 'ember-modifier';
 import { focusNear, isFocusFree, lastFocused, rememberOpener, returnFocus } from '../util/focus.ts';
 
-/** After a press, the button may stay busy for this time before it is covered or disabled, and loses the focus. */
+/**
+ * How long this waits until the pressed button has lost the keyboard focus. The button may stay busy for a moment
+ * before it is covered or disabled.
+ */
 const LATEST_MS = 1000;
 
 function whenFree(goOn: () => void, end = performance.now() + LATEST_MS) {

@@ -23,7 +23,7 @@ export default modifier((page: HTMLElement) => {
     frame = 0;
     if (!page.isConnected) return;
     const last = lastFocused();
-    // Do nothing when the user has left the control by themselves: then it can still have the focus.
+    // If the last focused control can still have the focus, the user has left it by themselves. Then do nothing.
     if (!last || !isFocusFree() || canHaveFocus(last)) return;
     if (last.isConnected && last.matches(':disabled')) wait ||= window.setTimeout(goOn, WAITS_MS);
     else goOn();

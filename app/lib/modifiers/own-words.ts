@@ -37,7 +37,9 @@ const DEEDS = new Map<string, TextKey>([
   ['Volume', 'volume_slider.heading'],
 ]);
 
-/** The descriptions that this modifier has set. It never changes those of a button's owner. */
+/**
+ * The descriptions that this modifier has set. It never changes a description that the button's own component has set.
+ */
 const described = new WeakMap<Element, string>();
 
 /**

@@ -39,7 +39,7 @@ export default class UnclickModifier extends Modifier<Signature> {
       this.#callback?.();
       opener.focus();
     } else if (key === 'Tab') {
-      // The browser moves the focus after this event.
+      // The browser moves the focus only after this key event, so look a moment later which element has it.
       window.setTimeout(() => this.handleGlobalClick(document.activeElement));
     }
   };

@@ -24,7 +24,7 @@ export const strLiteralP = <const Value extends string>(value: Value) =>
 export const instanceOfP = <Instance>(type: abstract new (...args: never[]) => Instance) =>
   primitive(`an instance of ${type.name}`, (input): input is Instance => input instanceof type);
 
-/** Accepts any input and returns this value. */
+/** Creates a validator that accepts any input, and always returns the given value instead. */
 export const pureP =
   <Value>(value: Value): Validator<Value> =>
   () =>

@@ -40,7 +40,7 @@ export default class Announcements extends AuthenticatedRoute<HomeModel> {
     // Don't ask when the text is kept: on the way to an emergency's screen, and when only a parameter of the address
     // changes. An alert opens without a question, too.
     const goesOn = [this.routeName, EMERGENCY_SCREEN].includes(transition.to?.name ?? '');
-    // Return true, so that the room's route can ask a question of its own.
+    // With true, the framework goes on to the room's route, which may ask the user a question of its own.
     if (!message || goesOn || discardChangesTransition || this.emergency.activeUnacknowledgedDeviceAlert) return true;
     this.announcements.askBefore(transition);
     return false;

@@ -6,7 +6,7 @@ export default class EmergencyAnnouncements extends Announcements {
   async model({ emergency_id }: Record<string, unknown>) {
     const model = this.modelFor('home') as HomeModel;
     const find = () => this.emergency.emergencies.find(({ id }) => id === String(emergency_id));
-    // The emergency may have begun after the list was loaded.
+    // The emergency may have begun after the client loaded its list of emergencies, so load this list again.
     if (!find()) await this.emergency.refreshEmergencies();
     model.emergency = find();
     if (!model.emergency) throw new Error(`emergency not found with ID: ${emergency_id as string}`);

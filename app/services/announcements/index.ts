@@ -22,7 +22,8 @@ export default class AnnouncementsService extends DuruService {
 
   handleDiscardChanges = () => {
     if (!this.discardChangesTransition) return;
-    // Retry while `discardChangesTransition` is still set: then the question isn't asked again.
+    // Repeat the stopped transition before `forget` clears `discardChangesTransition`. While it is set, the screen for
+    // announcements doesn't ask the question again.
     this.discardChangesTransition.retry();
     this.forget();
   };

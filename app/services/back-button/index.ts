@@ -20,10 +20,11 @@ export default class BackButtonService extends DuruService {
     super(owner);
     // Only the phone application sends this event.
     document.addEventListener('backButton', this.handleBackButton);
-    // This listener comes before the router's, which would leave the screen beneath the dialog.
+    // Listen before the router does: at a press of the browser's back button, the router would leave the screen beneath
+    // an open dialog instead of closing the dialog.
     window.addEventListener('popstate', this.handleBrowserBack);
-    // A screen may have stopped the transition, to ask the user or to keep an alert visible. By then, the browser has
-    // already changed the address.
+    // When a screen stops a transition, to ask the user a question or to keep an alert visible, the browser has already
+    // changed the address. Put back the address of the screen that stays.
     this.router.on('routeDidChange', ({ isAborted }: Transition) => {
       if (isAborted) this.restoreAddress();
     });

@@ -21,7 +21,7 @@ export default class BluetoothService extends DuruService {
   @service declare platform: PlatformService;
 
   @tracked bluetoothAvailable = false;
-  /** Contains each room once, the strongest signal first. */
+  /** The rooms nearby, each once, the strongest signal first. */
   @tracked nearbyBeacons: RoomBeacon[] = [];
 
   beacons = new Map<string, HeardBeacon>();

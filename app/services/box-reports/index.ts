@@ -17,7 +17,10 @@ import type { BoxReport, ConfiguredBox } from './report.ts';
 /** The id of the report that an earlier version of the client has stored. */
 const EARLIER = 'earlier';
 
-/** After one of these statuses, a later try can succeed: when the user has signed in again, or simply after a while. */
+/**
+ * The HTTP statuses after which the backend may still accept the same report later: when the user has signed in again,
+ * or simply after a while.
+ */
 const NOT_NOW = [401, 408, 429];
 
 /** Tells whether the backend will never accept the report. */
@@ -36,7 +39,9 @@ export default class BoxReportsService extends DuruService {
   @service declare session: SessionService;
   @service declare storage: StorageService;
 
-  /** The ids of the reports that the backend has refused, maybe because their profile is gone. */
+  /**
+   * The ids of the reports that the backend has refused, for example because the profile that a report names is gone.
+   */
   @tracked private refused: readonly string[] = [];
 
   /** The ids of the reports that belong to an open page: it still adds boxes to them, or asks its user about them. */
@@ -105,7 +110,8 @@ export default class BoxReportsService extends DuruService {
   };
 
   /**
-   * Sends a report, and rejects when the backend hasn't accepted it. Calls while it is on its way get the same answer.
+   * Sends a report, and rejects when the backend hasn't accepted it. While a report is on its way, further calls don't
+   * send it again, but get the same result.
    */
   send(report: BoxReport): Promise<void> {
     const running = this.#sending.get(report.id);
@@ -118,7 +124,7 @@ export default class BoxReportsService extends DuruService {
   private async submit(reportId: string) {
     const report = this.waiting.find(({ id }) => id === reportId);
     if (!report) {
-      // The user has signed out, or has lost the right to send the report. It stays stored.
+      // The report still exists, but the user has signed out or has lost the right to send it. It stays stored.
       if (this.all.some(({ id }) => id === reportId)) throw new Error('this user may not send the report');
       return;
     }

@@ -56,22 +56,24 @@ export default class BusyService extends DuruService {
     },
     announcement: () => this.broadcast.isRunning,
     dialog: () => this.header.dialogOpenCount > 0,
-    // Drawings stay in memory when the user leaves the whiteboard.
+    // Unsaved drawings stay in memory when the user leaves the whiteboard, so they count on every screen.
     drawing: () => this.currentUser.boardData.hasUnsaved,
     film: () => this.isCutOff || this.socket.videoDisplays.some((display) => this.socket.displayStartedByMe(display)),
     form: () => this.announcements.message !== '' || this.playContent.hasUnsaved,
     poll: () => this.isCutOff || this.socket.instantPoll !== null || this.socket.question !== null,
-    // The setup of new boxes goes on when the user has left its page.
+    // The setup of new boxes goes on when the user has left its page, so ask the service for the boxes' reports, not
+    // the page.
     setup: () => this.boxReports.areHeld,
-    // The share's display appears before the capture begins, and disappears after it has ended.
+    // A share has two signs, which don't begin and end together: the capture on this device, and the picture on a
+    // display.
     share: () => this.stream.streamer !== null || this.socket.myDisplays.length > 0,
   };
 
   constructor(owner: Owner) {
     super(owner);
     askBeforeLeaving(() => {
-      // Closing the desktop application's window only hides it, and the drawings stay. Read `platform` only here, not
-      // in the constructor: the platform service may just be creating this service.
+      // The desktop application needs no question: closing its window only hides it, and the drawings stay. Read
+      // `platform` only here, not in the constructor: the platform service may just be creating this service.
       return !this.isDestroying && !this.platform.isDesktopShell && this.with('drawing');
     });
   }
@@ -89,7 +91,10 @@ export default class BusyService extends DuruService {
     return names.filter((activity) => held.includes(activity) || this.#known[activity]());
   }
 
-  /** Reports an activity until the holder is destroyed. It counts only while `isOn` returns true. */
+  /**
+   * Reports that the `holder`, such as a form, would lose something if the page closed. This counts while `isOn`
+   * returns true, until the holder is destroyed.
+   */
   hold(holder: object, activity: Activity, isOn = () => true) {
     const hold = { activity, isOn };
     this.#holds.add(hold);

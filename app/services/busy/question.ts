@@ -1,4 +1,7 @@
-/** When the page itself opens another page, it leaves within this time after the `navigate` event. */
+/**
+ * When the client's own code opens another page, the browser leaves this page within this time after the `navigate`
+ * event.
+ */
 const ANNOUNCED_MS = 1000;
 
 interface Move extends Event {

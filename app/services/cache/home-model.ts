@@ -85,8 +85,8 @@ export default class HomeModel {
   }
 
   /**
-   * Returns null after a failure, which the loader has logged. Then `refresh` runs again by itself, until it succeeds
-   * or the user signs out.
+   * Returns the list that `fetch` loads, or null when this fails. After a failure, `refresh` runs again by itself,
+   * until it succeeds or the user signs out.
    */
   private async load<List>(fetch: () => Promise<List>, refresh: () => Promise<void>) {
     const list = await fetch().catch(() => null);

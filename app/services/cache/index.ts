@@ -123,7 +123,7 @@ export default class CacheService extends DuruService {
     return this.rooms.some((room) => !room.room_group_id);
   }
 
-  /** Cached, because each open room group in the list asks for it. */
+  /** All rooms, sorted for the list of rooms. The result is cached, because each open group in this list reads it. */
   @cached
   get sortedRooms() {
     return [...this.rooms].sort(compareRooms);
@@ -156,7 +156,10 @@ export default class CacheService extends DuruService {
     return record.serialize({ includeId: true }) as Plain;
   }
 
-  /** Stores the four lists. The emergency lists in the same record stay as they are. */
+  /**
+   * Stores the lists of rooms, of room groups and of both kinds of announcement groups. The lists of emergencies, which
+   * are in the same record, stay as they are.
+   */
   persistToStorage({ cache, changed = NAMES, notifyObservers = false, reason }: PersistOptions = {}) {
     this.logger.debug('persisting caches to storage', { notifyObservers, reason });
     const target = cache ?? this.session.read('cache') ?? {};

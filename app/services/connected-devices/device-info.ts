@@ -1,7 +1,7 @@
 import { tracked } from '@glimmer/tracking';
 import type { DeviceRecord } from '../socket/index.ts';
 
-/** A request for control that nobody has answered is forgotten after ten minutes. */
+/** The time in ms after which a device's request to control the displays is forgotten, if nobody has answered it. */
 const REQUEST_LIFE = 600_000;
 
 /** Another device in the room. */

@@ -84,8 +84,8 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
   }
 
   /**
-   * Removes the requests that were granted. When another presenter has granted one, only the new control list tells
-   * this.
+   * Removes the requests of the devices that may now control a display. If another presenter has granted a request,
+   * this client learns it only from the box's new list of controls.
    */
   private handleControlGiven = (controls: Record<string, number[]> | null) => {
     for (const info of this.deviceInfo) {

@@ -3,7 +3,7 @@ import DuruService from '../../lib/bases/duru-service.ts';
 import type SessionService from '../session/index.ts';
 import { deletePrivateKey, loadPrivateKey, savePrivateKey } from './key-store.ts';
 
-// Boxes and the backend accept no other length.
+// The length of the keys in bits. Boxes and the backend accept no other length.
 const MODULUS_LENGTH = 1024;
 const ALGORITHM = { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' };
 
@@ -32,7 +32,10 @@ export default class CryptoService extends DuruService {
   keyPair: KeyPair | null = null;
 
   #loading?: Promise<void>;
-  /** Increases with each sign-out. A key pair that was begun before the sign-out must not be kept. */
+  /**
+   * Increases with each sign-out. If it has increased while a key pair was being created, the key pair isn't kept,
+   * because it was meant for the user who has left.
+   */
   #generation = 0;
 
   /**

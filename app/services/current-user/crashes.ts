@@ -2,12 +2,12 @@ import config from '../../config/index.ts';
 import Logger from '../../lib/logger/index.ts';
 import type CurrentUserService from './index.ts';
 
-/** The desktop application writes such a file into the folder of its logs when it crashes. */
+/** The ending of the files that the desktop application writes into its folder of logs when it crashes. */
 const RECORD = /\.dmp$/;
 
 /**
- * Sends the records of crashes to the backend, and deletes them. Records of another version are only deleted, because
- * its faults may be mended by now.
+ * Sends the records of crashes to the backend, and deletes them. If another version of the application has crashed, its
+ * records are only deleted, because the fault may be mended by now.
  */
 export async function reportCrashes({ cloud, logger, platform, storage }: CurrentUserService) {
   const { logs, packaged } = platform.host;

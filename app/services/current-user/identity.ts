@@ -95,7 +95,7 @@ export default class IdentityCheck {
   async endSession() {
     const { intl, notifications, session } = this.user;
     void session.invalidate();
-    // When the client has just started, its texts are still being loaded.
+    // When the client has just started, its texts are still being loaded. The notice needs them, so wait.
     await intl.ready.catch(() => {});
     const words = intl.t('service_current_user.expired_session_error_notification');
     notifications.showWarning(words, [], { persistAfterTransition: true });
@@ -119,7 +119,10 @@ export default class IdentityCheck {
     await this.#renewal.done;
   }
 
-  /** False while the stored identity belongs to an older key: the request for a new one may have failed. */
+  /**
+   * False while the stored identity was issued for an earlier key pair, for example because the request for a new
+   * identity has failed.
+   */
   private get hasIdentityOfKey() {
     return this.user.session.read('keyPair')?.hasIdentity ?? false;
   }

@@ -84,7 +84,10 @@ export default class CurrentUserService extends Party {
   /** The files with firmware for new boxes on this device, by the address from which they were downloaded. */
   boxSetupFirmwarePaths = new Map<string, string>();
 
-  /** The picture of the last nudge, which the next room may show again. */
+  /**
+   * The picture of the last nudge, a short tip that presenters see in a room. The next room may show the same tip
+   * again.
+   */
   nudgeGif: { gif: string; id: string } | null = null;
 
   boardData = new BoardData();
@@ -95,7 +98,7 @@ export default class CurrentUserService extends Party {
     address.startsWith(this.cloud.thumbnailImageBaseUrl) ? this.authHeaders : {},
   );
   #lastParty: string | null = null;
-  /** The owner of the drawings that are in memory. */
+  /** The user or guest who has made the whiteboard drawings that are in memory. */
   #drawer: string | null = null;
 
   constructor(owner: Owner) {
@@ -110,7 +113,8 @@ export default class CurrentUserService extends Party {
       this.registration.stop();
       this.identityCheck.stop();
     });
-    // These services use this one in their constructors, so this one may use them only afterwards.
+    // Subscribe only after this constructor: the services with these events use this service in their own constructors,
+    // and this service isn't complete yet.
     next(this, this.subscribe);
   }
 
@@ -123,7 +127,10 @@ export default class CurrentUserService extends Party {
     this.sync.on('sync_user', oneAtATime(this.handleSyncUser));
   }
 
-  /** Runs on every write of the session. Go on only when another user or guest has signed in, or nobody is left. */
+  /**
+   * Runs on every write of the session data. It goes on only when another user or guest has signed in, or when nobody
+   * is signed in any more.
+   */
   partyObserver() {
     if (this.isDestroying || this.partyKey === this.#lastParty) return;
     this.#lastParty = this.partyKey;
@@ -256,7 +263,7 @@ export default class CurrentUserService extends Party {
     } catch (error) {
       if (this.partyKey !== partyKey) return;
       this.logger.warn('failed to fetch box setup and display activation profiles', { error });
-      // The client tries again by itself, and warns the user only the first time.
+      // The client repeats the failed request by itself, and warns the user only after the first failure.
       if (!isRetry) this.notifications.showWarning(this.intl.t('route_box_setup_stage_profile.profiles_error_message'));
     }
     this.fetchedProfiles = true;

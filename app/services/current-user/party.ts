@@ -40,8 +40,8 @@ export default class Party extends FeatureSwitches {
   }
 
   /**
-   * Marks data on this device as this user's or guest's. The backend is part of it, because users of different backends
-   * may have the same id.
+   * The mark by which data on this device belong to this user or guest. It also names the backend, because users of
+   * different backends may have the same id.
    */
   get owner() {
     return this.partyKey && `${this.platform.backend} ${this.partyKey}`;

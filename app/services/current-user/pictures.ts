@@ -10,7 +10,10 @@ export type PictureType =
   | 'video_thumbnail'
   | 'wellness_item';
 
-/** Fetches each picture once. After a failure it asks again only when `clear` was called for that type. */
+/**
+ * Fetches each picture once. When a picture couldn't be fetched, it is fetched again only after `clear` was called for
+ * its type.
+ */
 export default class Pictures {
   #byType = new Map<PictureType, Map<string, Promise<string>>>();
 

@@ -22,7 +22,8 @@ export default class Registration {
   async update() {
     const { cloud, partyKey, storage } = this.user;
     const { client } = await cloud.updateClient();
-    // The answer holds a token of the user who asked. The next user must not get it.
+    // Drop the answer when somebody else has signed in meanwhile: it holds a token for the user who was signed in when
+    // the client asked.
     if (this.user.partyKey !== partyKey) throw new Error('somebody else is signed in now');
     this.user.clientId = client.id;
     void storage.write('cached_client_id', client.id);
@@ -49,7 +50,10 @@ export default class Registration {
     }
   }
 
-  /** Several changes of the network in a row need one refresh. */
+  /**
+   * Registers the client again after a change of the network. Further changes during this time don't begin another
+   * registration.
+   */
   async refreshAfterNetworkChange(reason: string) {
     if (!this.user.session.isAuthenticated) return;
     this.#networkRefresh ??= this.refreshFor(reason);

@@ -40,7 +40,7 @@ export function withinLimit(
  */
 export function applyOrganisationDefaults(platform: PlatformService, config: VideoConfiguration) {
   const { session } = platform;
-  // Read before the loop, because every write below changes it.
+  // Read the time of the user's last choice before the loop, because each `set` in the loop changes this time.
   const chosenAt = session.read('video_config_set_at');
   const current = (field: LimitableMaxVideoConfigField) => session.read('config')?.[field];
   const set = (field: LimitableMaxVideoConfigField, value?: string) =>

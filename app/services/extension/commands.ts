@@ -3,7 +3,10 @@ import type RoomLinks from '../platform/links/rooms.ts';
 import type ExtensionService from './index.ts';
 
 interface Command {
-  /** The fields that the command's message needs. The usage event contains them, too. */
+  /**
+   * Checks the fields that the extension must send with the command. The client also sends these fields to the backend,
+   * which records how people use the client.
+   */
   fieldsP: Validator<object>;
   run: (rooms: RoomLinks, fields: never) => Promise<unknown>;
 }

@@ -38,7 +38,7 @@ export default class ExtensionService extends DuruService {
     return this.storage.write('dismiss_extension_notification', true);
   }
 
-  /** Starts to listen for the extension, or restarts this. */
+  /** Starts to listen for connections from the extension. If the client already listens, it starts anew. */
   async open() {
     const { extensionServer } = this.platform;
     if (!extensionServer) return this.logger.warn('tried to open server but ws was not available');

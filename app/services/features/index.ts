@@ -5,7 +5,10 @@ import type CurrentUserService from '../current-user/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 
-/** Features that depend on the user, and also on the lists in the cache or on the room. */
+/**
+ * Tells which features the client offers. This depends on the user, and also on the organisation's lists or on the box
+ * of the room.
+ */
 export default class FeaturesService extends DuruService {
   @service declare cache: CacheService;
   @service declare currentUser: CurrentUserService;
@@ -26,7 +29,10 @@ export default class FeaturesService extends DuruService {
     return this.currentUser.enableShareMessage && this.socket.hasShareMessageFeature;
   }
 
-  /** If the box supports messages, this is false, because users then send links as messages. */
+  /**
+   * Tells whether the client offers to share a link. It doesn't if users can share messages in this room, because a
+   * message can contain the link.
+   */
   get hasShareLink() {
     return this.currentUser.enableShareLink && !this.hasShareMessage;
   }

@@ -55,7 +55,8 @@ export default class IntlService extends BaseIntlService {
       // The user may have chosen another language while this one was loading.
       if (this.chain.join() === chain.join() && !this.isDestroying) super.setLocale(chain);
     });
-    // Callers that wait for `ready` get the failure. Without this line the browser would report it for all others.
+    // If no language can be loaded, the callers that wait for `ready` handle this failure. This line only keeps the
+    // browser from reporting it as unhandled when nobody waits.
     this.ready.catch(() => {});
   }
 
@@ -69,7 +70,10 @@ export default class IntlService extends BaseIntlService {
     return super.t(key, this.formatNumbers(key, options) as Parameters<BaseIntlService['t']>[1]);
   }
 
-  /** Loads the preferred language. The next one is loaded only when this fails, because each language has all texts. */
+  /**
+   * Loads the texts of the first language in the list. The next language is loaded only when this fails, because no
+   * language lacks any text.
+   */
   private async loadFor(chain: string[]) {
     const [first = '', ...others] = chain;
     try {

@@ -29,7 +29,10 @@ export default class KeyboardService extends DuruService {
 
   @tracked shortcutStates: Shortcuts[] = [new Map()];
 
-  /** The newest tables. `shortcutStates` follows a moment later, because it must not change during a render. */
+  /**
+   * The tables of shortcuts, always up to date. `shortcutStates` gets the same tables a moment later, because it must
+   * not change while the page is being drawn.
+   */
   #latest = this.shortcutStates;
 
   constructor(owner: Owner) {

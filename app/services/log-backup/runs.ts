@@ -40,11 +40,12 @@ function lineOf(record: LogRecord) {
 }
 
 /**
- * Writes the logs into numbered files. From time to time, these are packed into an archive, which the backend may want.
+ * Writes the logs into numbered files. From time to time, these files are packed into an archive, which is uploaded if
+ * the backend wants it.
  */
 export default class LogRuns {
   logFileNumber = 0;
-  /** Null until the first rotation. */
+  /** The name of the file that the logs are written to. Null until the first file has begun. */
   logFileName: string | null = null;
   logBackupTimeout?: ReturnType<typeof setTimeout>;
   logRotateTimeout?: ReturnType<typeof setTimeout>;
@@ -58,7 +59,7 @@ export default class LogRuns {
 
   static async start(service: LogBackupService, folder: LogFolder) {
     const runs = new LogRuns(service, folder, await folder.run());
-    // The logs are written to the disk from now on, and no record may be dropped before.
+    // From now on the logs are written to the disk, so keep every record in memory until it is written.
     Logger.mostLogs = Infinity;
     return runs;
   }
@@ -92,7 +93,7 @@ export default class LogRuns {
   private async backupLogs() {
     if (this.logFileName === null) return;
     const { recent } = Logger.logBackup();
-    // If this fails, the records are still in memory, and in the log that a user sends.
+    // If the write fails, the records are still in memory, and in the log that a user sends.
     await this.folder.append(this.logFileName, recent.map(lineOf).join('')).catch(() => {});
     this.logger.info('finished backing up logs', { numSaved: recent.length });
   }
@@ -103,7 +104,8 @@ export default class LogRuns {
 
     const { context, logFiles } = await this.listLogDir();
     const { userId } = this.service.currentUser;
-    // At the start, the files of earlier runs wait until the client knows whose they are.
+    // At the start of the client, don't pack the log files of earlier runs before a user is known: the archive's name
+    // says whose logs it holds.
     if (logFiles.length > 0 && (userId || !first)) {
       const owner = context?.split('.')[0] || userId || NOBODY;
       await this.archive(`${Date.now()}_${owner}${ARCHIVE}`, logFiles, context);
@@ -146,7 +148,7 @@ export default class LogRuns {
     }
     const names = files.map(({ name }) => name);
     const logFiles = descending(names.filter((name) => /\.(render|main)$/.test(name)));
-    // The desktop application is still writing to this file.
+    // Don't pack this file, because the desktop application is still writing to it.
     const open = logFiles.find((name) => name.startsWith(this.logUniqueId) && name.endsWith('.main'));
     return {
       archives: files.filter(({ name }) => name.endsWith(ARCHIVE)),

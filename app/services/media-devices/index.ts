@@ -126,7 +126,10 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     this.trigger('newPreferredCameraStream');
   }
 
-  /** Warns the user when cameras may not work in this orientation. Returns true when it did. */
+  /**
+   * Warns the users of a browser on Windows when their screen is upright, because cameras may not work then. Returns
+   * true when it has warned them.
+   */
   handleBadCameraOrientation(fromEvent: boolean) {
     const before = this.orientation;
     const now = this.getOrientation();
@@ -143,7 +146,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     this.handleBadCameraOrientation(true);
   };
 
-  /** Is undefined in pages over plain HTTP. */
+  /** The browser's access to cameras. It is undefined in pages over plain HTTP, where browsers offer none. */
   private get mediaDevices() {
     return navigator.mediaDevices as MediaDevices | undefined;
   }

@@ -32,13 +32,13 @@ export default class MessagesService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // Wait a moment: the sync service may just be creating this service.
+    // Subscribe a moment later: the sync service may just be creating this service, and isn't complete yet.
     next(() => {
       if (!this.isDestroying) this.sync.on('sync_messages', oneAtATime(this.check));
     });
   }
 
-  /** Is undefined when the last list couldn't be fetched. */
+  /** The messages that are stored on this device. Undefined when the last request for the list has failed. */
   get storedMessages() {
     return this.storage.read('messages');
   }
@@ -87,7 +87,7 @@ export default class MessagesService extends DuruService {
   }
 
   private toRecord(message: StoredMessage) {
-    // The store has this method, but its types don't.
+    // The record store has the method `normalize`, but its type declarations lack it.
     const { normalize } = this.store as unknown as { normalize: (type: string, plain: object) => never };
     return this.find(message.id) ?? this.store.push<Message>(normalize.call(this.store, 'message', message));
   }

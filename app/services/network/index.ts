@@ -7,7 +7,10 @@ import type CloudService from '../cloud/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 
-/** The time limit is short, because the client's registration waits for the address. */
+/**
+ * The time limit for finding this device's address. It is short, because the client's registration with the backend
+ * waits for the address.
+ */
 const TIMEOUT_MS = 3000;
 
 type Change = 'online' | 'offline' | 'connection_change';

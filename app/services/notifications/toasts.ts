@@ -2,7 +2,10 @@ import { tracked } from '@glimmer/tracking';
 
 export interface NotificationAction {
   text: string;
-  /** May return a promise. The toast closes only when this has settled. */
+  /**
+   * Runs when the user presses the notice's button. If this returns a promise, the notice closes only when the promise
+   * has settled.
+   */
   onClick: () => unknown;
   icon?: string;
 }

@@ -20,10 +20,11 @@ export default class PermissionService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // Wait a moment: the platform service may just be creating this service.
+    // Read the rights a moment later: the platform service, which knows them, may just be creating this service.
     queueMicrotask(() => {
       void this.refresh();
-      // The user may come back from the system's settings.
+      // The user may have changed a right in the system's settings, so read the rights again when they come back to the
+      // window.
       if (this.platform.rights) this.platform.on('window_focus', () => void this.refresh());
     });
   }

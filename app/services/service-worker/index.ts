@@ -56,7 +56,8 @@ export default class ServiceWorkerService extends DuruService {
   }
 
   handleMessage = ({ data: { type, data } }: MessageEvent<Message>) => {
-    // The worker can focus a page, but not show the window of an application again.
+    // The user has clicked a notice. The service worker can bring a browser page to the front, but not the hidden
+    // window of an application, so the client shows its window itself.
     if (type === 'notificationClick') return this.shell.show();
     const actions = this.notificationActionsByTag.get(data.tag);
     this.notificationActionsByTag.delete(data.tag);

@@ -49,7 +49,7 @@ export interface VideoChoice {
 export interface StoredKeyPair {
   created: string;
   public: JsonWebKey;
-  /** The stored identity was issued for this pair. */
+  /** True when the stored identity was issued for this key pair. */
   hasIdentity?: boolean;
   /** Only older versions stored the private key here. */
   private?: JsonWebKey;
@@ -113,7 +113,10 @@ export const SESSION = {
   authType: persons(stringP),
   /** The code that was entered for a room, by the room's id. */
   room_codes: persons(mapP(textP)),
-  /** These lists belong to the user: they contain the user's favourites, and only what the user may see. */
+  /**
+   * The stored lists of the organisation, such as its rooms. A sign-out deletes them, because they contain the user's
+   * favourites, and only what this user may see.
+   */
   cache: persons(mapP(recordsP) as Validator<CachedLists>),
 };
 

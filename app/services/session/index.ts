@@ -24,8 +24,9 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   #signIn?: PromiseWithResolvers<boolean>;
 
   /**
-   * Authenticators wrap the request of a sign-in in this. If the user leaves the form or begins another sign-in, the
-   * promise never settles. Otherwise the library would sign out the next user when the old request fails.
+   * Authenticators pass the request of a sign-in through this method. If the user leaves the form or begins another
+   * sign-in, the returned promise never settles: if it failed, the library would sign out whoever has signed in
+   * meanwhile.
    */
   async whileWanted<Answer>(request: Promise<Answer>): Promise<Answer> {
     this.giveUpSignIn();
@@ -88,7 +89,8 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   /** Replaces one entry and stores the whole record. */
   write<Key extends keyof SessionData>(key: Key, value: SessionData[Key] | undefined) {
     const write = () => void super.set(`data.${key}`, value);
-    // The restore replaces the record in memory, and a write made before that would be lost.
+    // While the stored session is being restored, wait with this write: the restore replaces the whole record in
+    // memory, and the new value would be lost.
     if (this.#restoring) void this.#restoring.then(write);
     else write();
   }

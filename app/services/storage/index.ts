@@ -105,7 +105,8 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
   }
 
   async updateMapEntry<Name extends MapKey>(key: Name, id: string, value: Entry<Name>) {
-    // Before the restore the map is empty, and the second update would undo the first.
+    // Read the stored settings first. Until then the map seems empty, and storing it with only this entry would delete
+    // all others.
     if (!this.isRestored) await this.restore();
     await this.setMap(key, this.getMap(key).set(id, value));
   }

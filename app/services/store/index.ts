@@ -17,8 +17,9 @@ export default class StoreService extends Store {
   #finished = new Map<string, unknown>();
 
   /**
-   * Runs a query, and returns a copy of its result. The library keeps each result of its own `query` up to date as long
-   * as the client runs. To avoid this, each query fills the last result of the same type again.
+   * Runs a query, and returns a copy of its result. The library's own `query` creates a list for each result, and keeps
+   * all these lists up to date as long as the client runs. To avoid this, each query here reuses the list of the last
+   * query for the same type.
    */
   async find<Record>(type: string, query: object): Promise<Found<Record>> {
     const finished = this.#finished.get(type);

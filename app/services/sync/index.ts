@@ -76,7 +76,8 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.logger.info('manual disconnection from sync service');
     this.cancelReconnection();
     this.endAttempt();
-    // Remove the handlers first: they would take this for a lost connection, and open a new one.
+    // Remove the event handlers before closing the connection: otherwise they would take it for a lost one, and open a
+    // new one.
     this.syncSocket?.off();
     this.syncSocket?.disconnect();
     this.syncSocket = null;
@@ -99,7 +100,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   private async connect(clientId: string, attempt: PromiseWithResolvers<void>) {
     try {
       const { io } = await loadPart(() => import('socket.io-client'));
-      // `disconnect` may have run while the library was loading.
+      // Stop if `disconnect` has run while the library was loading.
       if (attempt !== this.#attempt) return;
       const authToken = this.storage.read('cached_client_auth_token');
       const socket = io(this.platform.backendSync, {

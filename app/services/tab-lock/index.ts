@@ -61,7 +61,8 @@ export default class TabLockService extends DuruService {
 
   async #request(options: LockOptions) {
     this.held = await new Promise<boolean>((resolve) => {
-      // A page over plain HTTP has no locks, and the other shells have no tabs.
+      // Browsers offer no locks to pages over plain HTTP, and the phone and desktop applications have no tabs. There,
+      // this page may always show the client.
       if (!runsInTab() || !isSecureContext) return resolve(true);
       navigator.locks
         .request(NAME, options, (lock) => {

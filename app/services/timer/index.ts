@@ -106,7 +106,10 @@ export default class TimerService extends DuruService {
     return TimerPhase.PRESTART;
   }
 
-  /** The length of the bar in per cent. It starts full again for the last seconds. */
+  /**
+   * The remaining time in per cent, as the length of the timer's bar. For the last seconds, the bar becomes full again
+   * and shows only these.
+   */
   get timerProgress() {
     return (this.currentTimeRemaining / (this.isTimerLow ? LOW_TIME : this.originalTime)) * 100;
   }
@@ -217,7 +220,8 @@ export default class TimerService extends DuruService {
     if (!this.timing && !this.timerCompleted) {
       await (show ? this.socket.showTimer() : this.socket.hideTimer());
     }
-    // Set this only now: the box has sent an update before its reply, and the update may have closed the panel.
+    // Show or hide the timer's panel only after the box's reply: before the reply, the box sends an update of the
+    // timer, which may have closed the panel.
     this.showTimer = show;
   };
 
@@ -226,7 +230,10 @@ export default class TimerService extends DuruService {
     this.secondsInput = this.formattedSeconds;
   }
 
-  /** Tells whether to ask the user before this display is stopped. Without any display, the timer ends, too. */
+  /**
+   * Tells whether to ask the user before they stop what this display shows. If nothing else is shown in the room, the
+   * running timer ends, too.
+   */
   shouldShowTimerModal(display: DisplayRecord) {
     const { displayList } = this.socket;
     if (!displayList || !this.timing || this.showStopSharingModal) return false;
@@ -257,8 +264,8 @@ export default class TimerService extends DuruService {
     } else if (this.timerCompleted) {
       this.timerComplete();
     }
-    // The timer has ended, so close the question about it. A late answer would stop the content that others show by
-    // now.
+    // The timer has ended, so close the question whether to stop the last shared content, and the timer with it. A late
+    // answer would stop the content that others show by now.
     if (!this.timing) this.closeStopSharingModal();
 
     this.originalTime = update.duration / 1000;
@@ -285,7 +292,7 @@ export default class TimerService extends DuruService {
     if (!this.didStartTimer) return;
     this.didStartTimer = false;
     this.timerAudio = new Audio(ALERT);
-    // Don't await this: the update must be applied completely before the next one comes.
+    // Don't await the sound: this update of the timer must be applied completely before the box's next update comes.
     this.timerAudio.play().catch((error: unknown) => this.logger.warn('failed to play the timer alert', { error }));
   }
 

@@ -15,7 +15,10 @@ export enum TrayIconState {
   DEFAULT = 'default',
 }
 
-/** The picture freezes only after this time, so that it doesn't show the menu itself. */
+/**
+ * When the user pauses a share in the icon's menu, the shared picture freezes only after this time, so that it doesn't
+ * show the open menu.
+ */
 const PAUSE_AFTER_MS = 500;
 
 interface LeadingItem {

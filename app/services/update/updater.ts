@@ -35,7 +35,10 @@ export default class Updater {
     if (await this.download('&mode=test')) void this.follow.perform(true);
   }
 
-  /** Runs only once at a time, so a simulated download replaces the daily one. */
+  /**
+   * Downloads an update, and waits until it can be installed. A new call ends the one before, so a simulated download
+   * replaces the daily one.
+   */
   private follow = task({ restartable: true }, async (isDownloaded = false) => {
     while (!isDownloaded) {
       await timeout(DOWNLOAD_EVERY);

@@ -21,7 +21,7 @@ export const isAttachedToMe = (device: UsbDevice) =>
 
 export const isAttachedElsewhere = (device: UsbDevice) => isAttached(device) && !isAttachedToMe(device);
 
-/** Reads the program's list of devices, which is XML. */
+/** Reads the list of USB devices, which the program beside the client sends as XML. */
 export function readDevices(text: string): UsbDevice[] {
   const page = new DOMParser().parseFromString(text, 'text/xml');
   const hostname = page.querySelector('connection')?.getAttribute('hostname');

@@ -7,7 +7,7 @@ import { isAttachedElsewhere, readDevices, type UsbDevice } from './devices.ts';
 import type UsbService from './index.ts';
 
 const REOPEN_AFTER = 5000;
-/** The program may take this long for a reply. */
+/** The program that connects USB devices may take this long for a reply. */
 const TIMEOUT_MS = 10_000;
 
 interface Request {
@@ -16,7 +16,10 @@ interface Request {
   reject: (reason: Error) => void;
 }
 
-/** Sends requests to the program, one after the other. Each piece of data that arrives is a whole reply. */
+/**
+ * Sends requests to the program that connects this computer to the USB devices of a room, one after the other. Each
+ * piece of data that arrives is a whole reply.
+ */
 export default class UsbProgram {
   @tracked state: 'disconnected' | 'connecting' | 'available' = 'disconnected';
   /** True when the program is connected to the devices of this room's box. */

@@ -15,7 +15,10 @@ import type { UserData } from '../session/data.ts';
 import type SocketService from '../socket/index.ts';
 import { addressIn, findNewerBuild, isThere } from './pages.ts';
 
-/** The page's boot script reads this key, too, before the client is loaded. */
+/**
+ * The key under which the browser stores the version that the backend has chosen for the user. The page's boot script
+ * reads it, too, before the client is loaded.
+ */
 export const CLIENT_VERSION_STORAGE_KEY = 'duru:client_version';
 
 const ROOM_LIST = 'home.rooms.index';
@@ -68,7 +71,8 @@ export default class VersionRedirectService extends DuruService {
     onFileGone(this.replaceBuild);
     const notePress = () => void (this.#lastPress = performance.now());
     for (const type of ['keydown', 'pointerdown']) addEventListener(type, notePress, { capture: true });
-    // The error screen is not a new goal: its user still wants to go to the screen that didn't open.
+    // Ignore the transition to the error screen: the user still wants the screen that couldn't open, and the newer
+    // build will open it.
     const isError = ({ to }: Transition) => to?.name.endsWith('error');
     this.router.on('routeWillChange', (move: Transition) => {
       if (!isError(move)) this.#move = move;
@@ -176,7 +180,8 @@ export default class VersionRedirectService extends DuruService {
     if (!target || !mayGo()) return;
     this.logger.info('opening the newer build', { target });
     location.replace(target);
-    // Never settle: the caller would report the missing file while the page changes.
+    // Never settle, because the browser is now replacing this page. Otherwise the caller would go on, and report the
+    // missing file to the user.
     await new Promise(() => {});
   }
 
@@ -200,7 +205,7 @@ export default class VersionRedirectService extends DuruService {
     return this.router.currentRouteName === ROOM_LIST && isCalm && !this.busy.with();
   }
 
-  /** Replaces the page as soon as `isIdle` is true. */
+  /** Waits until `isIdle` is true, and then opens the newer build or the chosen version in place of this page. */
   private async waitForList() {
     if (this.#isWaiting || !this.mayChange) return;
     this.#isWaiting = true;

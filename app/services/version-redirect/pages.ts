@@ -13,7 +13,10 @@ declare global {
 
 const TIMEOUT_MS = 10_000;
 
-/** Returns undefined when the server doesn't answer. */
+/**
+ * Returns the client's files in this folder of the server, null if no client is there, or undefined when the server
+ * doesn't answer.
+ */
 async function find(folder: string) {
   try {
     return await window.findClient(folder, AbortSignal.timeout(TIMEOUT_MS));
@@ -35,7 +38,8 @@ export async function isThere(version: string) {
 export async function findNewerBuild() {
   const elements = document.querySelectorAll<HTMLScriptElement | HTMLLinkElement>('script[src], link[href]');
   const known = new Set([...elements].map((element) => ('src' in element ? element.src : element.href)));
-  // A version's folder may have been removed. The main version is always there.
+  // Look into this page's own folder first, and then into that of the main version: a version's folder may have been
+  // removed, but the main version is always there.
   for (const folder of new Set([document.baseURI, `${location.origin}/`])) {
     const files = await find(folder);
     if (files) return files.every((file) => known.has(file)) ? null : folder;

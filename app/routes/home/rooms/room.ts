@@ -52,7 +52,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @service declare tabLock: TabLockService;
   @service declare usb: UsbService;
 
-  /** The current visit. Null outside of rooms. */
+  /** The user's stay in the open room. Null while no room is open. */
   visit: Visit | null = null;
   /** True when the box has refused the stored room code. Don't try it again before the box has let the user in. */
   roomCodeChecked = false;
@@ -155,12 +155,14 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       visit.wasConnected = true;
       visit.isKicked = false;
       this.roomCodeChecked = false;
-      // After a lost link the room may have a new code. The old one is refused then, but nobody has typed a wrong code.
+      // If the link is lost later, the room may have a new code by then, and the box refuses the old one. The user
+      // typed the old code correctly, so the client mustn't warn of a wrong code.
       visit.isRoomCodeTyped = false;
       this.sendConfig();
     } else if (visit.wasConnected) {
       visit.wasConnected = false;
-      // Stay here when the box has sent the user to another room: a question about an unsent text may be open.
+      // When the box has sent the user to another room, don't open this room's first screen: the client may just be
+      // asking the user whether to discard an unsent announcement.
       if (!visit.isKicked) next(this.showDoor);
     }
     if (this.socket.sessionExpired) this.showDoor();
@@ -172,7 +174,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (!visit) return;
     visit.hasRoomCodeTokenSupport = hasTokenSupport;
     visit.roomCodeDeferred = answer;
-    // The link was lost while the user typed the code, and the box asks again.
+    // The client already asks the user for the room's code. The link was lost while the user typed, so the box has
+    // asked a second time.
     if (visit.needRoomCode) return;
     visit.needRoomCode = true;
     if (socket.roomCode && visit.isRoomCodeTyped) {
@@ -190,8 +193,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   };
 
   /**
-   * Opens the room's first screen, because only this screen says what keeps the user out. The whiteboard stays open
-   * until the user leaves it.
+   * Opens the room's first screen when the user isn't connected to the room, because only this screen shows the reason.
+   * A user on the whiteboard stays there, and can go on drawing.
    */
   private showDoor = () => {
     if (this.router.currentRouteName !== WHITEBOARD) this.returnToRoom();
@@ -220,13 +223,14 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const room_id = record?.room_id;
     if (!room_id) return;
     this.socket.setGracefulRoomId(String(room_id));
-    // The user may first be asked whether to discard an unsent announcement. If they stay, and leave the room later,
-    // they must not be sent on. So only this transition knows the next room.
+    // Store the next room only in this transition. The client may ask the user whether to discard an unsent
+    // announcement, and the user may then stay. When they leave the room later, they must not be sent to the next room.
     move.data.nextRoomId = String(room_id);
   };
 
   /**
-   * Enters the next room from the list of rooms, because a box that restarts sends its users to the same room again.
+   * Enters the next room only when the list of rooms is open. A box that restarts sends its users to the same room
+   * again, and going from a room straight to itself would change nothing.
    */
   private async enterFromList(roomId: string) {
     await sleep(STEP);

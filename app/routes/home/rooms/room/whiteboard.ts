@@ -6,7 +6,7 @@ import type PlatformService from '../../../../services/platform/index.ts';
 import type StorageService from '../../../../services/storage/index.ts';
 
 export interface WhiteboardModel {
-  /** "whiteboard", or the address of a picture to draw on. */
+  /** The text "whiteboard" for a board without a picture, or the address of a picture to draw on. */
   url: string;
   backRoute: string;
   annotatingCamera: boolean;
@@ -37,8 +37,8 @@ export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
   }
 
   /**
-   * Restores the window. The whiteboard's component can't do this: when another picture opens, the next whiteboard
-   * takes over the window.
+   * Ends full screen when the user leaves the whiteboard, unless the window was in full screen before. The whiteboard's
+   * component can't do this: it is also replaced when another picture opens, and then the window must stay as it is.
    */
   deactivate() {
     const { logger, platform } = this;
