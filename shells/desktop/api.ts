@@ -77,7 +77,8 @@ export interface HostApi {
   };
   /**
    * The page can use only the client's own files, and files that the user has chosen in this run or that were kept by
-   * `keep`. The content of files is never part of a call: the page reads and writes it at an address.
+   * `keep`. The content of files is never part of a call: the page reads and writes it at an address that the host
+   * returns.
    */
   files: {
     /** Lets the client open this file after a restart, too. */

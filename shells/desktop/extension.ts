@@ -7,7 +7,7 @@ import type { ExtensionEvent, ExtensionOrigins, HostApi } from './api.ts';
 /** Path and port are fixed in the extension. */
 const PATH = '/extension';
 const PORT = Number(process.env.DURU_EXTENSION_PORT ?? 12_804);
-/** Leaves room for long messages to the room. */
+/** The browser extension may send long messages, which the client passes on to the room. */
 const LARGEST_MESSAGE_BYTES = 10_000_000;
 
 const EXTENSION = /^(chrome|moz|safari-web)-extension:\/\/[\w-]+$/i;

@@ -55,7 +55,10 @@ function openTunnel({ host, port, path }: Film, requestId: number, note: Note) {
   socket.on('close', () => note('request disconnected', { requestId }));
 }
 
-/** Resolves when the box is reached. `ended` is called when the connection has closed. */
+/**
+ * Lets a box play a film of this computer. Resolves when the box is reached. `ended` is called when the connection to
+ * the box is closed.
+ */
 export function serveFilm(film: Film, ended: () => void, note: Note = () => {}): Promise<void> {
   const control = connect({ host: film.host, port: film.port });
   let bytes = Buffer.alloc(0);

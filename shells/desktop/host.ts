@@ -64,7 +64,7 @@ export interface Host {
   /** Resolves with the browser's exit code. */
   exited: Promise<number | null>;
   quit: (shutdown?: boolean) => Promise<void>;
-  /** Whether the application is to start again. */
+  /** Whether the application is to start again after it has ended. */
   restarts: () => boolean;
   /** Whether the window is hidden, because the user has closed it or because the application was opened at login. */
   isHidden: () => boolean;

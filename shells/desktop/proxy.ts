@@ -48,8 +48,9 @@ const PRESSED = `new Promise((resolve) => {
 })`;
 
 /**
- * This script resolves when the page has loaded. Before that, the host would take a new window for the client's. The
- * page may itself wait for a picture that the proxy holds back, so the script resolves after some seconds anyway.
+ * This script resolves when the client's page has loaded. Only then may the login's window open, because earlier the
+ * host would take it for the client's. The page may itself wait for a picture that the proxy holds back, so the script
+ * resolves after some seconds anyway.
  */
 const LOADED = `new Promise((resolve) => {
   if (document.readyState === 'complete') return resolve();

@@ -32,7 +32,7 @@ export class Background {
   async launch(link?: string) {
     this.#link = link ?? this.#link;
     await this.#window.show();
-    // With a link, `#deliver` sends its own message instead.
+    // If there is a link, `#deliver` sends it to the page, so no other message is needed.
     if (this.#isConnected && !link) this.#window.post({ message: 'foregrounded' });
     this.#deliver();
   }

@@ -38,7 +38,8 @@ export const createPlugins = (run: Run) => ({
   },
   screensharewebrtc: {
     /**
-     * Sends the screen over WebRTC. `says` gets the candidates, the offer, the start and the end, each with a `type`.
+     * Sends the screen over WebRTC. `says` is called with each WebRTC candidate, with the offer, and when the share
+     * starts and ends. The `type` of the value tells which of these it is.
      */
     startScreenShare: (
       says: Answer,

@@ -5,7 +5,10 @@ interface Handlers {
   begins: (address: string) => void;
   loaded: (address: string) => void;
   closed: () => void;
-  /** Is called when the page calls `tell` with this text. Without this handler, the page has no `tell`. */
+  /**
+   * Is called with each text that the page passes to the function `tell`. The page gets this function only if there is
+   * a handler for it.
+   */
   told?: (text: string) => void;
 }
 
