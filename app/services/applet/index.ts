@@ -58,7 +58,8 @@ export default class AppletService extends DuruService {
   /** Is true when the user has opened the running applet in this client. */
   @tracked userActivatedApplet = false;
   /**
-   * The built-in applet that the user wants instead of the running one. Is set until the user has confirmed the change.
+   * The built-in applet that the user wants instead of the running one. Is set while the user is asked to confirm the
+   * change.
    */
   @tracked swapAppletTarget: 'live-captions' | 'whiteboard' | null = null;
 
@@ -68,7 +69,9 @@ export default class AppletService extends DuruService {
   @tracked clientViewMode: ViewMode = 'normal';
   @tracked canLeaveRoom = true;
 
-  /** Is true while an applet is being stopped so that another one can start. Until then, no applet runs. */
+  /**
+   * Is true while one applet is replaced by another. No applet runs in between, but the applets' screen must stay open.
+   */
   swappingApplet = false;
   sendToApplet: Send | null = null;
   sendAndExpectFromApplet: SendAndExpect | null = null;
@@ -258,7 +261,7 @@ export default class AppletService extends DuruService {
       sendToApplet(envelope('applet', { storageKey, type: 'set-annotation-background' }));
       return;
     }
-    // Otherwise `activate` would open the running applet instead of the whiteboard.
+    // If this user may not replace the running applet by the whiteboard, `activate` would open the running applet.
     if (!isWhiteboardRunning && !this.mayStart(applet)) throw new Error('another applet runs');
     await this.activate(applet, { mode: 'whiteboard' });
   }
@@ -291,7 +294,8 @@ export default class AppletService extends DuruService {
   }
 
   /**
-   * Forgets the functions of a page that closes. Another applet's page may have registered its own already: these stay.
+   * Forgets how to send messages to an applet's page that closes. If another applet's page has registered its own
+   * functions meanwhile, these stay.
    */
   unregisterAppletMessageSender(send: Send) {
     if (this.sendToApplet !== send) return;
@@ -318,7 +322,8 @@ export default class AppletService extends DuruService {
   private handleActiveApplet = (before: Applet | null) => {
     const { currentRunning: running } = this;
     if (running) {
-      // A late report of the old applet must not end the swap.
+      // While one applet replaces another, the box may still report the old one. Only a report of the new one ends the
+      // change.
       if (running.id !== before?.id) this.swappingApplet = false;
       return;
     }
@@ -326,7 +331,7 @@ export default class AppletService extends DuruService {
     this.canLeaveRoom = true;
     if (this.swappingApplet) return;
     this.userActivatedApplet = false;
-    // When a generic applet ends, the user stays on the applets' screen, which offers the other ones.
+    // When an applet that isn't built in ends, the user stays on the applets' screen, which offers the other ones.
     const leaves = before !== null && !this.isGeneric(before.id);
     if (leaves && this.router.currentRouteName === SCREEN) this.router.transitionTo(ROOM);
   };

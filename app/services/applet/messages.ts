@@ -189,7 +189,10 @@ export type RequestPayload<Type extends RequestType> = PayloadIn<typeof REQUESTS
 export type PageMessageType = keyof typeof TO_PAGE;
 export type PagePayload<Type extends PageMessageType> = PayloadIn<typeof TO_PAGE, Type>;
 
-/** Checks a message by the form for its type. Trying all forms would take too long for a page that sends a lot. */
+/**
+ * Checks a message only against the form that belongs to its type. Trying all forms would take too long for a page that
+ * sends a lot.
+ */
 function messageP(label: string, table: Forms): Validator<AppletMessage> {
   const forms = new Map(
     Object.entries(table).map(([type, payload]) => [type, labelP(`${label}[type=${type}]`, objectP({ payload }))]),

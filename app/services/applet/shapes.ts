@@ -90,7 +90,8 @@ export const screenShareRequestPayloadP = labelP(
 export const cloudExportResponseP = labelP(
   'cloudExportResponseP',
   fieldsP({
-    // Newer clients may know more reasons.
+    // Newer clients may send a reason that isn't listed here. It is dropped, so that the rest of the message still
+    // counts.
     failureReason: defaultP(
       undefined,
       labelP(

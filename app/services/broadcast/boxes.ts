@@ -55,7 +55,10 @@ export function noteStart(state: BoxBroadcastState, all: BoxBroadcastState[]) {
   return countBefore < all.length / 2 && countBefore + 1 >= all.length / 2;
 }
 
-/** Notes why a box no longer plays. Returns false when the box has already refused, because that reason says more. */
+/**
+ * Notes why a box no longer plays. When a box has refused the announcement and then also disconnects, the refusal stays
+ * as the reason, because it says more. The result is false then.
+ */
 export function noteEnd(state: BoxBroadcastState, reason: EndReason) {
   const now = Date.now();
   const idle_reason = IDLE_REASONS.find((known) => known === reason);

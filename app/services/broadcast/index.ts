@@ -15,7 +15,8 @@ interface Events {
   /** Raised when half of the boxes play the announcement. */
   broadcastStatusReady: [];
   /**
-   * Raised when more than half of the boxes can't play it. Read `broadcastStatus` at once: a moment later it is null.
+   * Raised when the announcement fails, as when more than half of the boxes can't play it. Read `broadcastStatus` at
+   * once: a moment later it is null.
    */
   broadcastStatusFailed: [];
   /** Raised when somebody has ended the announcement on more than half of the boxes. */

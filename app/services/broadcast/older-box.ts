@@ -32,7 +32,7 @@ interface Visit {
   ports?: Validated<typeof portsP>;
   consumers?: Producers;
   ready: PromiseWithResolvers<void>;
-  /** Ends a `connect` or `start` that still waits. */
+  /** Makes a `connect` or `start` fail that still waits for the box. */
   giveUp: (error: Error) => void;
 }
 
@@ -56,7 +56,7 @@ export default class OlderBox implements BoxAnnouncementHandle {
     }) as Emitter;
     const accepted = Promise.withResolvers<void>();
     const ready = Promise.withResolvers<void>();
-    // Without this, the browser would report an error when `ready` is rejected before `start` waits for it.
+    // Without this handler, the browser would report an error when `ready` is rejected before `start` waits for it.
     ready.promise.catch(() => {});
     const visit: Visit = {
       socket,
@@ -68,7 +68,8 @@ export default class OlderBox implements BoxAnnouncementHandle {
     };
     this.#visit = visit;
     const end = (reason: EndReason) => {
-      // `stop` has cleared `#visit` and closed the socket. This also raises "disconnect", which needs no report.
+      // When `stop` closes the socket, the socket raises "disconnect". Don't report this as an end: `stop` has cleared
+      // `#visit`.
       if (this.#visit === visit) this.events.ended(reason);
     };
     socket.on('disconnect', () => end('disconnect'));
@@ -116,7 +117,7 @@ export default class OlderBox implements BoxAnnouncementHandle {
         user_id: options.userId,
         user_name: options.userName,
       };
-      // The box confirms this order, but only "player_ready" says that the player has started.
+      // The box's answer only confirms the order. The player has started when the box sends "player_ready".
       socket.emit('startPlayer', order, () => {});
       await ready.promise;
     } finally {
@@ -132,7 +133,7 @@ export default class OlderBox implements BoxAnnouncementHandle {
     if (visit.socket.connected) visit.socket.emit('stopPlayer');
     visit.socket.close();
     const { audio, video } = visit.consumers ?? {};
-    // This may fail, because the media server may have stopped already, and its streams with it.
+    // Closing a stream may fail, because the media server may have stopped already, and its streams with it.
     for (const consumerId of [audio, video])
       if (consumerId) this.link.request('close-consumer', { consumerId }).catch(() => {});
   }

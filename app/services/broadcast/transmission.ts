@@ -33,13 +33,13 @@ export default class Transmission {
     this.#link.on('connect', () => {
       this.#begin().catch((error: unknown) => {
         logger.warn('transport produce error', { error });
-        // If the link was lost, the next connection begins the announcement anew.
+        // If the link to the media server was lost, don't give up: the next connection begins the announcement anew.
         if (!this.#ended && this.#link.isConnected) this.#giveUp('broadcastStatusFailed');
       });
     });
     this.#link.on('disconnect', () => {
-      // Give up, because the boxes would wait for streams that are gone. Before there are boxes, the next connection
-      // begins the announcement anew.
+      // Without the media server, the boxes would wait for a picture that never comes, so the announcement ends. If no
+      // box has been asked to play yet, the next connection to the media server begins the announcement anew.
       if (this.#ended || this.#states.length === 0) return;
       logger.warn('the media server is gone');
       this.#giveUp('broadcastStatusFailed');
@@ -158,7 +158,7 @@ export default class Transmission {
       await announcement?.start();
     } catch (error) {
       this.service.logger.warn('failed to connect/start box', { box: box.id, error });
-      // The box itself has reported no end. Note an end here, because the box would count as playing for ever.
+      // If the box hasn't reported why it failed, note a timeout. Otherwise the box would never be started again.
       if (!isDown(state)) this.#noteEnd(state, 'timeout');
     }
   }

@@ -2,7 +2,7 @@ import type Logger from '../../lib/logger/index.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 
 const ATTEMPTS = 100;
-/** The pause doubles after each failure, up to `LONGEST_PAUSE_MS`. */
+/** The pause after the first failure. It doubles after each further failure, up to `LONGEST_PAUSE_MS`. */
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 600_000;
 

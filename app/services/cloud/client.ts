@@ -22,7 +22,10 @@ interface Call extends ApiRequest {
   headers?: Headers;
 }
 
-/** Whether a request was lost, and is sent again. After a timeout it isn't, because the user has waited long enough. */
+/**
+ * Whether a failed GET request is sent once more: when no answer came, or when the backend had an error. After a
+ * timeout it isn't sent again, because the user has waited long enough.
+ */
 const wasLost = (failure: unknown) =>
   isRequestFailure(failure) && failure.error !== 'timeout' && (failure.status ?? 500) >= 500;
 
@@ -54,7 +57,7 @@ export default class CloudClient extends DuruService {
     if (!request.reply) return reply as Reply;
     const result = request.reply(reply);
     if (result.success) return result.value;
-    // With `redact`, the error must not have the whole text: it quotes the reply.
+    // The full text of the error quotes the reply, which may hold secrets. With `redact`, name only the wrong field.
     const place = ['data', ...result.error.path].join('.');
     throw new Error(request.redact ? `${place} is invalid.` : result.error.display());
   }
@@ -91,7 +94,7 @@ export default class CloudClient extends DuruService {
     return reply;
   }
 
-  /** Screens call this when a request has timed out. The notice stays when the screen closes right afterwards. */
+  /** Tells the user that a request has timed out. The notice stays when the user's screen closes right afterwards. */
   timeoutErrorAlert() {
     const text = this.intl.t('service_cloud.offline_error_notification');
     this.notifications.showWarning(text, [], { persistAfterTransition: true });

@@ -95,7 +95,9 @@ export default class CloudService extends ApiClient {
     return `${this.platform.backend}/${config.apiNamespace}/video_thumbnails?url=`;
   }
 
-  /** Ignores the status, because a video can be played without its thumbnail. */
+  /**
+   * Fetches a video's thumbnail. The HTTP status isn't checked, because the video can be played without a thumbnail.
+   */
   async getThumbnailImage(address: string) {
     const url = this.thumbnailImageBaseUrl + encodeURIComponent(address);
     const response = await fetch(url, { headers: this.currentUser.authHeaders });

@@ -46,7 +46,10 @@ export function isRequestFailure(value: unknown): value is RequestFailure {
   return typeof value === 'object' && value !== null && 'error' in value && 'body' in value;
 }
 
-/** The backend answers with these while it is updated, or when too many clients ask at once, as when lessons begin. */
+/**
+ * The backend answers with these statuses while it is updated, or when too many clients ask at once, as when lessons
+ * begin.
+ */
 const ASK_LATER = [404, 408, 429];
 
 /** Whether the backend has answered, but may accept the same request later. Is false when no answer has come. */

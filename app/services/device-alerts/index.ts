@@ -85,7 +85,7 @@ export default class DeviceAlertsService extends DuruService {
   handleDeviceAlertSync = (payload: EmergencySyncPayload) => {
     const { id, is_cancelled } = payload;
     const isKnown = this.seen.has(id) && !comesTooLate(this.seen, payload);
-    // Do this first: the alert must be on the screen, even if something below fails.
+    // Show the alert first, so that it is on the screen even if one of the next steps fails.
     this.keep(afterPush(this.seen, payload, now()));
     void this.refreshSoon();
     if (is_cancelled) return;
@@ -97,7 +97,8 @@ export default class DeviceAlertsService extends DuruService {
   };
 
   /**
-   * Called after each list of running emergencies. `whenAsked` has the alerts that were known when it was requested.
+   * Called when the backend's list of running emergencies has come. `whenAsked` has the alerts that this device knew
+   * when it asked for the list.
    */
   handleList(running: Set<string>, whenAsked: SeenAlerts) {
     this.keep(afterList(this.seen, running, whenAsked));
@@ -121,7 +122,8 @@ export default class DeviceAlertsService extends DuruService {
   }
 
   private handlePush = (payload: EmergencySyncPayload) => {
-    // This alert was known to have ended. The list tells whether it goes on after all.
+    // The message reports an alert that has ended, as far as this device knows. Ask for the list of emergencies, which
+    // tells whether the alert goes on after all.
     if (comesTooLate(this.seen, payload)) void this.refreshSoon();
     else this.handleDeviceAlertSync(payload);
   };
@@ -132,14 +134,15 @@ export default class DeviceAlertsService extends DuruService {
     void this.storage.setMap('device_alerts', new Map(seen));
     if (active === before) return this.showAlert();
     this.userViewedAcknowledge = true;
-    // This write raises an event that shows the alert.
+    // Storing the id raises an event, and `showAlert` listens to it.
     void this.storage.write('active_device_alert_id', active ?? undefined);
   }
 
   private showAlert = () => {
     const { alertWindow } = this.platform;
     const alert = this.emergency.activeUnacknowledgedDeviceAlert;
-    // Showing the alert leaves the room and ends its link. Wait, so that the box is first asked to clear its displays.
+    // The alert's route lies outside the room, so opening it closes the connection to the room's box. Wait a moment, so
+    // that the box is asked to clear its displays before that.
     if (!alertWindow) next(this, this.followAlert);
     else if (alert) alertWindow.show(alert.message);
     else alertWindow.hide();
@@ -158,8 +161,8 @@ export default class DeviceAlertsService extends DuruService {
 
   /**
    * Tells the backend that this device has received an alert, or that the user has acknowledged it. The backend repeats
-   * an alert until it has our report, so only one is sent at a time. The report of the user's press has a key of its
-   * own, because the other report may be waiting for its next try.
+   * an alert until it has the report, but the same report is never sent twice at once. The two kinds of report don't
+   * wait for each other, because each may be repeated for hours.
    */
   private async report(id: string, cause: 'push' | 'user') {
     const alert = this.seen.get(id);

@@ -31,7 +31,10 @@ export function activeAlert(seen: SeenAlerts, activeId?: string | null): SeenDev
   );
 }
 
-/** Whether a message reports an alert whose end is already known. Messages can come in the wrong order, or twice. */
+/**
+ * Whether a message says that an alert goes on, although this device knows its end. Messages can come in the wrong
+ * order, or twice.
+ */
 export function comesTooLate(seen: SeenAlerts, { id, is_cancelled }: EmergencySyncPayload) {
   const known = seen.get(id);
   return known !== undefined && !isLive(known) && !is_cancelled;
@@ -39,13 +42,14 @@ export function comesTooLate(seen: SeenAlerts, { id, is_cancelled }: EmergencySy
 
 export function afterPush(seen: SeenAlerts, payload: EmergencySyncPayload, now: string): SeenAlerts {
   const known = comesTooLate(seen, payload) ? undefined : seen.get(payload.id);
-  // Don't store the token: anybody who has it can command the boxes.
+  // Don't store the alert's token: anybody who has it can command the boxes.
   const message = { ...payload, authentication_token: '', message: payload.message.slice(0, LONGEST_TEXT) };
   return new Map(seen).set(payload.id, { acknowledged_at: null, received_at: now, ...known, message });
 }
 
 /**
- * Marks the alerts that a list of running emergencies lacks, except for alerts that are newer than the request for it.
+ * Notes which alerts are missing from the backend's list of running emergencies. Skips alerts of which the backend has
+ * sent news since the list was requested, because the list may be older.
  */
 export function afterList(seen: SeenAlerts, running: Set<string>, whenAsked: SeenAlerts): SeenAlerts {
   const isNews = (id: string, { message }: SeenDeviceAlert) => whenAsked.get(id)?.message !== message;

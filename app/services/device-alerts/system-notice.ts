@@ -5,7 +5,10 @@ const SHOWN = 2500;
 const GAP = 500;
 const ICON = `${import.meta.env.BASE_URL}images/duru_icon_notification.png`;
 
-/** Shows a notification again and again until the user has seen the alert, even from another tab or program. */
+/**
+ * Shows an alert as a notification of the operating system, which the user sees even in another tab or program. Repeats
+ * it until the user has acknowledged the alert.
+ */
 export default class SystemNotice {
   #notice?: Notification;
   #timer?: number;

@@ -50,7 +50,10 @@ export default class EmergencyService extends DuruService {
   @service declare stream: StreamService;
   @service declare sync: SyncService;
 
-  /** `#questions` counts the requests for the list of emergencies. `#answered` is the latest one that was answered. */
+  /**
+   * `#questions` counts the requests for the list of emergencies. `#answered` is the number of the latest request that
+   * was answered.
+   */
   #questions = 0;
   #answered = 0;
 
@@ -61,7 +64,8 @@ export default class EmergencyService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // Wait a moment, because one of these services may be creating this service right now.
+    // Subscribe a moment later, because one of the services that are listened to may be creating this service right
+    // now.
     next(this, this.subscribe);
   }
 
@@ -76,7 +80,8 @@ export default class EmergencyService extends DuruService {
       oneAtATime(() => this.refreshEmergencyTypes()),
     );
     this.sync.on('sync_lost', () => this.missesEnd && void this.cloud.jitter(SPREAD_S, this.reloadList));
-    // When the user enters a room, an old alert may cover it. The list is then asked for again.
+    // When the user enters a room, an alert that has ended may still cover it. `followRoom` asks for the list of
+    // emergencies if this device wouldn't hear of the end otherwise.
     this.socket.on('status_changed', this.followRoom);
   }
 
@@ -190,8 +195,8 @@ export default class EmergencyService extends DuruService {
       const active = new Set(this.activeEmergencies.map(({ id }) => id));
       for (const id of raised) if (!active.has(id)) this.#deliveries.forget(id);
       this.deviceAlerts.handleList(active, seen);
-      // A repeated request must not clear the room again. Some alerts leave the room in use, and its shares would end
-      // every few seconds.
+      // Don't clear the room again each time the list is requested anew. Some alerts leave the room in use, and its
+      // shares would end every few seconds.
       if (this.activeDeviceAlertAtCurrentLocation && !(isRepeated && wasHere)) this.clearRoom();
       return true;
     } catch (error) {

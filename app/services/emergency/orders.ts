@@ -17,7 +17,10 @@ async function fateOf(
   return findOut({ ask: () => service.refreshEmergencies(), isDone, mayComeLate: isSilence(error) });
 }
 
-/** Finds an emergency in the backend's list, and returns it as if the backend had answered the request. */
+/**
+ * Reads an emergency from the backend's list. This replaces the answer to the request that raised or ended the
+ * emergency, when that answer was lost.
+ */
 function readListed({ emergencies, session }: EmergencyService, id?: string): RaisedEmergency | null {
   const listed = emergencies.find((one) => one.id === id);
   const result = raisedEmergencyP(session.read('cache')?.emergencies?.find((raw) => String(raw.id) === id));

@@ -2,7 +2,7 @@ import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import { tryParseJson } from '../../lib/util/tryParseJson.ts';
 import { isRequestFailure } from '../cloud/index.ts';
 
-/** The backend sends one text or a list of texts. */
+/** The backend gives the reasons for a refusal as one text or as a list of texts. */
 function firstText(texts: unknown) {
   const [first] = [texts].flat();
   return typeof first === 'string' ? first : undefined;

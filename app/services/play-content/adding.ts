@@ -7,8 +7,8 @@ import type PlayContentService from './index.ts';
 import { isMedia } from './kinds.ts';
 
 /**
- * The queue that an item goes to. `playlist` was open when the user chose the item. Files can take a minute: by then
- * the user may have opened a playlist, and the main queue is in `currentQueue`.
+ * Names the queue to which an item is added. `playlist` was open when the user chose the item, or is null. If the user
+ * has opened a playlist since, `videoQueue` holds this playlist, and `currentQueue` the main queue.
  */
 const queueFor = ({ selectedPlaylist }: PlayContentService, playlist: VideoPlaylist | null) =>
   playlist === null && selectedPlaylist ? 'currentQueue' : 'videoQueue';
@@ -24,8 +24,9 @@ export function append(service: PlayContentService, video: Video, playlist = ser
 }
 
 /**
- * Replaces an item of a queue by other items, in its place or at the end. Returns false when the user has removed the
- * item meanwhile. The item may be in either queue, because the user may have opened a playlist since.
+ * Replaces an item by other items, in its place or at the end of its queue. Looks for the item in the open playlist and
+ * in the main queue, because the user may have opened a playlist since choosing it. Returns false when the user has
+ * removed the item.
  */
 export function replace(service: PlayContentService, old: Video, videos: Video[], atEnd = false) {
   const name = (['videoQueue', 'currentQueue'] as const).find((each) => service[each].includes(old));

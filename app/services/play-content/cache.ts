@@ -39,7 +39,7 @@ export async function cacheVideo(
   const path = await files.add(bytes);
   cachedInUse.add(path);
   const entry = { hash, info, mime, organisationId, originalHash, originalMime, title, type, userId };
-  // Read the index only now, because other calls may have changed it meanwhile.
+  // Read the list of cached files only now, because other calls may have changed it while this file was written.
   await storage.write('cached_videos', { ...storage.cachedVideos, [path]: entry });
   logger.info('cached video', { path });
   return path;
@@ -75,7 +75,8 @@ export async function deleteUnusedVideos(service: PlayContentService, used: stri
   const played = Object.values(socket.videoFiles).map((served) => (served.type === 'local' ? served.file : null));
   const queued = [...videoQueue, ...currentQueue].map(({ content }) => content);
   const files = [...queued.map(({ file }) => file), ...played].map((file) => file && desktopFile(file as never));
-  // Pictures of a playlist have no `file`. Keep what their `path` names: the next saved playlist may need it.
+  // Pictures of a playlist have no `file`, but the `path` of a cached file. Keep this file, because the next saved
+  // playlist may need it.
   const pictures = queued.map(({ meta }) => meta?.path);
   const needed = new Set([...used, ...cachedInUse, ...files, ...pictures]);
   await deleteCachedVideos(

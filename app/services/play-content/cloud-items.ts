@@ -10,7 +10,7 @@ import { append, convert, isFull, onNextTurn, replace } from './adding.ts';
 import type PlayContentService from './index.ts';
 import { downloadedAs, isAudioOrVideo, isPresentation } from './kinds.ts';
 
-/** This is long, because the drive turns slides into a document before it answers. */
+/** The timeout for a download. It is long, because the cloud drive turns slides into a document before it answers. */
 const TIMEOUT_MS = 60_000;
 const PICTURE_TIMEOUT_MS = 5000;
 

@@ -75,7 +75,10 @@ async function convertImage({ logger, targetHeight, targetWidth }: PlayContentSe
   }
 }
 
-/** Prepares the search for sounds and videos on the pages. Resolves with null when the document can't be searched. */
+/**
+ * Prepares the search for sounds and videos in a PDF document. Resolves with a function that searches one page, or with
+ * null when the document can't be searched.
+ */
 async function findMedia(service: PlayContentService, title: string, bytes: Uint8Array) {
   const skip = (error: unknown) => {
     service.logger.warn('error while looking for media in a pdf', { error });

@@ -9,7 +9,7 @@ const POLL_EVERY = 1000;
 const TIMEOUT = 600_000;
 const ANSWER_TIMEOUT = 60_000;
 
-/** Resolves with the key under which the backend keeps the document. */
+/** Uploads a document, unless the backend has it already. Resolves with the key under which the backend keeps it. */
 async function upload({ cloud, logger }: PlayContentService, { blob, hash }: Source) {
   const slot = await cloud.getDocumentPresignedUrl(hash);
   const key = `${FOLDER}${slot.key}`;

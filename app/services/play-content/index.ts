@@ -53,7 +53,8 @@ export default class PlayContentService extends DuruService {
   /** Replaced at each sign-out, so that work which has begun before adds nothing to the next user's queue. */
   visit = {};
   /**
-   * The files that were cached in this run. Only a later run may delete them, because a playlist may still need them.
+   * The files that were cached since the page was loaded. They may be deleted only after its next load, because a
+   * playlist may still need them.
    */
   cachedInUse = new Set<string>();
 

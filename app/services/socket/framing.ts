@@ -21,13 +21,18 @@ interface Pending {
   eventName: string;
   resolve: (reply: Reply) => void;
   reject: (reason: Reply) => void;
-  /** Stops the timer that gives waiting buttons back to the user when the box stays silent. */
+  /**
+   * Called when the request is over. Stops the timer that makes waiting buttons usable again when the box stays silent.
+   */
   settle: () => void;
 }
 
 const isCallback = (value: unknown): value is () => void => typeof value === 'function';
 
-/** The box may send a callback as the last argument. It is called at once, to confirm that the message has arrived. */
+/**
+ * Makes a handler for the box's messages. If the last argument of a message is a callback, it is called at once, to
+ * confirm to the box that the message has arrived.
+ */
 export const acknowledged =
   (handle: (record: unknown) => void) =>
   (...values: unknown[]) => {

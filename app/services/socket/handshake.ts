@@ -96,7 +96,8 @@ export async function sendHandshake(link: Link): Promise<void> {
   const { linkCount, signedChallenge } = link;
   const isSameLink = () => linkCount === link.linkCount;
   const sendAgain = async (signature: string | undefined) => {
-    // The connection may have dropped while the user typed. The new connection sends its own handshake.
+    // The connection may have dropped while the user typed the room's code. Send nothing then, because the new
+    // connection sends its own handshake.
     if (!isSameLink()) return;
     link.signedChallenge = signature;
     await sendHandshake(link);
@@ -121,7 +122,7 @@ export async function sendHandshake(link: Link): Promise<void> {
   if (reason !== 'challenge') return;
   if (signedChallenge) await sleep(PAUSE);
   const signature = await sign(link, refusal.challenge, isSameLink).catch((error: unknown) => {
-    // The connection has ended, and with it the wait for an identity. This is no error.
+    // Signing also fails when the connection has ended meanwhile. This is no error.
     if (!isSameLink()) return;
     const party = link.currentUser.isGuest ? 'guest' : 'user';
     link.logger.error(`challenge signing error while processing ${party} handshake`, { error });

@@ -1,12 +1,13 @@
 /**
- * Hands out the box's messages one after the other. After a reply, the next message waits for a moment, so that the
- * code that awaits the reply runs first. The socket itself delivers several messages at once: the room's first state
- * would be handled before the handshake has stored this client's id.
+ * Hands the box's messages to their handlers one after the other. After a reply, the next message waits for a moment,
+ * so that the code that awaits the reply runs first. Otherwise the room's first state would be handled before the
+ * handshake has stored this client's id.
  */
 export default class Inbox {
   #waiting: (() => void)[] = [];
   #paused = false;
-  // A message channel ends the pause, because timers fire only once a second while the page is hidden.
+  // The pause after a reply is ended by a message channel, because timers fire only once a second while the page is
+  // hidden.
   #nextTurn = new MessageChannel();
 
   constructor() {

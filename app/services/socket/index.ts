@@ -48,7 +48,7 @@ export default class SocketService extends linkWithSubjects() {
 
   disconnect() {
     super.disconnect();
-    // Do this even without a connection: the user may leave the room while the connection is lost.
+    // Tell the subjects even without a connection: the user may leave the room while the connection is lost.
     if (!this.isDestroying) for (const { roomLeft } of allSubjects) roomLeft?.(this);
   }
 

@@ -58,8 +58,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   @tracked features: BoxFeature[] | null = null;
   @tracked roomCode: string | null = null;
   /**
-   * Whether the user wants the box to trust this device. The value stays until the box answers, even when the
-   * connection drops meanwhile. Is undefined while the client itself tries the code that was right before.
+   * Whether the user wants the box to trust this device from now on. Keeps its value until the box answers, even when
+   * the connection drops meanwhile. Is undefined while the client sends the remembered code without asking the user.
    */
   wantsTrust?: boolean = false;
   /** The signature of the box's last challenge, in Base64. */
@@ -85,7 +85,10 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   protected socket: BoxSocket | null = null;
   protected framing = new Framing(this.logger);
 
-  /** Goes up with each attempt to connect. An older attempt compares it after an `await`, and then opens no socket. */
+  /**
+   * Counts the attempts to connect. After each `await`, an attempt checks whether a newer one has begun, and then opens
+   * no socket.
+   */
   #attempt = 0;
   #timeout?: Timer;
   #retry?: Timer;
@@ -344,7 +347,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
         this.cleanUp();
         void this.createConnection();
       } else if (reason === 'io server disconnect') {
-        // After any other drop the library connects again by itself.
+        // When the box has closed the connection, the library doesn't connect again by itself, as it does after any
+        // other drop.
         this.connectAgain();
       }
     } else if (this.isConnecting) {
@@ -357,7 +361,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.#timeout = undefined;
     this.setStatus('disconnected');
     this.logger.warn('connection timeout');
-    // Do this even without a socket: behind some firewalls, the socket gives up a moment before this timeout.
+    // Choose HTTP even if there is no socket: behind some firewalls, the socket gives up a moment before this timeout.
     if (this.shouldUseHttps()) this._forceHttp = true;
     if (!this.socket) return this.logger.warn('socket unavailable (connection timeout)');
     this.incrementErrorCount();

@@ -25,7 +25,7 @@ interface Visit {
   socket: RelaySocket;
   /** The signature of the box's challenge. Every order to the box must contain it. */
   challenge?: string;
-  /** Ends a `connect` or `start` that still waits. */
+  /** Makes a `connect` or `start` fail that still waits for the box. */
   giveUp: (error: Error) => void;
 }
 
@@ -49,7 +49,8 @@ export default class VideoAnnouncement implements BoxAnnouncementHandle {
     const visit: Visit = { giveUp: accepted.reject, socket };
     this.#visit = visit;
     const end = (reason: EndReason) => {
-      // `stop` has cleared `#visit` and closed the socket. This also raises "disconnect", which needs no report.
+      // When `stop` closes the socket, the socket raises "disconnect". Don't report this as an end: `stop` has cleared
+      // `#visit`.
       if (this.#visit === visit) announcement.onEnd(reason);
     };
     socket.on('connect', () => socket.emit(MESSAGE, { identity: this.#identity }));

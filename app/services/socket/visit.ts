@@ -15,14 +15,18 @@ export default class Visit {
   isRoomCodeTyped = false;
   roomCodeDeferred: RoomCodeAnswer | null = null;
   isKicked = false;
-  /** Is true when there has been a connection. When it drops, the user returns to the room's main screen. */
+  /**
+   * Is true once there is a connection to the room's box. If the connection drops, the user returns to the room's main
+   * screen.
+   */
   wasConnected = false;
 
   constructor(readonly room: Room) {}
 
   @action
   handleConfirmWidgetStop(confirmed: boolean) {
-    // The route lets the second try pass because `confirmWidgetStopTransition` is still set.
+    // Try again before `confirmWidgetStopTransition` is cleared: while it is set, the route lets the user leave without
+    // a question.
     if (confirmed) this.confirmWidgetStopTransition?.retry();
     this.confirmWidgetStopTransition = null;
   }

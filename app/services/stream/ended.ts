@@ -5,7 +5,7 @@ import type { DisplayRecord, Reply } from '../socket/index.ts';
 import type StreamService from './index.ts';
 
 const ANSWER_TIMEOUT_MS = 1500;
-/** The box is told again when it still lists an ended share after this time. */
+/** If the box still lists a share this long after it was told of the share's end, it is told again. */
 const REPEAT_MS = 1500;
 
 /** A refusal of the box has a `reason`. An error from a lost connection has none. */
@@ -16,7 +16,10 @@ const isRefusal = (error: unknown) => Boolean((error as Reply | undefined)?.reas
  * connection drops several times. If the box orders such a share meanwhile, nothing is captured for it.
  */
 export default class EndedShares {
-  /** The ended shares, by the id of their display. The value is the `linkCount` at which the box was told, or null. */
+  /**
+   * The ended shares, by the id of their display. The value is the `linkCount` of the connection over which the box was
+   * told of the end, or null before that.
+   */
   #ids = new Map<string, number | null>();
   /** Is true when a share has ended while there was no display list. The next list may still have its display. */
   #endedUnlisted = false;
@@ -38,7 +41,8 @@ export default class EndedShares {
   }
 
   /**
-   * Tells the box now, and again as long as it lists the shares. Resolves after the first time, even without an answer.
+   * Tells the box which shares have ended, and repeats this as long as the box lists them. Resolves after the first
+   * time, even without an answer.
    */
   tell() {
     this.#telling ??= this.#tellOnce().finally(() => {

@@ -40,7 +40,7 @@ export default class StreamService extends StreamTargets {
   /** The display whose share the box has last told this client to start. */
   #orderedDisplay?: string;
   #orderTimer?: number;
-  /** The `linkCount` of the last display list. */
+  /** The `linkCount` of the connection over which the last display list came. */
   #listedLink = 0;
   #shell?: Promise<ShellSharing>;
   /** Is set from the user's latest choice of a source until the share of this source runs. */
@@ -61,7 +61,8 @@ export default class StreamService extends StreamTargets {
       this.socket.on('display_list', this.endForgottenShare);
       this.socket.on('display_list', this.ended.readList);
       this.socket.on('stop_stream', this.forgetToolbarRoute);
-      // A phone goes on sharing while its user looks at another application.
+      // On computers, "suspend" means that the computer has slept, so the share ends. On phones, it means that the user
+      // looks at another application, and the share goes on.
       if (this.platform.isDesktopShell) this.platform.on('suspend', this.endShare);
     });
   }
@@ -106,8 +107,8 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * Ends a share, whenever the box itself hasn't ended it. The capture ends at once, and the box is told as soon as
-   * possible. Resolves when the box has answered, or was silent for too long.
+   * Ends shares that the box itself hasn't ended. The capture ends at once, and the box is told as soon as possible.
+   * Resolves when the box has answered, or was silent for too long.
    */
   async takeOff(displays: DisplayRecord[] = this.socket.myDisplay ? [this.socket.myDisplay] : []) {
     this.end(displays);
@@ -170,7 +171,7 @@ export default class StreamService extends StreamTargets {
   getWebRTCStreamNetworkStats = () =>
     new Promise<StreamStats | undefined>((resolve) => this.trigger('getWebRTCStats', resolve));
 
-  /** Sends a film from this computer to the box, which waits for it to play it on this display. */
+  /** Sends a film from this computer to the box, which plays it on this display. */
   async serveVideo(display: DisplayRecord) {
     this.endShare();
     await serveFilm(this, display);
@@ -188,7 +189,10 @@ export default class StreamService extends StreamTargets {
     );
   }
 
-  /** Sends the sound of a share that was hidden until now. Browser pages send it from the start. */
+  /**
+   * Called when the room sees a share that was hidden until now. Applications send the sound of the share only from
+   * then on. Browser pages send it from the start.
+   */
   async activateStreamAudio() {
     if (!this.streamer || !this.hasShell) return;
     const shell = await this.loadShell();
@@ -332,7 +336,7 @@ export default class StreamService extends StreamTargets {
       const stats = await streamer.getNetworkStats?.();
       const values = Object.values(stats ?? {});
       const { myDisplay } = this.socket;
-      // Right after its start, the streamer doesn't know all values yet.
+      // Right after its start, the streamer doesn't know all values yet. Send none of them then.
       if (!stats || !myDisplay || values.length === 0 || values.includes(null)) return;
       await this.socket.sendStreamNetworkStats(myDisplay.id, stats);
     } catch (error) {

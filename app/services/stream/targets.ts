@@ -48,7 +48,7 @@ export interface LocalVideo {
 }
 
 export interface StreamEvents {
-  /** Only in the packaged application: the screen must be captured for its encoder. */
+  /** Raised only in the packaged application, when the screen must be captured for the application's own encoder. */
   startSharing: [Share];
   stopSharing: [];
   startWebRTC: [{ camera?: MediaDeviceInfo; video?: LocalVideo }];
@@ -60,7 +60,10 @@ export interface StreamEvents {
 const UPRIGHT = 9 / 16;
 const WIDE = 16 / 9;
 
-/** The size, quality and frame rate of a share. The box decides first, then the user, then the organisation. */
+/**
+ * The size, quality and frame rate of a share. What the box orders counts first, then the user's choice, then the
+ * organisation's.
+ */
 export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @service declare currentUser: CurrentUserService;
   @service declare mediaDevices: MediaDevicesService;

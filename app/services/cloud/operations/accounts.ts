@@ -173,7 +173,10 @@ export const accounts = {
     reply: objectP({ code: textP }),
     redact: true,
   }),
-  /** Resolves with null when there is no tip. Some backends send an empty record then. */
+  /**
+   * Fetches a tip for the user. Resolves with null when there is none, even if the backend sends an empty record for
+   * this.
+   */
   getNudge: ({ platform }, showHidden: boolean) => ({
     method: 'GET',
     path: 'nudge',

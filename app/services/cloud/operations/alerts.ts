@@ -12,8 +12,8 @@ const boxP = fieldsP({
 });
 
 /**
- * The backend's answer when an emergency was raised or ended. This has already happened, so a wrong field must not make
- * the request fail. Boxes accept the news of an emergency from anybody who has the token.
+ * The backend's answer after it has raised or ended an emergency. Wrong fields get default values, because the request
+ * must not seem to have failed. Boxes accept the news of an emergency from anybody who has the `authentication_token`.
  */
 export const raisedEmergencyP = fieldsP({
   id: defaultP('', textP),
@@ -28,7 +28,8 @@ const alertReport = (report: string) =>
     method: 'POST',
     path: `device_alerts/${report}`,
     kind: 'json',
-    // After a reload, the user may acknowledge an alert before this client has registered again.
+    // After a reload, the user may acknowledge an alert before this client has registered with the backend again. Send
+    // the stored id then.
     data: { client_id: currentUser.clientId ?? storage.read('cached_client_id'), emergency_id, time },
   })) satisfies Row;
 
@@ -40,7 +41,10 @@ export const alerts = {
     kind: 'json',
     reply: objectP({ emergency_types: listP(fieldsP({ id: textP })) }),
   }),
-  /** The list counts as a whole or not at all. If one record were left out, its emergency would seem to have ended. */
+  /**
+   * Fetches the backend's list of emergencies. One invalid record makes the whole list invalid: if only this record
+   * were left out, its emergency would seem to have ended.
+   */
   getEmergencies: () => ({
     method: 'GET',
     path: 'emergencies',

@@ -69,7 +69,7 @@ export const content = {
     path: 'documents',
     kind: 'query',
     data: { file_hash },
-    // The form is missing when the backend has the document already.
+    // `pre_signed_url`, the form for the upload, is null when the backend has the document already.
     reply: objectP({ key: textP, pre_signed_url: fallbackP(null, nullableP(objectP(uploadFields))) }),
     redact: true, // anybody who has the signed form can upload with it
   }),
@@ -88,7 +88,7 @@ export const content = {
     data: { context, filename },
     reply: presignP,
   }),
-  /** Resolves with null when the backend doesn't want the file. */
+  /** Asks where to upload a log file. Resolves with null when the backend doesn't want the file. */
   getLogsPresignedUrl: (cloud, file: { prefix: string; extension: string; requested: boolean; platform: string }) => ({
     method: 'POST',
     path: `${cloud.userController}/logs`,

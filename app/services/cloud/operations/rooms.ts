@@ -130,7 +130,7 @@ export const rooms = {
       path: 'events/update_client',
       kind: 'json',
       data: { client },
-      // The token is for the sync link, which not every backend has.
+      // `auth_token` is for the sync link, over which the backend sends news. Backends without this link send no token.
       reply: objectP({ client: objectP({ id: textP, auth_token: defaultP(undefined, stringP) }) }),
       redact: true,
       timeout: 8000,

@@ -48,7 +48,9 @@ type ActiveApplet = Validated<typeof activeAppletP>;
 const appletMessageP = objectP({ message: baseAppletMessageP });
 
 export interface Events {
-  /** The value is the configuration of the applet that ran before. */
+  /**
+   * Raised when the box has reported which applet runs. Listeners get the configuration of the applet that ran before.
+   */
   active_applet: [Applet | null];
   applet_message_to_client: [Validated<typeof appletMessageP>];
 }

@@ -88,8 +88,8 @@ export const methods = {
   },
 
   /**
-   * Takes the control of these screens away from students. This comes before each request that shows something there,
-   * so it doesn't wait long for a box that stays silent.
+   * Takes the control of these screens away from students, before something new is shown there. Doesn't wait long for a
+   * box that stays silent, because the new content would have to wait too.
    */
   revokeControl: async (socket: SocketService, screens?: number[]) => {
     if (!mayGiveControl(socket)) return;

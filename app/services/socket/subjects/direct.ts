@@ -71,8 +71,8 @@ function flood(
   const { logger } = socket;
   const { promise, reject, resolve } = Promise.withResolvers<void>();
   const waiting = boxes.filter(({ result }) => result !== 'active');
-  // `result` can't be used for this: after a failed request it is "unreachable", even if another box has spoken for
-  // this box.
+  // The boxes that have confirmed the message. `result` doesn't tell this: after a failed request it is "unreachable",
+  // even if another box has confirmed the message for this box.
   const confirmed = new Set(activeOnes(boxes));
 
   async function deliver(box: EmergencyBox) {

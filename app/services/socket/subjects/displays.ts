@@ -52,7 +52,7 @@ const playedP = {
 const displayP = fieldsP({
   id: textP,
   type: stringP,
-  // A box with a single screen may leave this out.
+  // A box with a single screen may leave `screens` out.
   screens: fallbackP([1], listP(amountP)),
   client: fallbackP(
     {},
@@ -230,7 +230,10 @@ export const methods = {
 
   // What this user may do with a display
 
-  /** Users may stop what they have started. Presenters may stop the rest too, unless the lock protects a colleague. */
+  /**
+   * Users may stop what they have started. Presenters may also stop what others show, but while the presenter lock is
+   * on, only what students show.
+   */
   canStopDisplay: (socket: SocketService, display: DisplayRecord) => {
     if (socket.displayStartedByUser(display) || socket.displayBelongsToMe(display)) return true;
     return socket.currentUser.isPresenter && (!socket.presenterLock || display.client.presenter === false);

@@ -26,8 +26,8 @@ export interface Events {
 }
 
 /**
- * The link and the message that are shared with the class. The first of each isn't announced to the user, because it
- * was there before the user came.
+ * The link and the message that are shared with the class. When the box first sends them after a connect, the user
+ * isn't notified, because they were shared before.
  */
 export const state = {
   sharedLinkv1: { key: 'link', shape: plainLinkP, empty: null },

@@ -206,7 +206,10 @@ export const methods = {
     return socket.shareOtherScreenWithoutRevoking(deviceId, screens, source, hidden);
   },
 
-  /** Resolves with the display that shows the device, or with null when it doesn't appear. */
+  /**
+   * Shows another device's screen, without first taking the control of the room's screens from students. Resolves with
+   * the new display, or with null when it doesn't appear.
+   */
   shareOtherScreenWithoutRevoking: async (
     socket: SocketService,
     deviceId: string,

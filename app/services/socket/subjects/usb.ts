@@ -17,7 +17,7 @@ export const state = {
     keeps: true,
     take: (socket: SocketService, access: { sessionId: string } | null) => {
       const isOwn = (holder: typeof access) => holder !== null && holder.sessionId === socket.id;
-      // This client has lost the access: it was given up, or another presenter has taken it over.
+      // This client may no longer use the USB devices: it has given them up, or another presenter has taken them over.
       if (isOwn(socket.usbAccess) && !isOwn(access)) socket.trigger('usb_access_lost');
       socket.usbAccess = access;
     },

@@ -32,7 +32,10 @@ export const methods = {
   waitForMyStream: (socket: SocketService) =>
     socket.id === null ? Promise.resolve(null) : socket.waitForStreamReady(socket.id),
 
-  /** Resolves when the box doesn't move displays. Anything that is put on a display during a move gets lost. */
+  /**
+   * Waits until the box has finished moving displays, because anything that is put on a display during a move gets
+   * lost.
+   */
   readyToDisplay: (socket: SocketService) => {
     const { linkCount } = socket;
     return new Promise<void>((resolve, reject) => {

@@ -52,7 +52,7 @@ export default class ExtendedMenu {
     const { modules } = this.desktop;
     this.#items = await this.listItems();
     const menu = await modules.use('menu');
-    // The end of a share changes the display list, too, so the menu may have been hidden meanwhile.
+    // The share may have ended while the menu was being prepared. Don't show the menu then.
     if (this.#isOver) return;
     const items = this.#items.map(({ click: _click, ...item }) => item);
     await menu.show(MENU_BAR_ICON, items);

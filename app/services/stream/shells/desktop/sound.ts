@@ -24,7 +24,7 @@ export default class Sound {
     }
   }
 
-  /** Resolves with a value by which the streamer finds the sound. */
+  /** Prepares the capture of the computer's sound. Resolves with a value by which the streamer finds the sound. */
   async prepareOnMac(share: Share): Promise<unknown> {
     const audio = await this.load();
     if (!audio || share.isStopped) return -1;
