@@ -14,7 +14,10 @@ export interface RightRow {
   ask: TextKey;
   status: (t: Texts, isGranted: boolean) => string;
   isGranted: (permission: PermissionService) => boolean;
-  /** The button that follows the visit to the settings. Most rights hold only after a restart of the application. */
+  /**
+   * The button that shows once the user has been sent to the system's settings. Most rights take effect only after a
+   * restart of the application. In that case the button restarts it.
+   */
   afterwards: { button: TextKey; label: TextKey; restarts: boolean };
 }
 

@@ -41,7 +41,8 @@ export async function captureScreen({
     return await capture();
   } catch (error) {
     if (!(error instanceof DOMException && NEEDS_CLICK.includes(error.name))) throw error;
-    // A student may get control minutes after the click on Request Control. Ask for another click.
+    // Browsers let a page capture the screen only soon after a click. A student who has clicked on Request Control may
+    // get control minutes later, so ask for another click.
     return stream.afterClick(capture);
   }
 }
@@ -55,7 +56,8 @@ export async function captureCamera(
   isCurrent: () => boolean,
 ): Promise<MediaStream> {
   const { logger, mediaDevices, notifications, platform, stream } = bridge;
-  // After a failed change of the source the client goes back to the room's screen. The notice must outlast that.
+  // If a running share can't change to the camera, the client returns to the room's screen. The notice must stay
+  // visible there.
   const tell = (text: string) => notifications.show('video-off', text, [], { persistAfterTransition: true });
   logger.info('starting camera stream', { camera });
   try {

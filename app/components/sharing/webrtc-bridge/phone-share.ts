@@ -21,13 +21,16 @@ const eventP = objectP({
  * the plugin and the box.
  */
 export class PhoneShare {
-  /** The box's ICE candidates that came before its answer. Is null once the answer is set. */
+  /**
+   * The ICE candidates (network addresses) that the box has sent before its answer. They wait here until the answer is
+   * set. Then this is null.
+   */
   #stashed: IceMessage[] | null = [];
   /** The messages for the box that contain the plugin's offer and its ICE candidates. */
   #offer: object[] = [];
   /**
-   * The number of the room link on which the last of these messages was sent. Is null if the box didn't list the
-   * display then.
+   * The socket's `linkCount` when the last of these messages was sent. A higher `linkCount` means that the client has
+   * connected to the box again since. Is null if the box didn't list the display when the message was sent.
    */
   #offeredOn: number | null = null;
 

@@ -1,12 +1,15 @@
 const OPUS = 'useinbandfec=1';
 const VP8_FEEDBACK = 'a=rtcp-fb:96 nack pli';
 
-/** Asks for stereo sound. The default is mono, for speech. */
+/** Asks the box in the offer for stereo sound. The default is mono, which is meant for speech. */
 export function rewriteOffer(sdp: string) {
   return sdp.replace(OPUS, `${OPUS}; stereo=1; sprop-stereo=1; maxaveragebitrate=128000`);
 }
 
-/** Adds limits for this browser's encoder. Browsers read them from the answer, so the box never sees them. */
+/**
+ * Adds limits for this browser's video encoder to the box's answer. The browser reads them there, so the box never sees
+ * them.
+ */
 export function rewriteAnswer(sdp: string, maxQuantization?: number, startBitrate?: number) {
   const limits = [
     `x-google-max-quantization=${maxQuantization}`,

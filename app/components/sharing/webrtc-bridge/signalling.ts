@@ -13,9 +13,15 @@ export interface BoxMessage {
 
 export interface Connection {
   peer: RTCPeerConnection;
-  /** The box's ICE candidates that came before its answer. Is null once the answer is set. */
+  /**
+   * The ICE candidates (network addresses) that the box has sent before its answer. They wait here until the answer is
+   * set. Then this is null.
+   */
   stashed: IceMessage[] | null;
-  /** The number of the room link on which the offer was sent. Is null if the box didn't list the display then. */
+  /**
+   * The socket's `linkCount` when the offer was sent. A higher `linkCount` means that the client has connected to the
+   * box again since. Is null if the box didn't list the display when the offer was sent.
+   */
   offeredOn?: number | null;
   /** The display on which a film plays. Is undefined for a share, which uses the display for which it was started. */
   displayId?: string;
@@ -81,8 +87,8 @@ export class Signalling {
     try {
       await this.#send(connection, { type: 'sdp', sdp });
     } catch (error) {
-      // If the link has dropped, the offer is repeated on the next link. If the box has replaced the display, nobody
-      // needs the offer. Otherwise the box has refused it.
+      // If the client has lost its link to the box, the offer is repeated on the next link. If the box no longer lists
+      // the display, nobody needs the offer. In all other cases the box has refused the offer.
       if (connection.offeredOn === socket.linkCount && this.#displayOf(connection)) throw error;
     }
   }
@@ -99,8 +105,8 @@ export class Signalling {
   }
 
   /**
-   * Repeats the offer of a film. A share gets a new connection instead: the box may have dropped the receiver of the
-   * first offer, and its keys.
+   * Sends the offer of a film again if the offer or its answer was lost. A share gets a new connection instead, because
+   * the box may have dropped the receiver that it made for the first offer.
    */
   repeatOffer() {
     const connection = this.#answered;
@@ -153,7 +159,7 @@ export class Signalling {
     try {
       await connection.peer.setRemoteDescription({ sdp, type: 'answer' });
     } catch (error) {
-      // The answer may belong to an earlier connection.
+      // This also happens when the answer belongs to an earlier connection: answers don't tell their connection.
       this.logger.error('error setting remote description', { error });
       return;
     }

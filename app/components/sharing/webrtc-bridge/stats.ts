@@ -33,7 +33,10 @@ interface RemoteInbound extends Report {
 const finite = (value: number | undefined) => (Number.isFinite(value) ? value : undefined);
 const inMs = (seconds: number | undefined) => (seconds === undefined ? undefined : 1000 * seconds);
 
-/** Reads the report of the video sender. The report of the whole connection lists several candidate pairs. */
+/**
+ * Reads the statistics of the sender of the video. The report of the whole connection wouldn't do: it lists several
+ * pairs of network addresses, and this function reads only the first pair.
+ */
 export function readReport(report: RTCStatsReport) {
   const entries = [...report.values()] as Report[];
   const first = <Entry extends Report>(type: Entry['type']) =>

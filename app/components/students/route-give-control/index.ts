@@ -4,12 +4,15 @@ import DuruComponent from '../../../lib/bases/duru-component.ts';
 import type DeviceInfo from '../../../services/connected-devices/device-info.ts';
 import ScreenPreview from './preview.ts';
 
-/** If the box hasn't answered within this time, the next press may try again. */
+/** If the box hasn't answered within this time, the user can try again to give the student control. */
 const GRANT_TIMEOUT_MS = 10_000;
 
 type Action = (device: DeviceInfo) => unknown;
 
-/** A student's card has different buttons in each of the three lists. */
+/**
+ * The buttons on a student's card. They differ between students who have control, who have asked for control, and who
+ * are only connected.
+ */
 export type DeviceCardState =
   | { state: 'hasControl'; onRevoke: Action }
   | { state: 'hasRequested'; onCancelRequest: Action; onGiveControl: Action; onPreview?: Action; onQuadrants?: Action }
@@ -96,7 +99,7 @@ export default class RouteGiveControl extends DuruComponent {
 
   giveControlScreens = async (device: DeviceInfo | null, screens?: number[]) => {
     if (!device) return;
-    // A second press would make the box ask the student for the screen again.
+    // Ignore a second press for the same student. It would make the box ask the student for the screen again.
     const now = performance.now();
     if (now - (this.#granting.get(device.id) ?? -Infinity) < GRANT_TIMEOUT_MS) return;
     this.#granting.set(device.id, now);
@@ -106,11 +109,12 @@ export default class RouteGiveControl extends DuruComponent {
     } catch (error) {
       this.logger.warn('could not give control to student', { error });
       this.notifications.showWarning(this.t('route_give_control.give_control_error_notification'));
-      // The student may still be asking for control.
+      // The client has already removed the student's request for control, but the box may still have it. Read the list
+      // of students again.
       void this.connectedDevices.loadDevices();
     }
     this.#granting.delete(device.id);
-    // The user may be choosing displays for another student by now.
+    // Close the panel for choosing displays, unless the user is already choosing displays for another student.
     if (!this.isDestroying && this.pendingGiveControl === device) this.showGiveControlOverlay = false;
   };
 

@@ -94,15 +94,15 @@ export default class ScreenPreview {
       if (id !== display.id) return this.reset(loading);
       if (this.state === loading) this.state = { ...loading, state: 'previewingScreen' };
     } catch (error) {
-      // When the display has vanished, the student has refused, and the presenter gets no warning. There is none either
-      // when the presenter has denied the preview or left the screen.
+      // If the display has vanished, the student has refused to share, and the presenter needs no warning. The
+      // presenter also needs none after denying the preview or leaving this screen.
       const isOver = this.#hasLeft || this.device !== device;
       if (!(error instanceof Error && VANISHED.includes(error.message)) && !isOver) {
         logger.warn('could not share screen', { error });
         notifications.showWarning(this.screen.t('route_give_control.sharing_error_notification_icu', { device: true }));
       }
       if (this.device === device) this.state = IDLE;
-      // The connection may have been lost after the box had begun the share. End the share in that case.
+      // The box may have begun the share before the connection to it was lost. Nobody would see this share, so end it.
       await this.endUnseen(device);
     }
   }
@@ -147,7 +147,7 @@ export default class ScreenPreview {
         await socket.hideStream(display.id, false);
         return;
       }
-      // The usual requests would also revoke the control that the student has just got.
+      // `displayNone` and `shareOtherScreen` would also revoke the control that the student has just got.
       if (display) await socket.displayNoneWithoutRevoking(display.screens);
       await socket.shareOtherScreenWithoutRevoking(id, screens, 'screen', false);
     } catch (error) {

@@ -1,6 +1,6 @@
 /**
- * The time limits for answers, in seconds. Null means no limit. The two screens offer the same limits with different
- * texts.
+ * The time limits for answers, in seconds. Null means no limit. The screens for assessments and for polls offer the
+ * same limits in different words.
  */
 export const TIME_LIMITS = [
   {

@@ -43,7 +43,7 @@ export default abstract class Uploader extends DuruComponent<{ Args: UploaderArg
 
   abstract readonly texts: Texts;
   abstract readonly icon: string;
-  /** The name of the usage event. */
+  /** The name of the event that the client reports after a saved picture, for the statistics of usage. */
   abstract readonly event: string;
   readonly labels: { authorise?: string; save?: string } = {};
 
@@ -57,7 +57,7 @@ export default abstract class Uploader extends DuruComponent<{ Args: UploaderArg
     void this.doInitialFetch();
   }
 
-  /** The data of the usage event. */
+  /** The additional data of the event that the client reports after a saved picture. */
   protected get eventData(): Data | undefined {
     return undefined;
   }

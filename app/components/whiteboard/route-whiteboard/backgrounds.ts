@@ -11,7 +11,9 @@ import type RouteWhiteboard from './index.gts';
 export interface CustomBackgroundImage {
   id: string;
   createdAt: number;
-  /** The copy that the shell keeps for the next visit. Is null if the shell can't keep any. */
+  /**
+   * The file that the installed application keeps for the next visit. Is null on platforms that can't keep such files.
+   */
   file: OpaqueFile | null;
   src: string;
 }
@@ -22,7 +24,7 @@ export type Choice =
   | { type: 'image'; image: CustomBackgroundImage };
 
 interface Plan {
-  /** The name of the background in the question to the user. */
+  /** The background's name in the question whether all boards should get it. */
   name: string;
   question: SafeString;
   losesDrawing: boolean;
@@ -170,8 +172,8 @@ export default class Backgrounds {
 
   private async imageOf(file: OpaqueFile, createdAt: number): Promise<CustomBackgroundImage> {
     const { platform } = this.screen;
-    // Read the file into a blob. With a picture from the disk's own address, the browser would not let the page save
-    // the board.
+    // Copy the picture into the page's memory. If a board contained a picture with an address on the disk, the browser
+    // would not let the page save the board.
     const { blob } = await platform.getFileData(file);
     return {
       id: uuid(),

@@ -45,7 +45,8 @@ export default class Boards {
   }
 
   /**
-   * While the user is mixing a colour, each new colour replaces the one before, so that the whole choice is one step.
+   * Records a new colour as a step that the user can undo. While the user is still mixing the colour, each new colour
+   * replaces the one before, so that one undo takes back the whole choice.
    */
   recordColour(isMixing: boolean) {
     if (isMixing) this.history.dropLast(this.data.index);
@@ -134,8 +135,8 @@ export default class Boards {
   }
 
   private forgetSteps() {
-    // End a text that the user is still writing. Otherwise it would become a step later, with everything that was on
-    // the board.
+    // End a text that the user is still writing, before all steps are forgotten. If the text ended later, it would be
+    // recorded as a new step, together with everything that was on the board.
     this.sheet.leaveText();
     this.history.clear();
   }

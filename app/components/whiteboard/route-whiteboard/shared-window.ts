@@ -3,7 +3,10 @@ import type StreamService from '../../../services/stream/index.ts';
 
 const PAUSE = 1000;
 
-/** While the user shares a single window and draws on a picture, the displays show the client's own window instead. */
+/**
+ * While the user shares a single window and draws on a picture in Duru, the displays show Duru's window instead of the
+ * shared window. When the user stops drawing, the shared window comes back.
+ */
 export default class SharedWindow {
   #replaced: string | null = null;
   #switching?: Timer;
@@ -14,7 +17,8 @@ export default class SharedWindow {
     const { stream } = this;
     const { ownWindowSourceId, sourceId, streamer } = stream;
     if (sourceId === null || ownWindowSourceId === null) return;
-    // Nothing is shared. Forget the window that was chosen, or the next share would show it without a question.
+    // Nothing is shared now. Forget the window that the user chose earlier, or the next share would show that window
+    // without asking.
     if (!streamer) {
       stream.sourceId = null;
       return;
@@ -22,7 +26,7 @@ export default class SharedWindow {
     this.#replaced = sourceId;
     stream.sourceId = ownWindowSourceId;
     this.#switching = later(() => void stream.resetWebRTCSource(), PAUSE);
-    // When this share ends, the next share has a source of its own. Don't bring the old window back then.
+    // When the user ends this share, forget its window. Otherwise `restore` would put that window into the next share.
     streamer.onStop(() => {
       if (this.#replaced === null) return;
       cancel(this.#switching);
@@ -40,8 +44,8 @@ export default class SharedWindow {
     this.#replaced = null;
     const outcome = await stream.resetWebRTCSource();
     if (outcome === 'switched' || outcome === 'replaced' || stream.streamer !== streamer) return;
-    // The shared window has been closed meanwhile. End the share, or the displays would go on showing the client's own
-    // window.
+    // The displays can't show the shared window again, because it has been closed meanwhile. End the share, or the
+    // displays would go on showing Duru's window.
     await stream.takeOff();
   }
 }

@@ -3,7 +3,7 @@ import type Video from '../../../../lib/content-item/index.ts';
 
 const isLink = ({ content }: Video) => content.type === VideoTypes.URL;
 
-/** Whether the item is a file of another device. Such a file has been in the playlist before. */
+/** Whether the item is a file on another device. Such a file can only come from a saved playlist. */
 const isElsewhere = ({ content }: Video) => content.status === 'unavailable';
 
 export const canKeep = (video: Video, keepsFiles: boolean) => keepsFiles || isLink(video) || isElsewhere(video);

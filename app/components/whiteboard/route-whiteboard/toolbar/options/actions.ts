@@ -11,7 +11,7 @@ export const saveLocal: Action = async ({ boardData, boards, notifications, plat
     boardData.markSaved(items);
     notifications.show('check', t('route_whiteboard.saved_notification'));
   } catch {
-    // The platform service has logged the reason.
+    // `saveCanvas` has already logged why it could not save the picture.
     notifications.showWarning(t('route_whiteboard.save_error_notification'));
   }
 };
@@ -29,7 +29,9 @@ export const copy: Action = async ({ boards, logger, notifications, platform, t 
 
 export const share: Action = ({ boards, platform }) => boards && platform.saveToShareSheet(boards.getDataUrl('jpeg'));
 
-/** Asks the class about what it sees on the displays. The picture stands still meanwhile. */
+/**
+ * Opens the screen on which the user asks the class about what the displays show. The user's share is paused meanwhile.
+ */
 export const askClass =
   (kind: 'assessment' | 'polling'): Action =>
   ({ currentUser, platform, socket }) => {
