@@ -50,7 +50,10 @@ export default class Room extends Model {
     return !this.is_online;
   }
 
-  /** A page over HTTPS may only open secure links. */
+  /**
+   * True when this page was loaded over HTTPS, but the room's box offers no secure link. Browsers let such a page open
+   * only secure links.
+   */
   get isUnsupported() {
     return this.platform.isHttpsContext && !this.supports_https;
   }

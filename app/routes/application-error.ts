@@ -9,7 +9,7 @@ declare global {
   function startAgain(): void;
 }
 
-/** Long enough to read the notice. */
+/** The pause in ms before the client tries to start again. It is long enough to read the notice. */
 const PAUSE = 4000;
 
 /** Shows that the client couldn't start, and tries again by itself. */

@@ -2,7 +2,7 @@ import { service } from '@ember/service';
 import DuruRoute from '../lib/bases/duru-route.ts';
 import type NotificationsService from '../services/notifications/index.ts';
 
-/** The screen with a notice and a way back that opens when another screen can't. */
+/** This route opens when the screen that the user wanted can't. It shows a notice and a way back. */
 export default class Error extends DuruRoute {
   @service declare notifications: NotificationsService;
 

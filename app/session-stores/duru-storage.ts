@@ -142,7 +142,8 @@ export default abstract class DuruStorage extends BaseStore {
   }
 
   async #reveal(path: string) {
-    // When reading fails, this keeps the next write from deleting the secret.
+    // Enter the secret before reading it. If the read fails, this entry keeps the next write from deleting the stored
+    // secret.
     this.#protected.set(path, undefined);
     try {
       const text = await this.secrets?.get(`${this.key}:${path}`);

@@ -9,7 +9,10 @@ const QUALITY = 0.5;
 /** The data URL of a picture with only one colour is shorter than this. */
 const LEAST_LENGTH = 1000;
 
-/** Resolves at the next event with this name, and rejects when the video can't be played. */
+/**
+ * Starts something with `cause`, and waits for the video's next event with this name. Rejects when the video can't be
+ * played.
+ */
 const eventOf = (video: HTMLVideoElement, name: string, cause: () => void) =>
   new Promise<void>((resolve, reject) => {
     const signal = { once: true };

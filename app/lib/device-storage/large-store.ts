@@ -14,7 +14,10 @@ const MOST_IN_LOCAL_STORAGE = 2_000_000;
 
 const openDatabase = lazyDatabase<Schema>('duru_lists', (database) => void database.createObjectStore('texts'));
 
-/** Stores texts of many megabytes. Where IndexedDB doesn't work, local storage takes the shorter ones. */
+/**
+ * Stores texts of many megabytes in the browser's database. Where this database doesn't work, shorter texts go into
+ * local storage, and longer ones can't be stored.
+ */
 export const largeStore: KeyValueStore = {
   name: 'IndexedDB',
   async read(key) {

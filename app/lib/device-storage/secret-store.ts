@@ -24,7 +24,10 @@ export interface KeyKeeper {
 interface Sealed {
   iv: Uint8Array<ArrayBuffer>;
   data: ArrayBuffer;
-  /** The name of the key at the `KeyKeeper`. If this is missing, the key is in the database. */
+  /**
+   * The name under which the `KeyKeeper` stores the key for this secret. If the name is missing, the key is in the
+   * browser's database.
+   */
   keyName?: string;
 }
 
@@ -66,7 +69,9 @@ const partsOf = ({ unread = [], ...newest }: Secret): Sealed[] => [...unread, ne
  */
 export class EncryptedStore implements SecretStore {
   #logger = Logger.createWithName('EncryptedStore');
-  /** Parts that the last `get` could not read. The next `set` must not overwrite them. */
+  /**
+   * For each secret, the stored parts that the last `get` could not decrypt. The next `set` must not overwrite them.
+   */
   #unread = new Map<string, Sealed[]>();
   #keptKey?: Promise<{ key: CryptoKey; keyName: string }>;
   #fetchedKeys = new Map<string, Promise<CryptoKey | undefined>>();

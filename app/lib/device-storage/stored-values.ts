@@ -43,7 +43,10 @@ export function inParts<Parts extends StoredValues>(parts: Parts) {
   return { ...devices(shape), parts };
 }
 
-/** The names come from stored data: `constructor` must not find the method of that name. */
+/**
+ * Finds the description of a stored value by its name. Stored data can contain any name: `constructor`, for example,
+ * must not find the method that every object has.
+ */
 const find = (values: StoredValues, name: string) => (Object.hasOwn(values, name) ? values[name] : undefined);
 
 /**

@@ -28,7 +28,10 @@ export type StreamType = ValueOf<typeof StreamTypes>;
 export const WebrtcCodecs = { h264: 'h264', vp8: 'vp8', vp9: 'vp9' } as const;
 export type WebrtcCodec = ValueOf<typeof WebrtcCodecs>;
 
-/** The measurements of the native streamer. */
+/**
+ * The measurements that the native streamer can make. This is the part of an application that sends a share without the
+ * browser.
+ */
 export const ProfilingModeLabels = {
   PM_DISABLED: 'Disabled',
   PM_REAL_TIME_FPS_NETWORK_MEMORY: 'FPS/Network/Memory',

@@ -112,7 +112,10 @@ export default class Logger {
     this.consoleAtLevel('info', `[${this.contextLogger.prefix}]`, `${key} =`, clean);
   }
 
-  /** Returns the record itself, which changes later. Copy it if you need its current values. */
+  /**
+   * Returns the facts about this client that go with each log. The returned object changes later, so copy it if you
+   * need the current values.
+   */
   static getContext() {
     return this.context;
   }

@@ -5,9 +5,8 @@ import { canHaveFocus, focusNear, isFocusFree, lastFocused, rememberFocus } from
 const WAITS_MS = 1000;
 
 /**
- * Runs this after the next frame, because browsers take the focus from a disabled control only when they have drawn it.
- * This doesn't wait for a second frame: an idle page draws at once, but a key press between two frames would have to
- * wait for the next one.
+ * Runs a function after the next frame, because browsers take the focus from a disabled control only when they have
+ * drawn it. This doesn't wait for a second frame, because a key press that comes in between would have to wait, too.
  */
 const onceDrawn = (run: () => void) => requestAnimationFrame(() => setTimeout(() => setTimeout(run)));
 

@@ -1,5 +1,6 @@
 import { getDocument, PDFWorker, type PDFDocumentProxy } from 'pdfjs-dist';
-// The worker is part of our build, because not every web server sends the library's own file as a script.
+// This script reads documents in a thread of its own. The build includes it, because not every web server sends the
+// library's own file as a script.
 import Reader from 'pdfjs-dist/build/pdf.worker.min.mjs?worker';
 import { jpegOf } from '../util/jpegOf.ts';
 import { letterbox, resizeToTarget } from '../util/letterbox.ts';

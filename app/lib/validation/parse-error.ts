@@ -76,7 +76,7 @@ export default class ParseError {
 
   private get serialised() {
     try {
-      // `JSON.stringify` returns undefined for undefined and for functions.
+      // For undefined and for functions, `JSON.stringify` returns undefined, so name the value here.
       return (JSON.stringify(this.received) as string | undefined) ?? 'undefined';
     } catch {
       return typeof this.received;

@@ -300,7 +300,8 @@ export default class CurrentUserService extends Party {
    */
   reserveAppletData(owner = this.isGuest ? null : this.owner) {
     if (owner && owner === this.storage.read('applet_data_owner')) return;
-    // Don't await this: some browsers never open the database, and the next user would have to wait.
+    // Don't await this deletion: some browsers never open the database with the applets' data, and the next user would
+    // have to wait.
     this.platform.appletStorage
       .forgetPerson()
       .then(() => this.storage.write('applet_data_owner', owner ?? undefined))

@@ -74,7 +74,7 @@ export default class ServiceWorkerService extends DuruService {
 
   private async activeRegistration() {
     if (!('serviceWorker' in navigator)) return null;
-    // `serviceWorker.ready` never resolves when nothing is registered.
+    // Don't wait for `serviceWorker.ready` here: without a registered service worker, it never resolves.
     const registration = await navigator.serviceWorker.getRegistration().catch(() => undefined);
     return registration?.active ? registration : null;
   }

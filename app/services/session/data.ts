@@ -27,7 +27,7 @@ export interface Authenticated {
   authenticator?: string;
   user?: UserData;
   guest?: GuestData;
-  /** The client could not reach the backend when it restored the session. */
+  /** True when the client restored this session from the device without reaching the backend. */
   offline?: boolean;
 }
 

@@ -81,7 +81,10 @@ export const SETTINGS = {
   /** A token of the box. With this token, the user enters the room again without typing the room's code. */
   room_code_token_info: persons(objectP({ room_id: textP, token: stringP })),
   room_group_id: persons(nullableP(textP)),
-  /** These users were entered for everybody at this device, so a sign-out doesn't delete them. */
+  /**
+   * The users who can be signed in on this device without a password. A sign-out doesn't delete them, because they are
+   * for everybody who uses the device.
+   */
   saved_users: secret(devices(listP(needsP<SavedUser>({ authToken: stringP, backend: stringP, email: stringP })), [])),
   /** The page for single sign-on needs these values to sign the user out. */
   sessionParams: persons(plainRecordP),

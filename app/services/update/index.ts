@@ -19,7 +19,7 @@ export default class UpdateService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // Wait until the current code has ended: the services that this one uses may not be complete yet.
+    // Start a moment later: the services that this one uses may just be creating it, and aren't complete yet.
     queueMicrotask(() => {
       if (this.isAutoUpdateLevelDefined) void this.use((updater) => updater.begin());
     });

@@ -5,9 +5,9 @@ export enum UsbDeviceState {
 
 export interface UsbDevice {
   address: string;
-  /** The id of the connection that uses the device. */
+  /** The id of the connection over which a computer uses the device now. */
   boundConnectionUUID: string;
-  /** The id of this computer's connection. */
+  /** The id of this computer's own connection. An attached device with the same id in both fields is in use here. */
   connectionUUID: string;
   product: string;
   vendor: string;

@@ -19,7 +19,7 @@ export default class UsbService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // Wait until the current code has ended: the services that this one uses may not be complete yet.
+    // Start a moment later: the services that this one uses may just be creating it, and aren't complete yet.
     queueMicrotask(() => {
       this.start().catch((error: unknown) => this.logger.warn('the USB program could not be used', { error }));
     });

@@ -153,7 +153,9 @@ export default class UsbProgram {
     this.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
   };
 
-  /** Updates the list of devices, and frees those that another connection has left attached. */
+  /**
+   * Updates the list of devices, and releases those that are still attached to another connection than this computer's.
+   */
   async refreshDevices() {
     const devices = readDevices(await this.sendMessage('GET CLIENT STATE'));
     if (this.connectedToBox) this.devices = devices;

@@ -22,11 +22,14 @@ import { addressIn, findNewerBuild, isThere } from './pages.ts';
 export const CLIENT_VERSION_STORAGE_KEY = 'duru:client_version';
 
 const ROOM_LIST = 'home.rooms.index';
-/** The pause between two checks whether the page may be replaced. */
+/** The pause in ms between two checks whether another version may replace this page. */
 const PAUSE_MS = 2000;
 /** The page may be replaced only when the user hasn't pressed anything for this time. */
 const CALM_MS = 4000;
-/** The pauses grow up to this while the server doesn't answer, or while a new build is being copied to it. */
+/**
+ * While the server doesn't answer, or while a new build is being copied to it, the pauses between the checks grow up to
+ * this.
+ */
 const LONGEST_PAUSE_MS = 60_000;
 
 /** Tells whether the stored version can be the name of a folder. No other text may lead the page to another address. */

@@ -62,7 +62,10 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     return this.visit !== null;
   }
 
-  /** Only finds the room. `setupController` connects, because the user may go elsewhere during this `await`. */
+  /**
+   * Only finds the room. `setupController` connects to it later, because the user may go elsewhere while this method
+   * still waits for an answer.
+   */
   async model({ room_id }: { room_id: string }) {
     // Look into the user's own list: the store may still hold rooms of the last user.
     const room = this.cache.rooms.find(({ id }) => id === room_id);
