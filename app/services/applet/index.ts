@@ -53,7 +53,7 @@ export default class AppletService extends DuruService {
   @service declare router: RouterService;
   @service declare socket: SocketService;
 
-  /** The parameters that the running applet was started with. */
+  /** The parameters that this client gave to the running applet, a web page on the box, when the user opened it. */
   @tracked appletCustomParams: object | null = null;
   /** Is true when the user has opened the running applet in this client. */
   @tracked userActivatedApplet = false;

@@ -27,7 +27,7 @@ export interface BoxBroadcastState {
   announcement: BoxAnnouncementHandle | null;
   box: DestinationBox;
   status: 'idle' | 'starting' | 'started' | 'fail';
-  /** Why the box isn't playing, if the client may try again. */
+  /** Why the box has stopped playing, or couldn't start, unless it has refused the announcement. */
   idle_reason: IdleReason | null;
   idle_timestamp: number | null;
   /** Why the box refuses the announcement. The reason stays until the box plays. */

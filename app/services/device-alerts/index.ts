@@ -36,7 +36,7 @@ export default class DeviceAlertsService extends DuruService {
   @service declare storage: StorageService;
   @service declare sync: SyncService;
 
-  /** Is false from a new alert until the user has closed the list of emergencies that opens with it. */
+  /** Is false after a new alert, until the user has closed the list of emergencies that opens because of the alert. */
   @tracked userViewedAcknowledge = true;
 
   #reports = new Set<string>();
@@ -161,8 +161,8 @@ export default class DeviceAlertsService extends DuruService {
 
   /**
    * Tells the backend that this device has received an alert, or that the user has acknowledged it. The backend repeats
-   * an alert until it has the report, but the same report is never sent twice at once. The two kinds of report don't
-   * wait for each other, because each may be repeated for hours.
+   * an alert until it has the report, so no second report is sent while the first one waits. Only the report of the
+   * user's own press is sent at once.
    */
   private async report(id: string, cause: 'push' | 'user') {
     const alert = this.seen.get(id);

@@ -11,7 +11,10 @@ import { isPresentation, UNKNOWN } from './kinds.ts';
 
 /** The first part of a file, which is enough to recognise most types. */
 const SAMPLE_BYTES = 4100;
-/** Presentations begin like archives. Some programs write only at the end of the file that it is a presentation. */
+/**
+ * The first part of a presentation looks like an archive. Some programs write only at the end of the file that it is a
+ * presentation, so the whole file must be read.
+ */
 const ARCHIVE = 'application/zip';
 const JPEG_QUALITY = 0.8;
 

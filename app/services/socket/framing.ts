@@ -84,7 +84,10 @@ export default class Framing {
     }
   }
 
-  /** Adds one listener for each event name. It stays as long as a request of that name waits for its reply. */
+  /**
+   * Listens for the reply to a request. Requests of the same name share one listener, which stays until no request of
+   * this name waits any more.
+   */
   #listenForReply(socket: BoxSocket, eventName: string, quiet: boolean) {
     if (this.#isAwaited(eventName)) return;
     const receive = (reply: unknown) => this.inbox.reply(() => this.#receiveReply(socket, eventName, reply, quiet));

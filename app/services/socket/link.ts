@@ -306,7 +306,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   protected setUpSocket(socket: BoxSocket) {
     this.socket = socket;
-    // The timeout counts from the first attempt. Later attempts must not start it anew.
+    // The timeout for connecting counts from the first attempt. Later attempts must not start it anew.
     this.#timeout ??= later(this, this.handleTimeout, CONNECTION_TIMEOUT);
     // A socket that was closed can still raise events.
     const whileOpen = (handle: (detail: unknown) => unknown) => (detail: unknown) => {

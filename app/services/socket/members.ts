@@ -62,7 +62,7 @@ export function linkWithSubjects(): new (owner: Owner) => Link {
   for (const { getters = {}, methods = {}, state = {} } of allSubjects) {
     for (const [name, { empty }] of Object.entries(state)) {
       if (empty === undefined) continue;
-      // Each link needs its own copy, so that lists and records aren't shared.
+      // Each link needs its own copy of the empty value. Otherwise two links would change the same list or record.
       const initializer = () => structuredClone(empty);
       const descriptor = { configurable: true, enumerable: true, initializer, writable: true };
       define(name, tracked(prototype, name, descriptor) ?? {});

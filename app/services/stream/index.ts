@@ -17,7 +17,10 @@ const ORDER_TIMEOUT = 2000;
 
 const ROOM = 'home.rooms.room';
 
-/** The code that shells add to sharing, by the shell's name. A plain browser loads none of these files. */
+/**
+ * The code that shells add to sharing, by the shell's name. A shell is the application in which the client's page runs.
+ * A plain browser loads none of these files.
+ */
 const SHELLS: Partial<Record<Wrapper, () => Promise<{ default: (stream: StreamService) => ShellSharing }>>> = {
   capacitor: () => import('./shells/phone.ts'),
   chrome: () => import('./shells/packaged.ts'),
@@ -138,7 +141,8 @@ export default class StreamService extends StreamTargets {
   async switchStreamSource(navigate: boolean, source: Source) {
     const { socket, streamer } = this;
     if (!socket.hasSetStreamSourceFeature || !this.platform.canSwitchStreamSource) return false;
-    // Ask what is really captured, not what the box says: an earlier change may still be waiting for its camera.
+    // Ask which picture is really captured, not which one the box shows: an earlier change may still be waiting for its
+    // camera.
     const before: Source = this.mediaDevices.preferredCameraStream ? 'camera' : 'screen';
     const isShared = source === 'camera' ? socket.isSharingCamera : socket.isSharingScreen;
     if (!isShared) await socket.setStreamSource(source);
@@ -158,7 +162,10 @@ export default class StreamService extends StreamTargets {
     return new Promise<SwitchOutcome>((resolve) => this.trigger('resetWebRTCSource', camera, resolve));
   }
 
-  /** Runs an action in the user's next click, where the browser allows it. If the share ends first, it never runs. */
+  /**
+   * Runs an action in the user's next click, because some browsers allow the action only there. If the share ends
+   * first, the action never runs.
+   */
   afterClick<Value>(action: () => Promise<Value>) {
     return new Promise<Value>((resolve, reject) => {
       this.awaitedClick = () => {

@@ -9,7 +9,10 @@ export interface StreamStats {
   actual_bitrate?: number;
 }
 
-/** The functions that a shell, such as the desktop application, adds to sharing. */
+/**
+ * What a shell adds to sharing. A shell is the application in which the client's page runs, such as the desktop
+ * application.
+ */
 export interface ShellSharing {
   /**
    * Makes the shell send the screen, without the page. Resolves with false if nothing was started. Rejects on failure.

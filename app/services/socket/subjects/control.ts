@@ -71,7 +71,10 @@ export const methods = {
     socket.requestingControl = true;
   },
 
-  /** A presenter refuses a device's request with this. A student withdraws a request with it, or gives up control. */
+  /**
+   * Presenters refuse a device's request for control with this. Students withdraw their own request with it, or give up
+   * the control that they have.
+   */
   cancelControl: async (socket: SocketService, id?: string) => {
     if (!socket.hasControlFeature) return;
     if (!socket.currentUser.isPresenter) await socket.stopMyDisplays();

@@ -93,7 +93,7 @@ export const state = {
    * lost.
    */
   lastPoll: keptField<InstantPoll | null>(null),
-  /** Says who runs the current poll. All clients in the room get this part. */
+  /** The part of the current poll that all clients in the room get. It says who runs the poll. */
   instantPoll: field<Pick<InstantPoll, 'started_at' | 'template_id' | 'user_id' | 'user_type'> | null>(null),
   instantPollReceivedAt: field<number | null>(null),
 

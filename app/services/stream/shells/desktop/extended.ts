@@ -43,8 +43,8 @@ export default class ExtendedDesktop {
   }
 
   /**
-   * Resolves with true when there is a second display now. Otherwise the room sees the user's own display. `changed` is
-   * called whenever a display is added or removed.
+   * Adds a second display, if one is wanted. Resolves with false when there is none, and the room sees the user's own
+   * display. `changed` is called whenever a display is added or removed.
    */
   async startOnWindows(share: Share, changed?: () => void) {
     try {
@@ -71,7 +71,10 @@ export default class ExtendedDesktop {
     return true;
   }
 
-  /** `show` is called with the display to capture when the user chooses another display in the menu. */
+  /**
+   * Adds a second display, if one is wanted, and a menu where the user chooses what the room sees. `show` is called
+   * with the chosen display.
+   */
   async startOnMac(share: Share, show: (displayId: number) => void) {
     const isLeft = this.#keep !== undefined;
     this.#keep?.();

@@ -30,7 +30,7 @@ async function streamingDisplay(desktop: Desktop, app: number) {
   return app;
 }
 
-/** Ends the share when the user connects one display too many. */
+/** Ends the share when the user connects one display too many for the streamer. */
 function guardDisplays(desktop: Desktop, share: Share) {
   const { displays, extended, stream, wish } = desktop;
   const { logger, platform, router, socket } = stream;

@@ -49,8 +49,8 @@ function follow(
 }
 
 /**
- * The display that is captured. With an extended desktop, this is the display without the client's window, which may
- * take a while to appear.
+ * Finds the display to capture. With an extended desktop, this is the display on which the client's window doesn't lie.
+ * It may take a while to appear.
  */
 async function streamingDisplay({ displays, extended }: Desktop, share: Share, app: number): Promise<number> {
   if (!(await extended.isOn())) return app;
