@@ -74,7 +74,8 @@ export default class RouteMessages extends DuruComponent {
       this.selectedMessage = null;
       this.notifications.show('check', this.t('route_messages.deleted_notification'));
     } catch (error) {
-      // Take back the record's mark as deleted. Otherwise its next save would delete it.
+      // The backend hasn't deleted the message, but the record is still marked as deleted. Remove this mark, or the
+      // next save of the record would delete the message.
       record?.rollbackAttributes();
       this.logger.warn('failed to delete message', { error });
       this.notifications.showWarning(this.t('route_messages.deleted_error_notification'));

@@ -17,7 +17,10 @@ export default class AppletView {
     return this.container.applet.clientViewMode;
   }
 
-  /** Changes the mode when the page or the user wants another one. */
+  /**
+   * Changes how much of the client is visible, for example to full screen, when the applet's page or the user asks for
+   * it.
+   */
   apply(mode: ViewMode) {
     const concernsWindow = [mode, this.mode].includes('fullscreen');
     this.change(mode);
@@ -71,7 +74,7 @@ export default class AppletView {
     else if (isVisible) this.change('fullscreen');
   };
 
-  /** Shows all parts of the client again that the mode has hidden. */
+  /** Shows the whole client again when the applet ends. */
   end() {
     const { applet, platform } = this.container;
     if (this.mode === 'fullscreen') platform.exitFullscreen().catch(() => {});

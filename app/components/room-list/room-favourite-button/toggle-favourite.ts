@@ -3,7 +3,7 @@ import type Room from '../../../models/room.ts';
 
 /**
  * Adds a room to the favourites, or removes it. The star changes only after the backend has stored this. `failure`
- * returns the warning for the case that the backend hasn't.
+ * returns the warning that the user sees if the backend couldn't store it.
  */
 export async function toggleFavourite(
   { cache, cloud, logger, notifications }: Pick<DuruComponent, 'cache' | 'cloud' | 'logger' | 'notifications'>,

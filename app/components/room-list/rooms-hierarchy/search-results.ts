@@ -23,7 +23,10 @@ export default class SearchResults {
     return Math.max(CHUNK, this.shown.length) < this.#found.length;
   }
 
-  /** Follows the text of the search. Put this modifier on an element that is rendered with and without a text. */
+  /**
+   * Searches again whenever the text of the search changes. Put this modifier on an element that is rendered even while
+   * there is no text.
+   */
   search = modifier((_element: Element, [query]: [string | undefined]) => {
     const isNew = query !== this.#searched;
     // The user may type before the first rooms have come. In that case, search again when they are here.

@@ -1,8 +1,8 @@
 import type Room from '../../../models/room.ts';
 
 /**
- * The selection in the list on computers. A range goes from the room that was clicked first to the room that was
- * clicked last.
+ * What the user has selected in the room list on computers: nothing, one room, or a range. A range has all rooms from
+ * the one that was clicked first (`anchor`) to the one that was clicked last (`endpoint`).
  */
 export type Selection =
   | { type: 'none' }
@@ -24,8 +24,8 @@ export function roomsAreCombinable(a: Room, b: Room) {
 }
 
 /**
- * Returns the rooms of a range in the order of their list, whichever end was clicked first. A list can hold rooms of
- * several groups, but only rooms in the anchor's group can be combined with the anchor.
+ * Returns the rooms of a range in the order of the list, whichever end was clicked first. The range may cross rooms of
+ * other groups: they are left out, because only rooms of the same group can be combined.
  */
 export function roomsOf(selection: Selection) {
   if (selection.type !== 'range') return [];

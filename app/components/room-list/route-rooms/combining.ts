@@ -25,7 +25,10 @@ export default class Combining {
   @tracked isCombining = false;
   /** The rooms that the user has picked one by one, in this order. */
   @tracked roomsCombining: Room[] = [];
-  /** The selected room or range. Only the layout for computers shows it. */
+  /**
+   * What the user has selected by clicks: one room, or all rooms between two clicks. Only the room list on computers
+   * marks these rooms.
+   */
   @tracked selection: Selection = NOTHING;
   @tracked showCombineDialog = false;
 
@@ -83,8 +86,8 @@ export default class Combining {
   }
 
   /**
-   * Handles a click with Shift: selects all rooms from the first choice to this one. Returns false if that isn't
-   * possible.
+   * Handles a click with Shift: selects all rooms from the one that was selected first to the clicked one. Returns
+   * false if no room was selected, or if these two rooms can't be combined.
    */
   selectRange(collection: Room[], endpoint: Room) {
     const { selection } = this;
@@ -96,7 +99,10 @@ export default class Combining {
     return true;
   }
 
-  /** Adds a room, or removes it. A range is first turned into single rooms, so that one of them can be removed. */
+  /**
+   * Adds a room to the rooms that will be combined, or removes it. If a range is selected, its rooms are first added
+   * one by one, so that the user can remove one of them.
+   */
   pick(room: Room) {
     if (this.selection.type === 'range') this.roomsCombining = this.roomsCombiningAndSelectionRange;
     this.selection = { type: 'single', selected: room };
@@ -104,8 +110,8 @@ export default class Combining {
   }
 
   /**
-   * Handles a click with Control: begins to combine the selected room with this one. Returns false if that isn't
-   * possible.
+   * Handles a click with Control: begins to combine the selected room with the clicked one. Returns false if no single
+   * room was selected, or if these two rooms can't be combined.
    */
   pickBeside(room: Room) {
     const { selection } = this;

@@ -6,7 +6,7 @@ import type RoomSettingsTab from './index.gts';
 /** The box's settings that are on or off, by their name in `SocketService`. */
 export const FLAGS = ['chainEcho', 'quadrants', 'roomMute', 'signageDisable'] as const;
 
-/** The switches of this tab. The first two of them together make the access mode: `roomCode` and `openAccess`. */
+/** The switches of this tab. `roomCode` and `openAccess` together make one setting of the box: its access mode. */
 export type Choices = Record<(typeof FLAGS)[number] | 'roomCode' | 'openAccess', boolean>;
 
 /** Reads the switches from the box, which may send null for a setting that is off. */
@@ -89,7 +89,7 @@ export const ROWS: Row[] = [
 interface Step {
   isAllowed: (tab: RoomSettingsTab) => boolean;
   apply: (tab: RoomSettingsTab) => Promise<unknown>;
-  /** Makes the box return to its own setting. */
+  /** Undoes the user's change, so that the box returns to its own value of this setting. */
   reset?: (tab: RoomSettingsTab) => Promise<unknown>;
 }
 

@@ -116,7 +116,8 @@ export const SWITCHES: Switch[] = [
     heading: 'BrimRTC Streaming Method',
     hint: 'If enabled, an experimental BrimRTC player will become available in the settings',
     options: ENABLED,
-    // The user may have chosen this method. Choose another one, because it disappears from the list.
+    // Without this switch, the method disappears from the list in the settings. The user may have chosen it there, so
+    // choose another one.
     followUp: (platform, isEnabled) => {
       if (!isEnabled) platform.setConfig('streaming_method', StreamingMethod.WEBRTC);
     },

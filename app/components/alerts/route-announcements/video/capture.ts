@@ -5,7 +5,7 @@ const HEIGHT = { ideal: 720, max: 720 };
 
 export interface DeviceOption {
   text: string;
-  /** The device's id. */
+  /** The id of the camera or of the microphone. */
   value: string;
 }
 

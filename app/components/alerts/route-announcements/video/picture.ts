@@ -83,6 +83,7 @@ const hasFrame = ({ readyState, videoWidth }: HTMLVideoElement) =>
 
 function play(video: HTMLVideoElement, stream: MediaStream | null) {
   video.srcObject = stream;
-  // A video element outside the page doesn't start by itself. `play` fails if another stream replaces this one at once.
+  // A video element outside the page doesn't start by itself. `play` fails if another stream replaces this stream at
+  // once, which does no harm.
   if (stream) video.play().catch(() => {});
 }

@@ -3,7 +3,7 @@ import type { SomeHandlers } from './handler.ts';
 
 const needs = ['enable_student_control' as const];
 
-/** Requests about who may use the displays. */
+/** An applet's requests about who may use the displays. */
 export default {
   'get-control-status': { needs, answer: 'get-control-status-response', run: controlStatus },
   'request-control': { needs, run: ({ socket }) => socket.requestControl() },

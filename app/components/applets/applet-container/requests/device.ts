@@ -1,7 +1,7 @@
 import { webAddress } from '../../../../lib/util/webAddress.ts';
 import type { SomeHandlers } from './handler.ts';
 
-/** Requests about this device and its user. */
+/** An applet's requests about this device and its user. */
 export default {
   'get-client-ip': {
     needs: ['enable_client_ip_discovery'],

@@ -11,7 +11,7 @@ type Soon<Value> = Value | Promise<Value>;
 
 /** Handles a request to do something. The page only learns whether this has worked. */
 interface Doing<Payload> {
-  /** The applet may make this request only while all of these switches are on. */
+  /** The box reports a list of switches for each applet. This request needs an applet with all of these switches on. */
   needs?: AppletSwitch[];
   answer?: undefined;
   /** If this function fails or returns false, the page learns that the request hasn't worked. */
@@ -23,13 +23,16 @@ interface Telling<Payload, Answer extends PageMessageType> {
   needs?: AppletSwitch[];
   answer: Answer;
   run: (container: AppletContainer, payload: Payload) => Soon<PagePayload<Answer> | false>;
-  /** The answer if one of the switches is off. Most requests have no answer then. */
+  /**
+   * The answer to the page if one of the switches in `needs` is off. Without a `refusal`, the page only learns that the
+   * request hasn't worked.
+   */
   refusal?: PagePayload<Answer>;
 }
 
 type AnyTelling<Payload> = { [Answer in PageMessageType]: Telling<Payload, Answer> }[PageMessageType];
 
-/** How the client answers each request. */
+/** How the client answers each request of an applet, which is the web page of a third party. */
 export type Handlers = {
   [Type in RequestType]: Doing<RequestPayload<Type>> | AnyTelling<RequestPayload<Type>>;
 };

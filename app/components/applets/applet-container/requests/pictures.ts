@@ -1,11 +1,12 @@
 import type { SomeHandlers } from './handler.ts';
 
-/** Requests to save a picture from the page. */
+/** An applet's requests to save a picture from its page. */
 export default {
   'download-image': {
     needs: ['enable_downloads_images'],
     run: async ({ logger, platform }, { dataUrl }) => {
-      // Refuse all other addresses, because they could lead to a file of this computer.
+      // Accept only `data:` addresses, which contain the picture. Another address could lead to a file of this
+      // computer.
       if (!dataUrl.startsWith('data:')) return false;
       logger.info('saving image to disk');
       try {

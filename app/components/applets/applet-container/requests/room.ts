@@ -1,6 +1,6 @@
 import type { SomeHandlers } from './handler.ts';
 
-/** Requests about who may enter the room and use it. */
+/** An applet's requests about who may enter the room and use it. */
 export default {
   'get-client-room-access-mode': {
     needs: ['enable_client_room_access_mode'],

@@ -24,7 +24,7 @@ async function startSharing({ socket }: AppletContainer, wish: RequestPayload<'s
   return true;
 }
 
-/** Requests about what the displays show. */
+/** An applet's requests about what the displays show. */
 export default {
   'get-display-state': { needs, answer: 'get-display-state-response', run: displayState },
   'start-screen-share': { needs, run: startSharing },

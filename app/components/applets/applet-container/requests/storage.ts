@@ -16,7 +16,7 @@ function ownerOf({ currentUser, logger }: AppletContainer, byUser?: boolean) {
   return currentUser.userId;
 }
 
-/** Requests to read and to write what the applet stores on this device. */
+/** An applet's requests to read and to write what it stores on this device. */
 export default {
   'get-client-storage': {
     needs,

@@ -14,7 +14,7 @@ const steer = <Payload>(change: (container: AppletContainer, payload: Payload) =
   },
 });
 
-/** Requests about the countdown that shows beside the shared content. */
+/** An applet's requests about the countdown that shows beside the shared content. */
 export default {
   'toggle-client-timer-controls': { run: ({ timer }) => timer.toggleTimerVisible() },
   'get-client-timer-status': { answer: 'timer-status-changed', run: timerStatus },

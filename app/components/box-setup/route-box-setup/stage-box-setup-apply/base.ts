@@ -12,7 +12,9 @@ import Installation from './installation.ts';
 
 interface Signature {
   Args: {
-    /** Is null after a restart. The stored reports then tell where the boxes are. */
+    /**
+     * Where the new boxes are. Is null after a restart of the application: the stored reports then tell the location.
+     */
     location: BoxSetupLocation | null;
     /** The name of the room at this location, for the user. */
     roomName?: string;
@@ -32,28 +34,31 @@ type State =
   | 'needsSubmit'
   | 'done';
 
-/** The computer needs this long to return to its own network. */
+/** After the set-up, the computer needs this long to leave the network of the new box and to return to its own. */
 const WAY_BACK_MS = 10_000;
 
 /**
- * The last run. It goes on when the user leaves its page, and the next run waits for it: both need the computer's only
- * Wi-Fi adapter.
+ * The set-up of boxes that was started last. It goes on when the user leaves its page, and the next set-up waits for
+ * it: both need the computer's only Wi-Fi adapter.
  */
 let lastRun = Promise.resolve();
-/** A run that takes longer than this is stuck, and must not delay the next run. */
+/** A set-up that takes longer than this is stuck, and must not delay the next one. */
 const LONGEST_RUN_MS = 600_000;
 
 /** Finds the new boxes nearby, configures them and reports them to the backend. */
 export default class BoxSetup extends DuruComponent<Signature> {
   @tracked state: State = 'none';
   @tracked devices: Device[] = [];
-  /** All boxes that the last run was started for. `current` is the box that is being configured. */
+  /** All boxes that the last set-up was started for. `current` is the box that is being configured. */
   @tracked attempted: Device[] = [];
   @tracked current?: Device;
   /** Is true if some boxes have their settings, but the backend doesn't know of them yet. */
   @tracked hasConfigured = false;
   @tracked ssidBeforeConfig: string | null = null;
-  /** The reports that this page works on: the report of its own boxes, or those from before a restart. */
+  /**
+   * The reports to the backend that this page works on: the report of the boxes that are set up here, or the reports
+   * that were left when the application restarted.
+   */
   @tracked private reports: BoxReport[] = [];
 
   @tracked interfaces: string[] = [];
@@ -63,11 +68,14 @@ export default class BoxSetup extends DuruComponent<Signature> {
   @tracked showNotesDialog = false;
   @tracked showMultiDisplayDialog = false;
 
-  /** Is true while boxes from before a restart are being reported. */
+  /** Is true while the page reports boxes to the backend that were set up before the application restarted. */
   @tracked isResuming = false;
 
   #isRunning = false;
-  /** A report from before a restart. It tells where its boxes are, and the user can set up more boxes there. */
+  /**
+   * A report that was left when the application restarted. It tells where its boxes are, and the user can set up more
+   * boxes there.
+   */
   #resumed?: BoxReport;
 
   constructor(owner: Owner, args: Signature['Args']) {
@@ -150,7 +158,10 @@ export default class BoxSetup extends DuruComponent<Signature> {
   goToProfile = () => this.goTo(BoxSetupWizardSteps.PROFILE);
   goToLocate = () => this.goTo(BoxSetupWizardSteps.BOX_SETUP_LOCATE);
 
-  /** Does nothing after this page has closed, because the header then belongs to another page. */
+  /**
+   * Hides or shows the header. Does nothing after this page has closed, because the header then belongs to another
+   * page.
+   */
   private hideHeader(hidden: boolean) {
     if (!this.isDestroying) this.args.onHideHeader(hidden);
   }
@@ -232,7 +243,8 @@ export default class BoxSetup extends DuruComponent<Signature> {
       const network = await installation.currentNetwork();
       if (!isDuruNetwork(network)) this.ssidBeforeConfig = network;
     } catch {
-      // Some systems don't tell the name of the network. The page then asks the user to return to the previous one.
+      // Some systems don't tell the name of the network. After the set-up, the page then asks the user to connect the
+      // computer to its previous network again.
     }
   }
 
@@ -260,7 +272,8 @@ export default class BoxSetup extends DuruComponent<Signature> {
   }
 
   private async finish(installation: Installation) {
-    // After a failure, the user chooses between Skip and Retry. Without the page, nobody could choose.
+    // If the set-up of a box has failed, wait until the user chooses Skip or Retry. If the user has left this page,
+    // nobody can choose, so don't wait.
     if (this.failedDevices.length > 0 && !this.isDestroying) {
       this.state = 'none';
       return;
@@ -336,7 +349,9 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.hasConfigured = false;
   }
 
-  /** Releases the reports of this page. The service then sends those that the backend still lacks. */
+  /**
+   * Hands the reports of this page over to the service `boxReports`, which sends those that the backend still lacks.
+   */
   private letGo() {
     const { reports } = this;
     this.reports = [];
@@ -355,7 +370,10 @@ export default class BoxSetup extends DuruComponent<Signature> {
     }
   };
 
-  /** Is true on phones. They return to their old network only when the application restarts. */
+  /**
+   * Is true on phones. A phone leaves the network of the new box only when the application restarts, so the page
+   * restarts the application at the end.
+   */
   private get isOnPhone() {
     return this.platform.platform === 'android';
   }

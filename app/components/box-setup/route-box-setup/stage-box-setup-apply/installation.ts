@@ -19,7 +19,8 @@ const NETWORK_CHANGE_MS = 5000;
 const ignore = () => {};
 
 /**
- * Limits how long a Wi-Fi command may take. On some computers, the system first asks a question that nobody answers.
+ * Limits how long a Wi-Fi command may take. On some computers, the operating system first asks the user a question, and
+ * the command would wait for the answer for ever.
  */
 const withinPatience = <Result>(wish: Promise<Result>) => inTime(wish, TIMEOUT_MS.radio);
 
@@ -34,7 +35,7 @@ export default class Installation {
     private logger: Logger,
   ) {}
 
-  /** Rejects if the system doesn't tell the name of the network. */
+  /** Returns the name of the computer's current Wi-Fi network. Rejects if the operating system doesn't tell it. */
   currentNetwork() {
     return withinPatience(this.platform.getCurrentWifiNetwork());
   }
@@ -54,7 +55,8 @@ export default class Installation {
       if (!isDuruNetwork(network)) return;
       await withinPatience(this.platform.forgetWifiNetwork(network, this.passwordOf(network), this.adapter));
     } catch {
-      // The platform has logged the failure. The computer may still be able to join the next network.
+      // Go on after this failure, which the platform has logged. The computer may still be able to join the next
+      // network.
     }
   }
 

@@ -2,7 +2,10 @@ import { gt as isAfter, lt as isBefore } from 'semver';
 import type Logger from '../../../../lib/logger/index.ts';
 import type { BoxSetupProfile } from '../../../../services/cloud/operations/box-setup.ts';
 
-/** Returns the profile with all overrides for a box of this version. Throws if the text isn't a version. */
+/**
+ * Returns the profile's settings for a box of this version, with all overrides that the profile has for the version.
+ * Throws if `version` isn't a version number.
+ */
 export function settingsFor(profile: BoxSetupProfile, version: string, logger: Logger): BoxSetupProfile {
   const matching = profile.overrides.filter(
     ({ gt, lt }) => (!gt || isAfter(version, gt)) && (!lt || isBefore(version, lt)),

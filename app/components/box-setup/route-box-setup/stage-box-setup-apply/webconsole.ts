@@ -5,7 +5,7 @@ import type { NewBoxes } from '../../../../services/platform/host/index.ts';
 /** All new boxes have this address, because each of them has a network of its own. */
 const ADDRESS = 'http://192.168.123.1';
 
-/** Boxes of this version say that settings have failed when they have not. */
+/** Boxes of this version answer that they have refused their new settings, although they have taken them. */
 const PESSIMIST = '3.6.0';
 
 const identifiersP = objectP({

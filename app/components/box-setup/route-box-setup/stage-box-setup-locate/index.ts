@@ -35,7 +35,7 @@ export default class RouteBoxSetup_StageBoxSetupLocate extends LocateStage<BoxSe
     return this.args.profile.locate_mode !== 'free_form_no_locations';
   }
 
-  /** Is also true while the locations are still being fetched. */
+  /** Is true if there are locations to choose from, and also while they are still being fetched. */
   private get hasRoomGroups() {
     return this.fetchRoomGroups.isRunning || this.roomGroups.length > 0;
   }

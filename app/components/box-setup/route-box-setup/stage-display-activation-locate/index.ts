@@ -7,7 +7,7 @@ import type { Place } from '../place-select/index.gts';
 
 const { EXISTING_ROOM, NEW_ROOM, NEW_ROOM_WITH_DEFAULT_NAME, NEW_ROOM_WITH_GROUP } = RoomConfigurationTypes;
 
-/** The id of the entry that stands for all rooms without a location. */
+/** In the list of locations, one entry stands for all rooms without a location. This is its id. */
 const OTHER_ROOMS = 'other-rooms';
 
 /** Asks for the room of a display. */
@@ -87,7 +87,7 @@ export default class RouteBoxSetup_StageDisplayActivationLocate extends LocateSt
   async load() {
     if (this.question?.room) {
       this.#otherRooms = this.fetchOtherRooms();
-      // A failure needs no notice here. The user sees it after choosing these rooms.
+      // Ignore a failure for now. The user sees the error when they choose the entry for the rooms without a location.
       this.#otherRooms.catch(() => {});
     }
     await super.load();
