@@ -62,7 +62,8 @@ export default class AppletView {
   }
 
   /**
-   * Adapts the mode to the window, if the user has changed the window, or if the browser hasn't changed it as wanted.
+   * Adapts the view mode to the window: the user may have entered or left full screen, or the browser may have refused
+   * to change it.
    */
   followWindow = () => {
     const { isDestroying, isVisible, platform } = this.container;

@@ -23,7 +23,7 @@ interface Refusal {
 /** Lets the user choose rooms of the list and combine them into one. */
 export default class Combining {
   @tracked isCombining = false;
-  /** The rooms that the user has picked one by one, in this order. */
+  /** The rooms that the user has picked one by one to combine them, in the order of the clicks. */
   @tracked roomsCombining: Room[] = [];
   /**
    * What the user has selected by clicks: one room, or all rooms between two clicks. Only the room list on computers

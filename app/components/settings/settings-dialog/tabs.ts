@@ -9,7 +9,7 @@ import type { SettingsSignature } from './base.ts';
 
 interface Tab {
   id: 'streamSettings' | 'roomSettings' | 'preferences' | 'internalSettings';
-  /** The id of the tab on phones, where the strip of tabs also shows it as the tab's name. */
+  /** The id of the tab on phones. It is also the name that the user reads there. */
   mobileId: string;
   icon: string;
   /** The name of the tab's button for screen readers. */

@@ -100,7 +100,7 @@ export default class Studio {
 
   async openCamera(isSecondTry = false) {
     const option = this.selectedVideoOption;
-    // Without a microphone nobody can announce anything, so the camera stays off, too.
+    // If no microphone is connected, nobody can announce anything, so the camera stays off, too.
     if (!option || this.audioOptions.length === 0 || this.isOpeningCamera) return;
     const { logger } = this.screen;
     logger.info('get stream', { camera: option.text });

@@ -23,8 +23,8 @@ interface Request extends AppletMessage {
 const isRequest = (message: AppletMessage): message is Request => Object.hasOwn(REQUESTS, message.type);
 
 /**
- * Returns the message if it is a request that the client answers. Returns null for messages to the box. Requests with a
- * wrong payload go to the box, too.
+ * Returns the message of an applet if the client answers such requests. Returns null if the message must go on to the
+ * box. This includes requests with a wrong payload.
  */
 export const readRequest = (message: AppletMessage) =>
   isRequest(message) && appletMessageOutP(message).success ? message : null;

@@ -358,7 +358,10 @@ export default class BoxSetup extends DuruComponent<Signature> {
     reports.forEach(this.boxReports.release);
   }
 
-  /** Restarts the application. The boxes are stored, and are reported after the restart. */
+  /**
+   * Restarts the application. The device has stored the reports of the new boxes, and sends them to the backend after
+   * the restart.
+   */
   cacheAndRestart = async () => {
     try {
       if (this.reports.length === 0) throw new Error('there are no boxes to report');
