@@ -1,6 +1,6 @@
 /**
- * Calls `run` when the page has been visible for `delay` ms in total, so that a user who looks at another tab misses
- * nothing. Returns a function that cancels this.
+ * Calls `run` when the page has been visible for `delay` ms in total. Time in which the user looks at another tab
+ * doesn't count. Returns a function that cancels the call.
  */
 export function afterVisibleTime(delay: number, run: () => void) {
   let left = delay;

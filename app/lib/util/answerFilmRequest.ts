@@ -1,7 +1,7 @@
 const HEAD_END = '\r\n\r\n';
 const TYPE = 'Content-Type: application/octet-stream; charset=utf-8';
 
-/** The positions of the first and the last byte that the box gets. */
+/** The positions of the first and the last byte of the film that the box gets. */
 export interface FilmRange {
   start: number;
   end: number;
@@ -16,19 +16,20 @@ export interface FilmAnswer {
 }
 
 /**
- * Returns the bytes that a request asks for, or null when they lie outside the film. A 0 in a box's request sets no
- * limit.
+ * Returns which bytes of the film a request asks for, or null when they lie outside of the film. A box writes 0 for the
+ * last byte when it wants everything up to the film's end.
  */
 function rangeOf(request: string, size: number): FilmRange | null {
   const [, first, last] = /^range: *bytes=(\d+)-(\d*) *$/im.exec(request) ?? [];
   const start = Number(first ?? 0);
   const end = Number(last ?? 0);
   if ((start && start >= size) || (end && (end >= size || end < start))) return null;
-  // A box that asks from the start gets the whole film. It stops reading when it has enough.
+  // A box that asks from the start gets the whole film, even if it has asked for less. It stops reading when it has
+  // enough.
   return start ? { start, end: end || size - 1 } : { start: 0, end: size - 1 };
 }
 
-/** Answers a box's request for a film. The size is null when the film can't be read. */
+/** Answers a box that wants to play a film of this client. The size is null when the film can't be read. */
 export function answerFilmRequest(request: string, size: number | null): FilmAnswer {
   const version = /HTTP\/(\d\.\d)/.exec(request)?.[1] ?? '1.1';
   const connection = /^connection: *(.*?) *$/im.exec(request)?.[1]?.toLowerCase();

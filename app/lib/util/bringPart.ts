@@ -28,7 +28,8 @@ const isPage = ({ headers }: Response) => /html/i.test(headers.get('Content-Type
 
 async function download(address: string) {
   let response = await fetch(address);
-  // The browser may have cached this wrong answer while the build was still being copied to the server.
+  // The server may have sent a page while the build was still being copied to it, and the browser may have cached this
+  // wrong answer. Ask the server again, without the cache.
   if (isPage(response)) response = await fetch(address, { cache: 'reload' });
   if (response.status === 404 || isPage(response)) throw new FileGone(`${address} is gone`);
   if (!response.ok) throw new Error(`${address} could not be loaded: ${response.status}`);
@@ -60,8 +61,8 @@ async function run<Part>(load: () => Promise<Part>, addresses: string[]) {
   try {
     return await load();
   } catch (error) {
-    // Some servers forbid the browser to cache files. Then `load` has downloaded them again, and one may have left the
-    // server in between. In this case, `download` throws `FileGone`.
+    // Where a server forbids the browser to cache files, `load` has downloaded them a second time. Find out whether the
+    // server has lost one of them in between: `download` then throws `FileGone`.
     await Promise.all(addresses.map(download));
     throw error;
   }
@@ -74,7 +75,8 @@ async function run<Part>(load: () => Promise<Part>, addresses: string[]) {
  */
 export async function bringPart<Part>(load: () => Promise<Part>, names: string[] = [], importer?: string) {
   if (files.size === 0) keepFilesOfPage();
-  // The names are relative to the importing file, or else to the root of the build.
+  // The names of the files are relative to the file with the `import()`, if the build has passed its address as
+  // `importer`. Otherwise they are relative to the root of the build.
   const folder = importer ?? new URL(import.meta.env.BASE_URL, location.href);
   const addresses = names.map((name) => new URL(name, folder).href);
   try {

@@ -6,7 +6,8 @@ const sourceOf = (attribute: string) =>
     : { source: { pointer: `/data/attributes/${attribute}` }, title: 'Invalid Attribute' };
 
 /**
- * Turns the backend's errors, which are sorted by attribute or mere texts, into the form that the record store reads.
+ * Turns the backend's errors into the form that the record store reads. The backend sends messages for each attribute
+ * of a record, or only messages.
  */
 export function errorsHashToArray(errors?: Record<string, Messages> | Messages) {
   const byAttribute = typeof errors === 'string' || Array.isArray(errors) ? { base: errors } : (errors ?? {});

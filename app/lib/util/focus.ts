@@ -7,7 +7,10 @@ const surroundings = new WeakMap<Element, Element[]>();
 /** For each dialog and each screen that has taken the focus: the element that had the focus before. */
 const openers = new WeakMap<Element, Element>();
 
-/** The place that holds the focus in place of an element that is gone. Other elements may take the focus from it. */
+/**
+ * The element that got the focus because the focused control was gone. The user hasn't chosen this element, so other
+ * elements may take the focus from it.
+ */
 let standIn: Element | null = null;
 
 let last: Element | null = null;
@@ -54,12 +57,12 @@ function standAt(place: HTMLElement) {
 }
 
 /**
- * Makes a place unfocusable again when it has lost the focus. Otherwise each click beside a control would focus the
- * place.
+ * Runs when an element that got the focus in place of a removed control has lost it. Makes the element unfocusable
+ * again, because otherwise each click beside a control would focus it.
  */
 function giveUpPlace({ currentTarget }: FocusEvent) {
   const place = currentTarget as HTMLElement;
-  // The browser also sends `blur` when the user goes to another window. The place keeps the focus then.
+  // The browser also sends `blur` when the user goes to another window. The element keeps the focus in this case.
   if (document.activeElement === place) return;
   place.removeAttribute('tabindex');
   place.removeEventListener('blur', giveUpPlace);
@@ -70,8 +73,8 @@ export const newestDialog = () =>
   [...document.querySelectorAll<HTMLElement>('[role="dialog"], [role="alertdialog"]')].at(-1);
 
 /**
- * Focuses the element, or else the nearest place around it. This place is never a button, because the user's next key
- * press may still be meant for the element that is gone.
+ * Focuses the element. If that is impossible, the nearest possible element around it gets the focus. This is never a
+ * button, because the user's next key press may still be meant for the element that is gone.
  */
 export function focusNear(element: Element) {
   const dialog = newestDialog();

@@ -1,7 +1,7 @@
 import { FileGone } from './bringPart.ts';
 import { sleep } from './sleep.ts';
 
-/** The pause before each further try. */
+/** The pauses before the second, the third and the fourth try to load a part of the client. */
 const PAUSES_MS = [200, 1000, 3000];
 
 /** Loads a part of the client, and tries again when a file was lost: `await loadPart(() => import('./heavy.ts'))`. */
@@ -14,8 +14,8 @@ export async function loadPart<Part>(load: () => Promise<Part>): Promise<Part> {
       await sleep(pause);
     }
   }
-  // The development server sends scripts one by one, without `bringPart`. The browser never retries a lost script, so
-  // only a reload of the page helps.
+  // In a finished build, `bringPart` downloads the scripts, and can repeat a lost download. The development server
+  // works without it, and the browser never retries a lost script, so only a reload of the page helps.
   if (import.meta.env.DEV && !isReloaded()) location.reload();
   return load();
 }

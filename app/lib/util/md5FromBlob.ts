@@ -4,7 +4,7 @@ import { sleep } from './sleep.ts';
 import { toHex } from './toHex.ts';
 
 const PIECE = 262_144;
-/** After this time, the work pauses for a moment, so that the page doesn't freeze. */
+/** Whenever the computation has run for this time, it pauses for a moment, so that the page doesn't freeze. */
 const STRETCH_MS = 10;
 
 /** Returns 32 lower-case hexadecimal digits. */

@@ -1,4 +1,7 @@
-/** The browser may first ask the user where to save the file, and reads the file only after that. */
+/**
+ * The browser can read the file for this time. It may first ask the user where to save the file, and reads the file
+ * only after the answer.
+ */
 const KEPT_FOR_MS = 60_000;
 
 export function offerDownload(fileName: string, blob: Blob) {

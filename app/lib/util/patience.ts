@@ -1,4 +1,4 @@
-/** A control waits no longer than this for an answer from the room. */
+/** A control, such as a button, stays busy no longer than this when the room doesn't answer. */
 const PATIENCE_MS = 5000;
 const JUST_NOW_MS = 100;
 
@@ -29,7 +29,8 @@ export function untilDone(work: PromiseLike<unknown>): Promise<boolean> {
       busy.delete(control);
       resolve(isDone);
     };
-    // The work may have sent its first request just before this call.
+    // The work may have sent its first request just before this call. Let the control's time begin a little earlier, so
+    // that this request counts, too.
     const control = { giveUp: end(false), since: performance.now() - JUST_NOW_MS };
     busy.add(control);
     work.then(end(true), end(true));

@@ -10,7 +10,7 @@ export function readPieces(blob: Blob, size: number) {
   try {
     stream = blob.stream().getReader({ mode: 'byob' });
   } catch {
-    // This browser can't read into a buffer of ours.
+    // This browser can't read a file into a buffer that we give it. The code below reads each piece into a new buffer.
   }
   return async () => {
     if (stream) {

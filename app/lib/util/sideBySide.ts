@@ -1,4 +1,4 @@
-/** A small computer has memory for this many steps at the same time. */
+/** No more steps than this run at the same time, because a small computer has no memory for more. */
 const AT_ONCE = 8;
 
 /** Runs a step for all items, a few at a time. The results come in the order of the items. */

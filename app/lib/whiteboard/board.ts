@@ -1,8 +1,8 @@
 import type { GridType } from './grids.ts';
 
 /**
- * A thing on a board, in the form in which the drawing kit saves it. It never changes, because several steps of the
- * history share it.
+ * A thing on a board, such as a line or a text, in the form in which the drawing library saves it. It never changes,
+ * because several steps of the undo history share it.
  */
 export type BoardItem = Readonly<Record<string, unknown>>;
 

@@ -38,7 +38,10 @@ export function hexToRgb(hex: string): Channels {
   return [(value >> 16) & 255, (value >> 8) & 255, value & 255];
 }
 
-/** A colour that the user can choose: a name, a `#` text or "transparent". The canvas needs its `cssColour`. */
+/**
+ * A colour that the user can choose: a name, a `#` text or "transparent". The canvas doesn't know our names, so give it
+ * the `cssColour`.
+ */
 export class Colour {
   @tracked colour: string;
   /** The colours that the user has mixed. All tools share them. */
@@ -72,7 +75,7 @@ interface Brush {
   brushColour: string;
 }
 
-/** The colour of the free-hand tools. The canvas's brush follows it. */
+/** The colour of the free-hand tools. Each change also goes to the canvas, which draws with this colour. */
 export class WhiteboardColour extends Colour {
   @tracked highlighter = false;
   canvas: Brush | null = null;
@@ -98,7 +101,9 @@ export class WhiteboardColour extends Colour {
     this.makeChange(() => (this.highlighter = highlighter));
   }
 
-  /** Selects the colour of a thing on the board. Colours that the user has mixed have no name, and are ignored. */
+  /**
+   * Selects the colour that a thing on the board has. A colour that the user has mixed has no name, so it is ignored.
+   */
   setColourFromCss(css: string) {
     const name = nameByCss.get(css);
     if (name) this.setColour(name);

@@ -9,8 +9,9 @@ export interface Point {
 }
 
 /**
- * The size of the reference sheet. All drawings have its coordinates, whatever the size of the window. The sheet is as
- * large as it fits into the canvas, and in its middle. Things beside the sheet have coordinates outside of it.
+ * The size of the reference sheet, an imaginary sheet in the middle of the canvas, as large as it fits. All drawings
+ * are measured on it, so their coordinates don't depend on the size of the window. Things beside the sheet have
+ * coordinates outside of it.
  */
 export const REFERENCE: Size = { width: 1280, height: 720 };
 const REFERENCE_RATIO = 16 / 9;

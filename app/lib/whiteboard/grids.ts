@@ -27,7 +27,7 @@ const GREY = 'rgba(126, 126, 126, 1)';
 const DARK = 'rgba(40, 40, 40, 1)';
 
 const STAFF_MARGIN = 50;
-/** Each staff has three empty rows and five lines. */
+/** On music paper, each staff takes up eight rows: five lines and three empty rows. */
 const STAFF_ROWS = 8;
 
 const steps = (length: number, distance: number) => Array.from({ length: Math.ceil(length / distance) }, (_, i) => i);
@@ -94,7 +94,7 @@ const PATTERNS: Record<GridType, (size: Size) => Line[]> = {
 
 export const gridLines = (type: GridType, size: Size) => PATTERNS[type](size);
 
-/** Draws a paper in the canvas's own pixels: a larger window has more lines, not wider ones. */
+/** Draws a kind of paper, such as squares, without scaling it: a larger window shows more lines, not wider ones. */
 export function paintGrid(context: CanvasRenderingContext2D, type: GridType, size: Size) {
   context.save();
   // Lines one pixel wide are only sharp between two rows of pixels.

@@ -20,16 +20,16 @@ async function load(file: string) {
   const drawing = await fetch(file)
     .then((answer) => answer.text())
     .then(read, () => undefined);
-  // The request fails without a network or when the server is busy. Forget it, so that the next use of the icon tries
-  // again.
+  // The request fails without a network or when the server is busy. Forget a failed request, so that the next use of
+  // the icon sends a new one.
   if (drawing) drawings.set(file, drawing);
   else fetches.delete(file);
   return drawing;
 }
 
 /**
- * Returns the icon's drawing if it has been fetched. We don't use a `use` element, because the browser draws its file a
- * frame too late: each new screen would first show without icons.
+ * Returns the icon's drawing if its file has been fetched. We don't let a `use` element fetch the file, because the
+ * browser would draw the icon a frame too late: each new screen would first show without icons.
  */
 export const drawingOf = (file: string) => drawings.get(file);
 

@@ -3,39 +3,49 @@ import { tracked } from '@glimmer/tracking';
 import { modifier } from 'ember-modifier';
 import { isFocusFree } from '../../../lib/util/focus.ts';
 
-/** The buttons wait for this time, because the second press of a hurried double press can come this late. */
+/**
+ * The buttons of a dialog are disabled for this time after they have appeared. The second press of a hurried double
+ * press can come this late, and must not hit them.
+ */
 export const SETTLES_IN_MS = 500;
 
 const isGiven = (reason: unknown) => reason !== undefined && reason !== false;
 
 /**
- * Disables the buttons of a dialog for a moment after they have appeared or moved, because the user may already be
- * pressing there. This happens when the dialog opens and whenever the reason changes. Without a reason it never
- * happens.
+ * Disables the buttons of a dialog for half a second after they have appeared or moved, because the user may already be
+ * pressing there. The dialog passes a value, the reason, that changes whenever its buttons move. Without a reason the
+ * buttons are never disabled.
  */
 export default class Settling {
-  /** The last reason for which the buttons have waited long enough. */
+  /** The last value of `reason` for which the buttons were disabled and are enabled again. */
   @tracked private over: unknown = this;
-  /** An untracked copy of `over` for the modifier, which would otherwise run again at each change. */
+  /**
+   * A copy of `over` for the modifier `follow`. It is untracked, because `follow` would otherwise run again at each
+   * change.
+   */
   #settled: unknown;
   #focused: Element | null = null;
 
   constructor(private reason: () => unknown) {}
 
-  /** Is read during the render, so the buttons are disabled in the same moment in which they move. */
+  /**
+   * Tells whether the buttons must be disabled now. The template reads this during the render, so the buttons are
+   * disabled in the same moment in which they move.
+   */
   get isGoingOn() {
     const reason = this.reason();
     return isGiven(reason) && reason !== this.over;
   }
 
   follow = modifier((content: Element, [reason]: [unknown]) => {
-    // The modifier also runs when the reason stays the same, for example when a list was only fetched again.
+    // The modifier also runs when `reason` stays the same, for example when a list was only fetched again. The buttons
+    // haven't moved then, and stay enabled.
     if (reason === this.#settled) return undefined;
     this.#settled = undefined;
     if (!isGiven(reason)) return undefined;
-    // Forget the last reason, so that the buttons wait again if it comes back.
+    // Forget the last value of `reason`, so that the buttons are disabled again if this value comes back.
     this.over = this;
-    // A button loses the focus when it is disabled. Remember it, to give the focus back.
+    // A button loses the focus when it is disabled. Remember the button, to give the focus back to it later.
     if (content.contains(document.activeElement)) this.#focused = document.activeElement;
     const end = later(() => {
       this.over = reason;

@@ -1,6 +1,6 @@
 import type DuruComponent from '../../../lib/bases/duru-component.ts';
 
-/** Any component will do, whatever its arguments: the features need only its services. */
+/** The component from which a feature gets the client's services. Any component will do, whatever its arguments. */
 export type Place = Pick<DuruComponent, Exclude<keyof DuruComponent & string, 'args'>>;
 
 /** A button on the room's screen. */
@@ -71,7 +71,8 @@ export function featuresOf({
 
   const asksClass = isPresenter && currentUser.enableFeedback && socket.hasInstantPollFeature;
   const pollRuns = socket.instantPoll !== null;
-  // `ownInstantPoll` is null while another user's poll runs. Such a poll counts as an assessment.
+  // The client knows only this user's own poll (`ownInstantPoll`), not the questions of another user's poll. Such a
+  // poll counts as an assessment.
   const isWellbeing = pollRuns && socket.ownInstantPoll?.questions?.[0]?.type === 'emoji';
   const isAssessment = pollRuns && !isWellbeing;
 

@@ -3,8 +3,8 @@ import type { RoomAction } from './actions.ts';
 import type { Place } from './index.ts';
 
 /**
- * Opens a screen on which the teacher asks the class. If the teacher shares this screen, the share is paused first,
- * because the class would see the answers.
+ * Opens the page on which the teacher asks the class a question. If the teacher is sharing the computer's screen, the
+ * share is paused first, because the class would see the answers.
  */
 export default abstract class OpenFeedback implements RoomAction {
   abstract kind: 'assessment' | 'polling';
@@ -17,7 +17,8 @@ export default abstract class OpenFeedback implements RoomAction {
   start = () => {
     const { currentUser, platform, router, socket } = this.place;
     const mayPause = socket.isSharingScreen && currentUser.enableStreamFreeze;
-    // When the user opens the question from the room's own screen, the share also resumes when the user comes back.
+    // When the user opens this page from the room's own screen, the client pauses the share, and resumes it when the
+    // user comes back to the room.
     if (mayPause && this.screen && socket.instantPoll === null) return platform.goToStudentFeedback(this.kind, true);
     if (mayPause && !this.screen) this.pauseAtOnce();
     return void router.transitionTo(`home.rooms.room.student-${this.kind}`);

@@ -81,7 +81,7 @@ export class TimerForm extends WidgetForm {
   type = 'timer' as const;
   failureText = 'route_clocks_timer.timer_error_notification' as const;
 
-  /** Is null while the field is empty and the user is still in it. */
+  /** The hours of the timer. Is null while the user has emptied the field and is still in it. */
   @tracked hours: number | null = 0;
   @tracked minutes: number | null = 0;
   @tracked seconds: number | null = 0;

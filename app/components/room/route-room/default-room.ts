@@ -1,6 +1,6 @@
 import type RouteRoom from './index.ts';
 
-/** The client makes the offer when the user has entered the same room this many times in a row. */
+/** The client offers to make a room the default room when the user has entered it this many times in a row. */
 const HABIT = 5;
 
 /** Offers to make this room the user's default room. */

@@ -46,7 +46,10 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
   @tracked selectedSource: Source = 'screen';
   /** The window to share. Is null when the user shares the whole screen. */
   private selectedWindow: string | null = null;
-  /** One of these two is true while the user chooses the displays for a share. */
+  /**
+   * Is true while the user chooses the displays for a share of the screen. The next property is the same for the
+   * camera.
+   */
   @tracked showStartScreenSharingOverlay = false;
   @tracked showStartCameraSharingOverlay = false;
   @tracked noTransitionsStartSharingOverlay = false;
@@ -69,7 +72,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       my_display_unhidden: this.handleMyStreamUnhidden,
     });
     announceControlRequests(this);
-    // Wait until the render is over. A notice that is added during the render would end it with an error.
+    // Wait until the render is over, because the offer is a notice. A notice that is added during a render makes the
+    // render fail.
     next(() => !this.isDestroying && offerDefaultRoom(this));
   }
 
@@ -94,11 +98,13 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       return;
     }
 
-    // The user has already ended this share, but the box hasn't heard of it yet.
+    // The user has already ended this share, but the box didn't know that when it sent the order to start. Ignore the
+    // order.
     if (this.stream.ended.has(this.socket.myDisplay)) return;
     const isRestart = order.is_restart ?? false;
     const { hidden: isHidden, streamSource } = this.socket;
-    // A presenter wants to see this screen. An earlier share must not show it before the user has agreed.
+    // A presenter wants a preview of this user's screen. Stop an earlier share, because it would show the screen before
+    // the user has agreed.
     if (isHidden && !this.socket.requestingControl) this.stream.stopSharing();
     if (await this.applet.attemptScreenShareIntercept({ isHidden, isRestart, streamSource })) {
       await this.stopMyDisplay();
@@ -113,7 +119,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     await this.handleStartStreamConfirm(streamSource === 'screen' && !this.stream.sourceId && !isAutomatic);
   };
 
-  /** A presenter wants to see this screen. Ask the user before anything is captured. */
+  /** A presenter wants a preview of this user's screen. Ask the user before the client captures anything. */
   private askForPreview() {
     this.showPreviewConfirmDialog = true;
     this.notifications.show(
@@ -125,14 +131,15 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       ],
       { desktopOnly: true },
     );
-    // The toolbar of an earlier share has no room for the question. Leave it, because nothing is shared any more.
+    // The window may still show the toolbar of an earlier share, which has no room for the question. Go back to the
+    // room's screen, because nothing is shared any more.
     if (this.router.currentRouteName === `${ROOM}.stream-toolbar`) this.router.transitionTo(ROOM);
   }
 
   @action
   async handleStartStreamConfirm(showInstructions = true) {
     this.showPreviewConfirmDialog = false;
-    // The presenter may have withdrawn the preview by now.
+    // The presenter may have withdrawn the request for a preview before the user has answered.
     if (!this.socket.myDisplay) return;
     this.socket.showShareInstructions = showInstructions;
     try {
@@ -242,7 +249,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       this.notifications.showWarning(this.t('route_room.share_error_notification'));
     } finally {
       if (!this.isDestroying) {
-        // The toolbar opens now. Close the picker without an animation, because the toolbar would show through it.
+        // The share's toolbar opens now. Close the picker of displays without an animation, because the toolbar would
+        // show through it.
         if (!this.platform.isPhoneShell && this.stream.toolbarAfterSharing)
           this.noTransitionsStartSharingOverlay = true;
         this.hideStartSharingOverlay();

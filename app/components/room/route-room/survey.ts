@@ -10,7 +10,7 @@ const ROOM_INDEX = 'home.rooms.room.index';
 const ASK_AFTER = 5000;
 const SITE_TIMEOUT = 10_000;
 const PAGE_TIMEOUT = 10_000;
-/** The panel needs this time to slide out. */
+/** The survey's panel needs this time to slide out of the window. */
 const CLOSING = 500;
 
 /** Shows presenters a survey now and then, after they have shared for a while. */

@@ -17,9 +17,12 @@ export interface Look {
 }
 
 interface Listener {
-  /** The user has finished a change. */
+  /** Is called when the user has finished a change of the board. */
   onChange: () => unknown;
-  /** The selected thing has got another colour. While the user is still mixing this colour, `isMixing` is true. */
+  /**
+   * Is called when the selected thing has got another colour. While the user is still mixing this colour, `isMixing` is
+   * true.
+   */
   onRecolour: (isMixing: boolean) => unknown;
   onSelect: (css: string) => unknown;
 }
@@ -33,8 +36,8 @@ const isColour = (value: unknown): value is string =>
   typeof value === 'string' && value !== '' && value !== 'transparent';
 
 /**
- * The sheet that the user draws on, and the selected tool. Only this folder knows the drawing kit. Other code knows
- * tools, colours, and boards as lists of items.
+ * The sheet that the user draws on, and the selected tool. Only the files in this folder use the drawing kit, the
+ * library that draws on the canvas. Other code knows only tools, colours, and boards as lists of items.
  */
 export default class Sheet {
   brushColour = 'rgba(0, 0, 0, 1)';
@@ -184,8 +187,8 @@ export default class Sheet {
   }
 
   /**
-   * The system cancels a touch when it was the palm of a hand or began a gesture, so nothing of it may stay. It cancels
-   * a pen that has only moved too far from the screen.
+   * The system cancels a touch that was the palm of a hand or began a gesture, so remove what the touch has drawn. It
+   * cancels a pen that has only moved too far from the screen, so keep what the pen has drawn.
    */
   cancel(event: PointerEvent) {
     if (!this.isDrawing(event)) return;

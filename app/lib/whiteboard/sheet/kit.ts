@@ -8,7 +8,7 @@ declare module 'fabric' {
   }
 }
 
-// The drawing kit saves this property of a thing together with its look.
+// The drawing kit saves the property `name` of each thing together with the thing's look.
 FabricObject.customProperties = ['name'];
 // Don't let the drawing kit keep a bitmap of each thing: those of hundreds of lines would fill the memory.
 BaseFabricObject.ownDefaults.objectCaching = false;

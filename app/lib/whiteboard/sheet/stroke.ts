@@ -33,7 +33,8 @@ export default class Stroke implements Draft {
     layer.lineJoin = 'round';
     this.#points = [start];
     this.#end = start;
-    // Browsers draw nothing for a line without a length, so the dot needs a tiny one.
+    // A press without a movement draws a dot. Browsers draw nothing for a line without a length, so the dot is a very
+    // short line.
     this.draw(() => layer.lineTo(start.x + brush.width / 1000, start.y));
   }
 

@@ -28,7 +28,7 @@ export default class Surface extends Canvas {
     this.changed();
   }
 
-  /** Call this when anything but the selected thing has changed. */
+  /** Call this when anything on the board except the selected thing has changed, so that it is painted anew. */
   changed() {
     this.#still = undefined;
     this.requestRenderAll();
@@ -49,7 +49,8 @@ export default class Surface extends Canvas {
   openLayer() {
     const context = this.contextTop;
     this.clearContext(context);
-    // The drawing kit clears a dirty layer to remove the caret of a text. That would wipe what is drawn here.
+    // Mark the layer as clean. The drawing kit clears a layer that is marked as dirty, to remove the caret of a text,
+    // and would wipe off what is drawn here.
     this.contextTopDirty = false;
     context.save();
     context.transform(...this.viewportTransform);

@@ -2,7 +2,10 @@ import type RouteRoom from '../../route-room/index.ts';
 import type { RoomAction } from '../actions.ts';
 import type { Place } from '../index.ts';
 
-/** Opens the list of applets. The button on the room's own screen also opens the running applet. */
+/**
+ * Opens the list of applets, the small web applications that a class can use in the room. While an applet runs, the
+ * button on the room's own screen opens this applet, too.
+ */
 export default class Applets implements RoomAction {
   constructor(
     private place: Place,

@@ -22,7 +22,10 @@ export default class ShareScreen implements RoomAction {
 
   start = () => this.screen?.startSharing({ useCamera: this.useCamera });
 
-  /** While no display is split, a short press shares to a whole display, and a long press offers the quarters. */
+  /**
+   * A display can be split into quarters, one for each share. While no display is split, a short press shares to a
+   * whole display, and a long press lets the user choose a quarter.
+   */
   get startLong() {
     const { anyQuadrants, canShare, isQuadrants, portraitMode } = this.place.socket;
     if (!isQuadrants || anyQuadrants || portraitMode || (this.isRunning && !canShare)) return undefined;
