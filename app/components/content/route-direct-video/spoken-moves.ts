@@ -9,7 +9,7 @@ interface Place {
 export const spokenMoves = (t: IntlService['t']) => ({
   ACTIVATE: ({ index, maxLength }: Place) =>
     t('route_direct_video_video_queues.queue_moving_start_icu', { count: maxLength, position: index + 1 }),
-  /** `index` is still the item's old place. */
+  /** When this text is made, `index` is still the place from which the item moves. */
   MOVE: ({ delta, index, maxLength }: Place & { delta: number }) =>
     t('route_direct_video_video_queues.queue_moving_icu', { count: maxLength, position: index + 1 + delta }),
   CONFIRM: () => t('route_direct_video_video_queues.queue_moving_end'),

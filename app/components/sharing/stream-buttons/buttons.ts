@@ -9,7 +9,9 @@ export interface StreamButton {
   /** Whether this user may use the button at all. */
   shown: boolean;
   disabled: boolean;
-  /** Whether the function is on. Is undefined for a button that doesn't switch anything on and off. */
+  /**
+   * Whether the button's function is switched on. Is undefined for a button that doesn't switch anything on and off.
+   */
   isOn?: boolean;
   press: () => unknown;
 }

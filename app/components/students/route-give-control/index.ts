@@ -172,7 +172,7 @@ export default class RouteGiveControl extends DuruComponent {
       this.logger.warn('could not disconnect student', { error });
       this.notifications.showWarning(this.t('route_give_control.student_disconnect_error_notification'));
     }
-    // The user may be asked about another student by now.
+    // Close the question whether to remove this student, unless the user is already being asked about another student.
     if (this.disconnecting === disconnecting) this.disconnecting = null;
   };
 

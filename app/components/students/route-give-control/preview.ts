@@ -155,7 +155,10 @@ export default class ScreenPreview {
     }
   }
 
-  /** Runs on every click outside the picker, also while the picker is closed. */
+  /**
+   * Closes the panel in which the presenter chooses displays for the preview. Runs on every click outside this panel,
+   * also while the panel is closed.
+   */
   closeSelector = () => {
     if (this.state.state === 'selectingScreen') this.state = IDLE;
   };
@@ -205,7 +208,7 @@ export default class ScreenPreview {
   /** Ends the student's share if it is still hidden, because nobody looks at it any more. */
   private async endUnseen(device: DeviceInfo) {
     const { socket } = this.screen;
-    // A lost connection also closes this screen. Wait until the box can be reached again.
+    // This screen also closes when the connection to the box is lost. Wait until the box can be reached again.
     await socket.waitForDisplayCondition(() => (socket.receivedDisplays ? { succeed: true } : 'retry'));
     const display = this.findUnseen(device);
     if (display) await this.stop(display);

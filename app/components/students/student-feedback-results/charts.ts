@@ -5,7 +5,9 @@ type Chart = Required<Pick<ChartConfiguration, 'data' | 'options'>>;
 
 /** The axis reaches at least this number, so that the first answer doesn't fill the chart. */
 const LEAST_MAXIMUM = 5;
-/** The style sheet indents the legend below the bars by the same width. */
+/**
+ * The width of the axis on the left of the bars. The style sheet indents the labels below the bars by the same width.
+ */
 const AXIS_WIDTH_PX = 40;
 const LINE = '#e2dcea';
 

@@ -18,8 +18,8 @@ export default abstract class StudentFeedbackScreen extends DuruComponent {
   }
 
   /**
-   * The running poll, or else the last poll if this screen has asked it. The screen shows the results as soon as the
-   * box reports the poll. It doesn't wait for the box's reply to the start.
+   * The running poll, or else the last poll if it was asked from this screen. The results show as soon as the box
+   * reports the poll, even before the box has replied to the request to start it.
    */
   get poll() {
     const { lastPoll, ownInstantPoll } = this.socket;

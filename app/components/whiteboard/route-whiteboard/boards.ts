@@ -114,7 +114,10 @@ export default class Boards {
     await this.startAnew();
   }
 
-  /** A picture replaces the drawing, while a paper lies below the drawing. */
+  /**
+   * Changes the background of the current board. If the old or the new background is a picture, this deletes the
+   * drawing. A change from one kind of paper to another keeps the drawing.
+   */
   async setBackground(background: Background) {
     const replacesDrawing = background instanceof HTMLImageElement || this.picture !== null;
     this.data.setBackground(this.data.index, background);

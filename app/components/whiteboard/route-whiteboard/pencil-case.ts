@@ -42,7 +42,7 @@ export default class PencilCase {
     sheet.selectTool(this.selectedTool);
   }
 
-  /** The look of what the user draws next. */
+  /** The colours and the width of what the user draws next. */
   get look() {
     const { selectedHighlighterThiccness, selectedPenThiccness, selectedTool } = this;
     const thickness = selectedTool === 'highlighter' ? selectedHighlighterThiccness : selectedPenThiccness;
