@@ -9,7 +9,7 @@ export const firstScreen = seen.promise;
 
 let starting: Promise<void> | undefined;
 
-/** Runs `act` after the render, and during the start only after the first screen is shown. */
+/** Runs `act` after the current render. While the client starts, `act` runs only when the first screen is shown. */
 export function afterScreen(act: () => void) {
   if (starting) void starting.then(act);
   else next(act);

@@ -1,6 +1,6 @@
 /**
- * Returns a function that runs the task, but never twice at the same time. All calls during a run share one further
- * run, which begins after the current one.
+ * Returns a function that runs the task, but never twice at the same time. If it is called while the task runs, the
+ * task runs once more afterwards, however many calls there were.
  */
 export function oneAtATime(task: () => Promise<unknown>) {
   let running: Promise<unknown> | undefined;

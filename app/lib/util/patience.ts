@@ -9,7 +9,10 @@ interface Control {
 
 const busy = new Set<Control>();
 
-/** Call this for each request to the room. When the answer has come, call the function that this returns. */
+/**
+ * Call this for each request to the room. It returns a function: call that function when the answer has come. Without
+ * an answer in time, the waiting controls give up.
+ */
 export function expectAnswer() {
   const sent = performance.now();
   const timer = window.setTimeout(() => {

@@ -1,12 +1,12 @@
-/** A user who has pressed no key for this time has paused. People rest for less between two words. */
+/** A user who has pressed no key for this time has stopped typing for now. Between two words, people pause for less. */
 const PAUSE_MS = 1500;
 
 const WRITING = 'input, textarea, [contenteditable]:not([contenteditable="false"]), iframe';
 
 /**
  * Gives the keyboard focus to a question that has opened by itself. While the user types in a field, the question waits
- * for a pause. If the user then goes on typing, the letters still go into the field. Returns a function that stops
- * this.
+ * for a pause. If the user then goes on typing, the letters still go into the field. Returns a function that ends the
+ * wait.
  */
 export function focusWhenTypingPauses(question: HTMLElement) {
   const field = document.activeElement;

@@ -14,7 +14,10 @@ interface Button {
   disabled: boolean;
   badge?: string;
   featureNew?: boolean;
-  /** Links that open the client press the button that has this `data-duru-link`. */
+  /**
+   * A link on a web page can open the client and press a button. The link names the button by this value, which becomes
+   * the button's attribute `data-duru-link`.
+   */
   link?: string;
   /** Keeps the button's normal size on phones, where the other buttons are smaller. */
   fixedSize?: boolean;

@@ -72,8 +72,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       my_display_unhidden: this.handleMyStreamUnhidden,
     });
     announceControlRequests(this);
-    // Wait until the render is over, because the offer is a notice. A notice that is added during a render makes the
-    // render fail.
+    // The client may offer, in a notice, to make this the default room. Wait until the render is over, because a notice
+    // that is added during a render makes the render fail.
     next(() => !this.isDestroying && offerDefaultRoom(this));
   }
 

@@ -22,10 +22,16 @@ Object.assign(InteractiveFabricObject.ownDefaults, {
   transparentCorners: false,
 });
 
-/** An empty text remains when the user has begun a text and written nothing. */
+/**
+ * Tells whether a thing is a text without letters. Such a text remains when the user has begun a text and written
+ * nothing.
+ */
 export const isEmptyText = (object: FabricObject) => object instanceof IText && object.text === '';
 
-/** Changes a thing's colour. Returns false when the thing doesn't use the colour of this tool. */
+/**
+ * Changes the colour of a thing on the board. Returns false when the thing ignores the colour of this tool: a line, for
+ * example, ignores the colour for texts.
+ */
 export function recolour(object: FabricObject, tool: ColourTool, colour: string) {
   if (object instanceof Path) {
     if (object.name !== tool) return false;

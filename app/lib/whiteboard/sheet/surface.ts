@@ -10,8 +10,8 @@ export interface Backdrop {
 type Layers = [below: HTMLCanvasElement, above: HTMLCanvasElement];
 
 /**
- * The drawing kit's canvas, with the drawing methods of the whiteboard. All things on it have coordinates of the
- * reference sheet. The view maps them to the window, so a resized window changes no drawing.
+ * The canvas of the drawing kit, with methods for the whiteboard. All things on it have coordinates of the reference
+ * sheet (see `geometry.ts`). The canvas converts them to the window's pixels, so a resized window changes no drawing.
  */
 export default class Surface extends Canvas {
   backdrop: Backdrop = { picture: null, grid: null };

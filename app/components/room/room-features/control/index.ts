@@ -4,7 +4,7 @@ import { tracked } from '@glimmer/tracking';
 import type { RoomAction } from '../actions.ts';
 import type { Place } from '../index.ts';
 
-/** A student can ask for control again after this time. */
+/** After a request for control of the displays, a student must wait for this time before the next request. */
 const REQUEST_LOCK_MS = 5000;
 
 /** The button with which a student asks for control of the displays, withdraws the request, or gives control back. */

@@ -2,7 +2,10 @@ import type { RoomAction } from '../actions.ts';
 import type { Place } from '../index.ts';
 import { startApplet } from '../start-applet.ts';
 
-/** Opens the room's whiteboard if there is one, and otherwise the client's own. */
+/**
+ * Opens the room's whiteboard, which is an applet, if this client can use it. Otherwise opens the client's own
+ * whiteboard.
+ */
 export default class Whiteboard implements RoomAction {
   constructor(private place: Place) {}
 
