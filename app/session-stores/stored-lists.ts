@@ -22,7 +22,7 @@ const NAMES: Name[] = [
 export default class StoredLists {
   texts = largeStore;
 
-  /** Resolves with false when the device could not store the last lists. */
+  /** The result of the last call of `write`: a promise of true, or of false if the device could not store the lists. */
   lastWrite = Promise.resolve(true);
 
   /** The lists as they are on the device. */

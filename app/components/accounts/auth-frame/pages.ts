@@ -7,7 +7,7 @@ interface Page {
   type: string;
   mode: AuthMode;
   path: (organisationId: string) => string;
-  /** The type of the message with which the page answers. */
+  /** The page reports its result in a message. This is the value of that message's field `message`. */
   answer: string;
   /** Is true if the page needs to know which kind of program has opened it. */
   hasSource?: boolean;

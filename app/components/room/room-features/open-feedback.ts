@@ -3,8 +3,8 @@ import type { RoomAction } from './actions.ts';
 import type { Place } from './index.ts';
 
 /**
- * Opens the page on which the teacher asks the class a question. If the teacher is sharing the computer's screen, the
- * share is paused first, because the class would see the answers.
+ * Opens the page on which the teacher asks the class a question. If the teacher is sharing the computer's screen, this
+ * also pauses the share where the school allows pauses, because the class would see the answers.
  */
 export default abstract class OpenFeedback implements RoomAction {
   abstract kind: 'assessment' | 'polling';

@@ -47,7 +47,7 @@ export type CloudItem = Validated<typeof driveItemP>;
 
 const sectionP = objectP({ name: nameP, pages: defaultP({}, mapP(objectP({ name: nameP }))) });
 const notebookP = objectP({ name: nameP, sections: defaultP({}, mapP(sectionP)) });
-/** The user's notebooks by their ids. Sections and pages are also listed by their ids. */
+/** Checks the notebooks in the backend's reply. Notebooks, sections and pages are each listed by their ids. */
 const notebooksP = mapP(notebookP);
 export type Notebooks = Validated<typeof notebooksP>;
 
