@@ -150,7 +150,7 @@ export default class Application extends Route {
     this.platform.hidePhoneSplash();
     document.body.classList.remove('loading');
     firstScreenRendered();
-    this.loadAhead().catch((error: unknown) => this.logger.warn('loading parts in advance failed', { error }));
+    this.loadAhead().catch((error: unknown) => this.logger.warn('not all parts could be loaded ahead', { error }));
   }
 
   /** Loads the other languages, screens and parts now, so that nobody has to wait for them later. */
@@ -165,7 +165,7 @@ export default class Application extends Route {
       try {
         await load();
       } catch (error) {
-        this.logger.warn('a part could not be loaded in advance', { error });
+        this.logger.warn('a part could not be loaded ahead', { error });
         // When one file of this build is gone from the server, the others are gone, too, so don't ask for them.
         if (error instanceof FileGone) return;
       }
