@@ -144,6 +144,9 @@ test('an alert covers the screen when the window is closed, and a second start o
 test('a link that another program opens while the page still loads is followed', async ({ desktop }) => {
   const page = await desktop.start();
   await enterRoom(page);
+  // The key F5 is also the way out of a dialog that hangs.
+  await page.getByRole('button', { name: 'Emergency' }).click();
+  await expect(page.getByRole('dialog', { name: 'Emergency Dialog' })).toBeVisible();
   let letGo = () => {};
   const released = new Promise<void>((resolve) => (letGo = resolve));
   const isHeld = page.waitForRequest(/\.js$/);
@@ -151,9 +154,6 @@ test('a link that another program opens while the page still loads is followed',
     await released;
     await route.continue();
   });
-  // The key F5 is also the way out of a dialog that hangs.
-  await page.getByRole('button', { name: 'Emergency' }).click();
-  await expect(page.getByRole('dialog', { name: 'Emergency Dialog' })).toBeVisible();
   await page.keyboard.press('F5');
   await isHeld;
   expect(await desktop.launch({ args: ['duru:/delete_account'] }).exited).toBe(0);
