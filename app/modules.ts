@@ -25,7 +25,10 @@ const services = Object.fromEntries(
   ]),
 );
 
-/** Everything that the framework may look up by name. */
+/**
+ * The modules that the framework looks up by name from the start. `screens.ts` registers the other screens when they are
+ * loaded. Components aren't listed here, because the code imports them.
+ */
 export default {
   ...folders,
   ...services,

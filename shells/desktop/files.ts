@@ -28,7 +28,10 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
   const stored = readStored<unknown>(list, []);
   /** The files in playlists. The client may open them after a restart, too. */
   const kept = new Set<string>(Array.isArray(stored) ? stored : []);
-  /** The files that the page may use. It can't invent a path: the browser has got them all from the user. */
+  /**
+   * The files outside the client's own folders that the page may use. The user has chosen them, or the client has
+   * downloaded them. The page can't add a path of its own.
+   */
   const opened = new Set(kept);
 
   const folderOf = (name: string) => {
