@@ -1,4 +1,7 @@
-/** Shows an emergency in its own window. It covers the screen until the user acknowledges the emergency. */
+/**
+ * Shows an emergency in its own window. The window covers the screen until the user acknowledges the emergency, or
+ * until the client hides it.
+ */
 import { Bridge } from './bridge.ts';
 import { coverScreen } from './cover.ts';
 import type { HostApi } from './api.ts';
@@ -10,7 +13,7 @@ const PAGE = '/device-alerts/emergency.html';
 const REFOCUS_MS = 500;
 
 interface Options {
-  /** The session of the client's page, which opens the window. */
+  /** The DevTools session of the client's page. This page opens the window that shows the emergency. */
   session: string;
   origin: string;
   acknowledged: () => void;
@@ -32,7 +35,9 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
     await opened.finally(() => (isOpening = false));
   }
 
-  /** Brings the alert's window to the front, or opens it again if the user has closed it. */
+  /**
+   * Brings the alert's window to the front. If there is no such window yet, or if the user has closed it, opens one.
+   */
   async function cover() {
     if (!view) return isOpening ? undefined : open();
     await coverScreen(pipe, view.target);

@@ -28,7 +28,10 @@ export interface HostInfo {
   portable: boolean;
   /** False when a developer started the application from its sources. */
   packaged: boolean;
-  /** Why the application was started: by the user, at login, because the user wanted a restart, or after a crash. */
+  /**
+   * Why the application was started: by the user, at login, because the client has asked for a restart, or after a
+   * crash.
+   */
   startReason: 'user' | 'login' | 'restart' | 'crash';
   /**
    * The names of the native modules that are installed. These are programs for what neither the browser nor Node can
@@ -47,9 +50,12 @@ export interface HostApi {
     state(): Promise<WindowState>;
     /** Leaves full screen and the minimised or maximised state. */
     restore(): Promise<void>;
-    /** Brings the window back to its normal size, whether it is minimised, maximised or in full screen. */
+    /**
+     * Moves and resizes the window. If it is minimised, maximised or in full screen, it first returns to its normal
+     * state.
+     */
     place(bounds: Partial<Bounds>): Promise<void>;
-    /** Moves the window in many small steps, while the user drags it. The window must be in its normal state. */
+    /** Moves the window by one step, while the user drags it. The window must be in its normal state. */
     move(place: { left: number; top: number }): Promise<void>;
     /** Keeps the window above all other windows, or no longer. Resolves with false if the system can't do it. */
     keepOnTop(on: boolean): Promise<boolean>;
@@ -76,9 +82,9 @@ export interface HostApi {
     choose(id: string | null): Promise<void>;
   };
   /**
-   * The page can use only the client's own files, and files that the user has chosen in this run or that were kept by
-   * `keep`. The content of files is never part of a call: the page reads and writes it at an address that the host
-   * returns.
+   * The page can use only the client's own files, files that the user has chosen or the client has downloaded in this
+   * run, and files that were kept by `keep`. The content of files is never part of a call: the page reads and writes it
+   * at an address that the host returns.
    */
   files: {
     /** Lets the client open this file after a restart, too. */
@@ -144,8 +150,8 @@ export interface HostApi {
   };
   ports: {
     /**
-     * Checks whether this computer reaches a port of a box: connects once over TCP, or sends a few bytes over UDP.
-     * Rejects when that fails.
+     * Connects once to a port of a box over TCP, or sends a few bytes to it over UDP. Rejects when that fails. Over
+     * UDP, nothing tells whether the bytes have arrived.
      */
     reach(host: string, port: number, way: 'tcp' | 'udp'): Promise<void>;
   };
@@ -176,7 +182,7 @@ export interface HostApi {
     remember(login: KeptProxyLogin | null): Promise<void>;
   };
   tray: {
-    /** Shows or changes the tray icon. Does nothing where the system shows no tray icons. */
+    /** Sets the tray icon and its menu. The icon appears only on Linux, as soon as a panel shows such icons. */
     set(tray: Tray): Promise<void>;
     isShown(): Promise<boolean>;
   };
@@ -198,8 +204,9 @@ export interface HostApi {
   };
   system: {
     /**
-     * Returns the command-line arguments, such as a link, that the page hasn't read yet. If the user starts the
-     * application again while it runs, the event `launched` tells that there are new arguments.
+     * Returns the command-line arguments, such as a link, that the page hasn't read yet. Options that begin with
+     * `--duru-` are returned by each call. The event `launched` tells that the user has started the application again,
+     * maybe with new arguments.
      */
     launch(): Promise<string[]>;
     openOutside(address: string): Promise<void>;
@@ -256,7 +263,7 @@ export interface HostEvents {
   extension: ExtensionEvent;
   usb: UsbEvent;
   transfer: Transfer;
-  /** The proxy has accepted the login that the user has typed. The page keeps it for the next start. */
+  /** The proxy has accepted this login. The page keeps it for the next start. */
   'proxy.accepted': KeptProxyLogin;
 }
 
@@ -321,8 +328,8 @@ export type ExtensionEvent =
   /** The connection has failed with this error. Another event then tells that the connection is closed. */
   | { id: string; error: string }
   /**
-   * A program with this origin wanted to connect, but was not allowed to. The text is empty if the program has named no
-   * origin.
+   * A web page or a program with this origin wanted to connect, but was not allowed to. The text is empty if the
+   * request named no origin.
    */
   | { refused: string }
   | { failed: string };
@@ -337,7 +344,7 @@ export interface Bounds {
 export interface CaptureWindow {
   id: string;
   title: string;
-  /** The address of the window's icon. */
+  /** The window's icon, as a data URL. */
   icon: string | null;
 }
 

@@ -25,7 +25,7 @@ export class Bridge<Events extends object = HostEvents> {
   #session: string;
   #target: string;
   #origin: string;
-  /** Is called for each file that the user has chosen or dropped. */
+  /** Is called when the page asks for the path of a file that the user has chosen or dropped. */
   chosen: (path: string) => Promise<void> = async () => {};
 
   constructor(pipe: Pipe, { session, target, origin }: { session: string; target: string; origin: string }) {
@@ -35,7 +35,9 @@ export class Bridge<Events extends object = HostEvents> {
     this.#origin = origin;
   }
 
-  /** `api` holds the functions that the page can call, in groups. */
+  /**
+   * Gives the page its host object, and answers its calls. `api` holds the functions that the page can call, in groups.
+   */
   async open(api: object, info: object, shell = 'electron') {
     const wishes = new Map<string, Wish>(
       Object.entries(api).flatMap(([group, members]) =>

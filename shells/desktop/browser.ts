@@ -111,7 +111,10 @@ const PATIENCE_MS = {
    * control, the browser never answers.
    */
   answer: 10_000,
-  /** How long a browser may take to exit after its pipe has closed. */
+  /**
+   * When the host has failed to control a browser, it waits this long for the browser's exit. A browser that still runs
+   * then counts as one whose remote control the school forbids.
+   */
   end: 500,
   close: 3000,
 };

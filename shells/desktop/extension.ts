@@ -76,7 +76,8 @@ export function createExtension(tell: Tell) {
     return true;
   }
 
-  // A reloaded page opens the server again, maybe while the last page's call still runs. So the calls run one by one.
+  // A reloaded page opens the server again, maybe while the call of the page before it still runs. So the calls run one
+  // by one.
   let opening: Promise<unknown> = Promise.resolve();
 
   const extension: HostApi['extension'] = {

@@ -1,4 +1,7 @@
-/** The files of this computer that the client may use: those that the user has chosen, and the client's own. */
+/**
+ * The files of this computer that the client may use: its own, those that it has downloaded, and those that the user
+ * has chosen.
+ */
 import { createHash, randomUUID } from 'node:crypto';
 import { createReadStream, createWriteStream, rmSync } from 'node:fs';
 import { copyFile, mkdir, readdir, rm, stat } from 'node:fs/promises';
@@ -18,7 +21,10 @@ const FOLDERS = ['BackgroundImages', 'PlayContentCache'];
 /** The names that a saved picture may have. They have no path separators, so a picture never leaves its folder. */
 const PICTURE = /^[\w-]+\.jpg$/;
 
-/** Temporary files that the client has downloaded. They are deleted at the end: nobody would find them later. */
+/**
+ * Temporary files that the client has downloaded. They are deleted when the application ends, because nobody would find
+ * them later.
+ */
 const fetched = new Set<string>();
 process.once('exit', () => fetched.forEach((path) => rmSync(path, { force: true })));
 

@@ -38,7 +38,7 @@ const PERMISSIONS = [
   'windowManagement',
   'wakeLockScreen',
 ];
-/** How long the client may take to end its share, and the browser to close. */
+/** When the application quits, the client may take this long to end its share, and then the browser to close. */
 const TIMEOUT_MS = { cleanUp: 10_000, close: 3000 };
 /** Where the window can't be hidden, it is minimised. This is how often to check whether the user has restored it. */
 const LOOK_EVERY_MS = 500;
@@ -46,7 +46,7 @@ const LOOK_EVERY_MS = 500;
 const FOREIGN_MS = 500;
 
 export interface Options {
-  /** The built client. */
+  /** The folder of the built client. */
   dist: string;
   /** Changes the settings that the build has written into the client's page. */
   configure?: (page: string) => string;
@@ -228,7 +228,10 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   /** Quits the application. The client can end its share first, but has only some seconds for that. */
   const quit = (shutdown = false) => (ending ??= end(shutdown));
 
-  /** The user has started the application again, maybe while it was still quitting. */
+  /**
+   * Is called when the user starts the application although it runs already. Shows the window. If the application is
+   * just quitting, it starts again afterwards.
+   */
   function startAgain() {
     if (ending) return void (restarts = true);
     api.window.show().catch((error: Error) => console.warn(error.message));

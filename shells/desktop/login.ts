@@ -1,4 +1,4 @@
-/** Lets the system start the application when its user signs in to the computer. */
+/** Lets the system start the application when its user signs in to the computer. On Linux, this does nothing. */
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -15,7 +15,10 @@ const COMMAND = [...OWN_START, AT_LOGIN];
 const KEY = String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\Run`;
 const NAME = 'Duru';
 
-/** Windows runs each value of this key as a command line. Quotes hold a path with blanks together. */
+/**
+ * When the user signs in, Windows runs each value of the registry key `Run` as a command line. Quotes hold a path with
+ * blanks together.
+ */
 async function setOnWindows(on: boolean) {
   const line = COMMAND.map((part) => `"${part}"`).join(' ');
   const known = (await runProgram('reg', ['QUERY', KEY, '/v', NAME])) ?? '';
