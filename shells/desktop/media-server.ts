@@ -6,7 +6,7 @@ const PORT = 12_819;
 
 export function createMediaServer(origin: string): HostApi['mediaServer'] {
   let end: (() => unknown) | undefined;
-  /** Each start waits for the stop before it, which frees the port. */
+  /** Starts and stops run one after the other, because a start needs the port that the stop before it frees. */
   let last: Promise<unknown> = Promise.resolve();
   const inTurn = (step: () => Promise<void>) => {
     const turn = last.then(step);

@@ -16,7 +16,9 @@ const ANY = /^/;
 type Order = (string | RegExp)[];
 
 interface Program {
-  /** The command, if the program belongs to the system. All other programs come with the application. */
+  /**
+   * The command of a program of the system, or the path of the updater. All other programs come with the application.
+   */
   command?: string;
   /** The calls that the client may make. Without a list, it may use any arguments, unless `allows` refuses them. */
   orders?: Order[];
@@ -201,7 +203,10 @@ export function createPrograms(tell: (event: ProgramEvent) => void) {
   };
   return {
     programs,
-    /** Stops all programs when the client is gone. Each may finish its last command, such as to give back the sound. */
+    /**
+     * Stops all programs that the page has started, because the page is gone or is loaded anew. Each program may first
+     * finish its last command, such as the one that returns the computer's sound to its loudspeaker after a share.
+     */
     async stopAll() {
       await Promise.all(
         [...running.values()].map(async (child) => {

@@ -10,7 +10,10 @@ const SIZE = { width: 480, height: 440 };
 const TIMEOUT_MS = 10_000;
 const { env } = process;
 
-/** The browser takes its proxy from its arguments, or from these variables. */
+/**
+ * Whether the browser reaches the network through a proxy. The proxy's address is in the browser's flags, or in an
+ * environment variable such as `https_proxy`.
+ */
 function hasProxy() {
   const isSet = ['all_proxy', 'http_proxy', 'https_proxy'].some((name) => env[name] || env[name.toUpperCase()]);
   return isSet || Boolean(env.DURU_BROWSER_FLAGS?.includes('--proxy-server='));
@@ -48,9 +51,9 @@ const PRESSED = `new Promise((resolve) => {
 })`;
 
 /**
- * This script resolves when the client's page has loaded. Only then may the login's window open, because earlier the
- * host would take it for the client's. The page may itself wait for a picture that the proxy holds back, so the script
- * resolves after some seconds anyway.
+ * This script resolves when the client's page has loaded. The login's window may open only then: at that moment, the
+ * host looks for the client's window, and could find the login's window instead. The page may itself wait for a picture
+ * that the proxy holds back, so the script resolves after some seconds anyway.
  */
 const LOADED = `new Promise((resolve) => {
   if (document.readyState === 'complete') return resolve();
@@ -62,7 +65,10 @@ interface Options {
   /** The client's page, whose requests have to pass the proxy. */
   target: string;
   origin: string;
-  /** Is called with the login that the user has typed, once the proxy has accepted it. */
+  /**
+   * Is called with the login that the proxy has accepted. The user has typed it, or the page has kept it from an
+   * earlier start.
+   */
   accepted: (login: KeptProxyLogin) => void;
 }
 
@@ -78,13 +84,13 @@ export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Op
   // Watching all requests costs time. So it has a DevTools session of its own, which ends as soon as the proxy has
   // accepted a login.
   const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
-  /** The ids of the requests that wait for the user's login. */
+  /** The ids of the requests that wait for a login. */
   const waiting = new Set<string>();
   /** The login that each request has sent to the proxy. */
   const brought = new Map<string, ProxyLogin>();
   let credentials: ProxyLogin | undefined;
   let lastUsername = '';
-  /** The login of an earlier start. Is null once the proxy has refused it. */
+  /** The login that the page has kept from an earlier start. Resolves with null once the proxy has refused a login. */
   let remembered: Promise<KeptProxyLogin | null | undefined> | undefined;
   let address = '';
   let view: { session: string; target: string } | undefined;
@@ -123,7 +129,10 @@ export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Op
     }
   }
 
-  /** The user has closed the window. Don't ask again until they press something in the client, or load it again. */
+  /**
+   * The user has closed the login's window. Don't open it again until the user presses something in the client, or
+   * loads the client again.
+   */
   function decline() {
     isDeclined = true;
     giveUp();
@@ -193,7 +202,7 @@ export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Op
       openDevTools: () => pipe.send('Target.openDevTools', { targetId: newTarget }),
     };
     const bridge = new Bridge(pipe, { session: newSession, target: newTarget, origin });
-    // Both calls fail only when the window is closed already.
+    // `bridge.open` and `resize` fail only when the login's window is closed already.
     bridge.open({ proxy }, {}).catch(() => {});
     resize(pipe, newTarget).catch(() => {});
   };

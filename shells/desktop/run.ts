@@ -22,8 +22,8 @@ interface Application {
 }
 
 /**
- * After a crash, the application starts the browser again, because it must bring alerts for weeks. After each further
- * crash it waits longer, until the browser has run for `CALM_MS`.
+ * When the browser has crashed, the application starts it again, because the user must get alerts even weeks after the
+ * start. The pause before that grows with each further crash, until the browser has run for `CALM_MS`.
  */
 const PAUSE_MS = { first: 1000, longest: 300_000 };
 const CALM_MS = 3_600_000;

@@ -25,7 +25,10 @@ async function registerOnWindows() {
   for (const value of values) await runProgram('reg', ['ADD', ...value, '/f']);
 }
 
-/** Quotes an argument for a `.desktop` file, in which blanks and these characters have a special meaning. */
+/**
+ * Quotes an argument for a `.desktop` file, in which blanks, quotes, backticks, `$`, `\` and `%` have a special
+ * meaning.
+ */
 const quote = (part: string) => `"${part.replace(/["`$\\]/g, String.raw`\\$&`).replaceAll('%', '%%')}"`;
 
 async function registerOnLinux() {
@@ -48,7 +51,7 @@ MimeType=${type};
   await runProgram('xdg-mime', ['default', name, type]);
 }
 
-/** macOS allows schemes only for installed applications. */
+/** On macOS, only installed applications can open links with a scheme of their own, so nothing is registered there. */
 const REGISTER = { linux: registerOnLinux, mac: async () => {}, windows: registerOnWindows };
 
 export async function registerScheme() {

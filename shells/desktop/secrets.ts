@@ -37,12 +37,15 @@ const TOOLS: Partial<Record<NodeJS.Platform, Tool>> = {
 };
 
 /**
- * Whether the password store has once failed to answer in time. If so, it isn't asked again until the application's
- * next start.
+ * Whether the password store has once failed to answer in time. If so, the application reads and stores no more secrets
+ * until its next start.
  */
 let isSilent = false;
 
-/** Resolves with the output, or with null when the tool is missing, fails or says nothing in time. */
+/**
+ * Runs the command of the password store. Resolves with its output, or with null when the command is missing, fails or
+ * doesn't end in time.
+ */
 function run(program: string, args: string[], input = ''): Promise<string | null> {
   return new Promise((resolve) => {
     const tool = spawn(program, args, { stdio: ['pipe', 'pipe', 'ignore'], timeout: TIMEOUT_MS });
@@ -61,7 +64,7 @@ function run(program: string, args: string[], input = ''): Promise<string | null
 const tool = TOOLS[process.platform];
 const answering = () => (isSilent ? undefined : tool);
 
-/** Encodes a text, so that the tool can't take a part of it for a command. */
+/** Encodes a text, so that the command of the password store can't take a part of it for an instruction. */
 const plain = (text: string) => Buffer.from(text).toString('base64url');
 
 export const secrets: HostApi['secrets'] = {

@@ -38,7 +38,10 @@ const tell = (path: string, args: string[]) =>
     first.on('error', () => resolve(false));
   });
 
-/** Resolves with false if another host runs already. That host has then got the arguments. */
+/**
+ * Makes this host the only one of its profile. `launched` is called with the arguments of each later start. If another
+ * host runs already, that host gets `args`, and this resolves with false.
+ */
 export async function claim(profile: string, args: string[], launched: (args: string[]) => void): Promise<boolean> {
   const path = address(profile);
   const server = createServer((second) => {

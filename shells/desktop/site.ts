@@ -26,8 +26,8 @@ interface Options {
   configure?: (page: string) => string;
   origin: string;
   /**
-   * The first page is sent only when this has resolved, because the host must first prepare the object with which the
-   * page calls it.
+   * The client's page is sent only when this has resolved, because the host must first prepare the object with which
+   * the page calls the host.
    */
   ready: Promise<void>;
 }
@@ -55,8 +55,9 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
   const visitors: (() => void)[] = [];
 
   /**
-   * Whether a path without a file is an error. That is so only in the folders of the build. All other paths are screens
-   * of the client, even if they end like a file's name.
+   * Whether the server answers 404 when no file has this path. It does so only in the folders of the build, and for the
+   * addresses of single files (`/new` and `/opened`). All other paths are screens of the client, even if they end like
+   * a file's name.
    */
   async function canBeMissing(path: string) {
     const [, folder = '', name] = path.split('/');
@@ -148,7 +149,10 @@ function pathIn(address: string) {
   }
 }
 
-/** Returns the file that an address means, or null if it leads out of the folder. The last argument is for tests. */
+/**
+ * Returns the file that an address means, or null if it leads out of the folder. By the last argument, tests choose the
+ * path functions of another system.
+ */
 export function fileIn(folder: string, address: string, { join, relative, isAbsolute, sep } = nodePath) {
   const file = join(folder, address);
   const way = relative(folder, file);

@@ -115,7 +115,8 @@ export function windowOf(
   }
   async function frameless(on: boolean) {
     if (!handle) return false;
-    // The third number of this property tells the window manager whether to draw a title bar and a border.
+    // The third number of the property `_MOTIF_WM_HINTS` tells the window manager whether to draw a title bar and a
+    // border.
     const hints = `2, 0, ${on ? 0 : 1}, 0, 0`;
     return run('xprop', ['-id', handle, '-f', '_MOTIF_WM_HINTS', '32c', '-set', '_MOTIF_WM_HINTS', hints]).then(
       () => true,
@@ -169,8 +170,8 @@ export function windowOf(
     },
   };
   /**
-   * Makes the window large enough again when the client's page is loaded anew. The new page can't know that the page
-   * before it had shrunk the window to a toolbar.
+   * Makes a normal window of a toolbar when the client's page is loaded anew: the window gets its frame back, and
+   * becomes large enough. The new page can't know that the page before it had made the window a toolbar.
    */
   async function regain({ width, height } = SMALLEST) {
     if (shape.onTop) await window.keepOnTop(false);

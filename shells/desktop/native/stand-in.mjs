@@ -3,10 +3,10 @@
  * The file `$DURU_SCRIPTS/NAME.json` says what it does. It holds a list of `{ args, steps }`: the last entry counts
  * whose `args`, a regular expression, match the arguments. While the program runs, it also follows the steps that are
  * added to the file `NAME.orders`, one in each line.
- * A step is `{ print }`, `{ complain }`, `{ wait }` (in ms), `{ exit }` or `{ die }`. After its last step, the program
- * waits for ever.
+ * A step is `{ print }`, `{ complain }` (prints an error), `{ wait }` (in ms), `{ exit }` (with this code) or `{ die }`
+ * (crashes). After its last step, the program waits until its input ends.
  * A native module also has `calls`, with the steps for each call. Such a step can also be `{ answer }` or `{ refuse }`.
- * A call without steps is answered with null. The module ends when its input ends.
+ * A call without steps is answered with null.
  * The program notes its start, and each line of its input, in the file `NAME.calls`.
  */
 import { appendFileSync, existsSync, readFileSync } from 'node:fs';
