@@ -13,7 +13,7 @@ const PAGE_TIMEOUT = 10_000;
 /** The survey's panel needs this time to slide out of the window. */
 const CLOSING = 500;
 
-/** Shows presenters a survey now and then, after they have shared for a while. */
+/** Shows presenters a survey now and then, soon after a longer share has ended. */
 export default class Survey {
   @tracked asknicelyModalState: 'closed' | 'open' | 'closing' = 'closed';
   @tracked asknicelyUrl = '';

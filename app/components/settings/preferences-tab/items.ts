@@ -5,7 +5,7 @@ import type PreferencesTab from './index.gts';
 type ConfigKey = 'automute' | 'browser_toolbar_after_sharing' | 'mac_extended_desktop' | 'windows_extended_desktop';
 
 interface Item {
-  /** The name for screen readers. It is the same in all languages. */
+  /** An accessible name that is the same in all languages, so that other programs can find the check box. */
   name: string;
   label: TextKey;
   description: TextKey;

@@ -32,7 +32,7 @@ export function toggled(choices: Choices, name: keyof Choices): Choices {
 
 interface Row {
   choice: keyof Choices;
-  /** The name for screen readers. It is the same in all languages. */
+  /** An accessible name that is the same in all languages, so that other programs can find the check box. */
   name: string;
   label: TextKey;
   description: TextKey;

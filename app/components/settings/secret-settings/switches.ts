@@ -24,8 +24,8 @@ const ON_COMPUTERS = ({ platform }: PlatformService) => ['windows', 'mac'].inclu
 const NOT_ON_PHONES = ({ isPhoneShell }: PlatformService) => !isPhoneShell;
 
 /**
- * The hidden settings of this device, from top to bottom. A switch only stores its value: other code reads it by its
- * key.
+ * The hidden settings of this device, from top to bottom. A switch stores its value under its key, where other code
+ * reads the value.
  */
 export const SWITCHES: Switch[] = [
   {
@@ -116,8 +116,8 @@ export const SWITCHES: Switch[] = [
     heading: 'BrimRTC Streaming Method',
     hint: 'If enabled, an experimental BrimRTC player will become available in the settings',
     options: ENABLED,
-    // Without this switch, the method disappears from the list in the settings. The user may have chosen it there, so
-    // choose another one.
+    // When the user turns this switch off, the experimental method disappears from the list in the settings. The user
+    // may have chosen this method there, so choose WebRTC.
     followUp: (platform, isEnabled) => {
       if (!isEnabled) platform.setConfig('streaming_method', StreamingMethod.WEBRTC);
     },

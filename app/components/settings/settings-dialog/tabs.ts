@@ -9,10 +9,10 @@ import type { SettingsSignature } from './base.ts';
 
 interface Tab {
   id: 'streamSettings' | 'roomSettings' | 'preferences' | 'internalSettings';
-  /** The id of the tab on phones. It is also the name that the user reads there. */
+  /** The id of the tab on phones. The user reads this id there, too, with a capital letter and in every language. */
   mobileId: string;
   icon: string;
-  /** The name of the tab's button for screen readers. */
+  /** An accessible name that is the same in all languages, so that other programs can find the tab's button. */
   name: string;
   button: TextKey;
   isShown: (dialog: SettingsDialog) => boolean;

@@ -5,7 +5,7 @@ const WORDS = new Set(
   ),
 );
 
-/** Masks whole words only, because a longer word may contain one of them by chance. */
+/** Masks whole words only, because a longer word may contain a swear word by chance. */
 export const withoutProfanity = (text: string) =>
   text
     .split(/\b/)
