@@ -1,8 +1,8 @@
 import type Logger from '../../../lib/logger/index.ts';
 
 /**
- * Shows the page of an applet: in a frame (`browser/applet-frame.ts`), or in a guest view of the packaged browser
- * application. The frame and the view only carry messages. The component `applet-container` knows what they mean.
+ * Shows the page of an applet inside the client. The code for each shell only passes on the messages between the page
+ * and the component `applet-container`, which knows what they mean.
  */
 export type OpenAppletPage = (request: AppletPageRequest) => AppletPage;
 
@@ -10,14 +10,17 @@ export interface AppletPageRequest {
   address: string;
   /** The element that the page fills. */
   area: HTMLElement;
-  /** Returns what the page may do. Is called each time the page is loaded. */
+  /** Returns what the page may do. Call this each time before you load the page. */
   rights: () => AppletRights;
   /**
-   * Call this with each message of the page, unchecked. Pass on only messages that the page itself has sent while it
-   * was on the applet's own site, never those of a frame in the page or of another window.
+   * Call this with each message that the page itself has sent from the applet's own site. Ignore messages of other
+   * sites, of frames in the page and of other windows. `onMessage` checks the content of the message.
    */
   onMessage: (message: unknown) => void;
-  /** Call this when the page has loaded, or could not load. If the page then sends no message, `problem` is logged. */
+  /**
+   * Call this when the page has loaded, or could not load. If the page then sends no message, the client logs `problem`
+   * and loads the page again.
+   */
   onLoad: (problem: string) => void;
   logger: Logger;
 }
@@ -30,7 +33,6 @@ export interface AppletRights {
 export interface AppletPage {
   /** Sends a message to the page while it is on the applet's own site. Returns false when there is no page. */
   send: (message: object) => boolean;
-  /** Loads the page anew. */
   reload: () => void;
   close: () => void;
 }

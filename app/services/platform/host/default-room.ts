@@ -1,6 +1,9 @@
 import type PlatformService from '../index.ts';
 
-/** Enters the user's default room when the user comes back to the list of rooms and nothing is running. */
+/**
+ * Is called when the user comes back to the application. Enters the user's default room if the list of rooms is open
+ * and nothing is running.
+ */
 export function openDefaultRoom({ busy, currentUser, logger, router }: PlatformService) {
   const { defaultRoom } = currentUser;
   if (!defaultRoom || router.currentRouteName !== 'home.rooms.index' || busy.with()) return;

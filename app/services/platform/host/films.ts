@@ -2,15 +2,18 @@ import type { DesktopApi } from '../../../../shells/desktop/api.ts';
 import type { OpaqueFile } from '../files.ts';
 
 /**
- * What this file needs from the shell, the program around the client's page. All shells that can send films to boxes
- * have it.
+ * What this file needs from the shell, the program around the client's page. All shells have it except plain browsers,
+ * which send films in another way.
  */
 interface Shell {
   films: DesktopApi['films'];
   on(name: 'film.ended', handler: (path: string) => void): () => void;
 }
 
-/** Lets boxes play the films of this device. The shell opens the connections to the boxes, because a page can't. */
+/**
+ * Lets boxes play the films of this device. The shell opens the connections to the boxes, because a page can't open
+ * plain TCP connections.
+ */
 export function createFilms(shell: Shell, pathOf: (file: OpaqueFile) => string) {
   /** A film that plays on several displays has an entry for each display. */
   const playing: { path: string; ended: () => void }[] = [];

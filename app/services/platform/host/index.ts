@@ -26,12 +26,13 @@ import { createBrowserHost } from './browser/index.ts';
 export type Wrapper = 'capacitor' | 'electron' | 'chrome' | 'browser';
 
 /**
- * All operations that each shell does in its own way. Only `PlatformService` calls them. The folder `browser/` has all
- * of them for a plain browser; the other shells take these and replace some.
+ * All operations that each shell does in its own way. The rest of the client reaches them only through
+ * `PlatformService`. The folder `browser/` has all of them for a plain browser; the other shells take these and replace
+ * some.
  */
 export interface Host {
   wrapper: Wrapper;
-  /** Is false when a developer has started the application from its sources. */
+  /** Is false in plain browsers, and when a developer has started the application from its sources. */
   packaged: boolean;
   /** The computer that the desktop application runs on. Other shells leave these values empty. */
   computer: { architecture: string; environment: Record<string, string | undefined> };
@@ -50,7 +51,10 @@ export interface Host {
   films: Films;
   /** Tests whether a port of a box can be reached. Is null in plain browsers, where a page can't do that. */
   ports: DesktopApi['ports'] | null;
-  /** Prepares captures of the screen. Is null where the browser itself asks the user what to share. */
+  /**
+   * Prepares captures of the screen. Is null in plain browsers, which ask the user what to share, and on phones, where
+   * `screenPlugins` capture the screen.
+   */
   capture: Capture | null;
   /** Passes a live announcement on to the boxes. Is null outside the desktop shell. */
   mediaServer: MediaServer | null;
@@ -58,7 +62,7 @@ export interface Host {
   displays: Displays | null;
   /** Starts the native modules, which are helper programs of the desktop application. Is null in other shells. */
   modules: NativeModules | null;
-  /** Adds boxes to the system's own menu for screen mirroring. Is null on systems without such a menu. */
+  /** Adds boxes to the system's own menu for screen mirroring. Is null outside the applications for macOS and iOS. */
   receivers: Receivers | null;
   /** The folder with the client's logs. Is null outside the desktop shell. */
   logs: LogFolder | null;
@@ -68,7 +72,7 @@ export interface Host {
   extensionServer: ExtensionServer | null;
   /** Connects a room's USB devices to this computer. Is null outside the desktop shell. */
   usb: UsbPipe | null;
-  /** The rights from the system's settings, such as the camera. Is null on systems where no such rights are needed. */
+  /** The rights from the system's settings, such as the camera. Is null outside the desktop application for macOS. */
   rights: Rights | null;
   /** Joins and leaves Wi-Fi networks. Is null where the client can't choose the network. */
   wifi: Wifi | null;
@@ -107,7 +111,7 @@ export interface TrayIcon {
   set: (tray: Tray) => void;
   /** Resolves with false on desktops that show no icons of applications. */
   isShown: () => Promise<boolean>;
-  /** The handler is called when the user has chosen the first item of the menu. */
+  /** Calls the handler when the user has chosen the additional item at the top of the menu (`leading`). */
   onChosen: (handle: () => void) => void;
 }
 
@@ -137,14 +141,17 @@ export interface NewBoxes {
   adapters?: () => Promise<string[]>;
 }
 
-/** Lets a box fetch a film from this computer. */
+/** Lets a box fetch a film from this device. */
 export interface Films {
-  /** Resolves when the box is reached. `ended` is called when the box has closed the connection. */
+  /**
+   * Resolves when the box is reached. `ended` is called when the box has closed the connection, or could not be
+   * reached.
+   */
   serve: (
     file: OpaqueFile,
     box: { host: string; port: number },
     ended: () => void,
-    /** Writes into the log which requests the box sends to fetch the film. */
+    /** Only plain browsers use this: there, the page itself sends the film, and logs the requests of the box. */
     logger: Pick<Logger, 'info' | 'warn'>,
   ) => Promise<void>;
 }
@@ -202,7 +209,7 @@ export interface WindowOperations {
   drag: () => void;
   /** Is meant to keep a small window at the edge of the display, but no shell does this. */
   snap: (on: boolean) => void;
-  /** Turns the window into a small view in the corner. `unshrink` ends this. */
+  /** Turns the window into a small view. `unshrink` gives it its normal size again. */
   shrink: () => void;
   unshrink: () => void;
   resizeToolbar: (toolbar: ToolbarShape) => void;
@@ -219,7 +226,10 @@ export interface WindowOperations {
   getHandle: () => Promise<number | null>;
   /** Returns the id of the display with the window's top left corner, or null if it is unknown. */
   getDisplayId: () => Promise<number | null>;
-  /** Moves the window away from the shared display. Resolves with false when the window was on another display. */
+  /**
+   * Moves the window to another display if it is on the second display, which only the room sees. Resolves with false
+   * if it was not there.
+   */
   leaveSharedDisplay: () => Promise<boolean>;
 }
 
@@ -251,7 +261,10 @@ export interface FileOperations {
   /** Reads the first `byteCount` bytes, or the whole file if `byteCount` is missing. */
   read: (file: OpaqueFile, byteCount?: number) => Promise<Blob>;
   getSize: (file: OpaqueFile) => Promise<number>;
-  /** Returns milliseconds since 1970. */
+  /**
+   * Returns when the file was created, or in plain browsers, when it was last changed. The time is in milliseconds
+   * since 1970.
+   */
   getModifiedAt: (file: OpaqueFile) => Promise<number>;
   /** Returns a text with which `deserialize` finds the file after a restart, or null where that is impossible. */
   serialize: (file: OpaqueFile) => string | null;
@@ -260,9 +273,9 @@ export interface FileOperations {
   paths: PathFacility | null;
   /** Returns the path of a file that the user has dropped on the window. */
   getPath: (file: File) => Promise<string>;
-  /** Deletes the copies of videos that some phones must make before they can play them. */
+  /** Deletes the copies that iOS makes of the files that the user has picked. Does nothing in other shells. */
   cleanLocalVideos: () => Promise<void>;
-  /** Downloads and uploads files. Is null in shells that can't write files. */
+  /** Downloads and uploads files. Is null in plain browsers and on Chromebooks. */
   transfers: Transfers | null;
   imageCache: ImageCache | null;
   /** The folder `PlayContentCache` in the data of the desktop application. Is null in other shells. */
@@ -270,7 +283,7 @@ export interface FileOperations {
 }
 
 export interface PictureOperations {
-  /** Captures the shared display after the delay. Resolves with null in shells that can't do that. */
+  /** Captures the shared display after the delay. Resolves with null when that is impossible or fails. */
   captureSharedDisplay: (delayMs: number) => Promise<Blob | null>;
   /** Saves a screenshot. Resolves with false when the user cancels. */
   saveScreenshot: (fileName: string, url: string) => Promise<boolean>;
@@ -302,7 +315,7 @@ export interface SystemOperations {
   restart: () => void | Promise<void>;
   /** Keeps the computer from going to sleep. Is null where the shell can't do that. */
   insomnia: { start: () => void; stop: () => void } | null;
-  /** Tells other programs of the computer that a room is in use. */
+  /** Tells other programs of the computer whether the client is in a room. */
   markActive: (active: boolean) => void;
   /** Puts these rooms into the menu of the application's icon on phones. */
   setRoomShortcuts: (rooms: { short: string | null; name: string }[]) => void;
@@ -321,7 +334,10 @@ export interface AuthPageRequest {
   hidden: boolean;
   /** Call this with the unchanged answer of the page, and with the origin of the page that sent it. */
   onMessage: (message: unknown, origin: string) => void;
-  /** Call this when the page leads to another address. False means that the school forbids it: close the page. */
+  /**
+   * Call this when the page leads to another address. If it returns false, close the page, because the user must not
+   * open that address.
+   */
   onNavigate: (address: string) => boolean;
   /** Call this when the user has closed the page. */
   onClosed: () => void;

@@ -17,7 +17,7 @@ export const openAuthPage: OpenAuthPage = ({ address, onMessage, onClosed }) => 
   // The browser has blocked the popup. Browsers open popups only shortly after a press of the user.
   if (!popup) return null;
 
-  // Other windows of the same origin could post an answer of their own.
+  // Accept only messages of the popup, because other windows could send a false answer.
   const listen = ({ source, data, origin }: MessageEvent) => {
     if (source === popup) onMessage(data, origin);
   };

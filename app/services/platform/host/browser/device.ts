@@ -5,7 +5,10 @@ import { readUserAgent } from '../../user-agent.ts';
 
 const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange', 'mozfullscreenchange', 'MSFullscreenChange'];
 
-/** Listens to events of the page. All shells except phones call this. */
+/**
+ * Notices when the window changes to or from full screen, or gets the focus, and keeps dropped files from replacing the
+ * client. All shells except phones call this.
+ */
 export function listenToPage(platform: PlatformService) {
   const { signal } = platform;
   for (const name of FULLSCREEN_EVENTS) document.addEventListener(name, platform.fullscreenChanged, { signal });
@@ -34,7 +37,8 @@ export function setUpBrowser(platform: PlatformService) {
   // changes right afterwards.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 
-  // Ask only after a click: some browsers refuse notifications for ever when a page asks earlier.
+  // Ask for the permission to show notifications only after a click. Some browsers refuse it for ever when a page asks
+  // earlier.
   document.addEventListener('click', () => askForNotices(platform), { once: true, signal: platform.signal });
 }
 

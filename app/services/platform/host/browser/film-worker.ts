@@ -1,6 +1,6 @@
 /**
- * Sends a film to a box. The box asks for a connection by sending a number through the control connection. The worker
- * then opens the new connection, and the box fetches the film through it.
+ * Sends a film to a box. The worker first opens a control connection. Through it, the box sends a number each time it
+ * needs another connection. The worker opens that connection, and the box fetches the film through it.
  */
 import { answerFilmRequest, FilmRequests } from '../../../../lib/util/answerFilmRequest.ts';
 import { readPieces } from '../../../../lib/util/readPieces.ts';

@@ -7,7 +7,7 @@ import type { FilmNews } from './film-worker.ts';
 export const films: Films = {
   serve: async (file, { host, port }, ended, logger) => {
     const { default: FilmWorker } = await loadPart(() => import('./film-worker.ts?worker'));
-    // Browsers slow the timers of hidden pages down, but not those of workers.
+    // Send the film from a worker, because browsers slow down the timers of hidden pages, but not those of workers.
     const worker = new FilmWorker();
     return new Promise((resolve, reject) => {
       const end = (reason: string) => {
@@ -17,7 +17,8 @@ export const films: Films = {
       worker.onmessage = ({ data }: MessageEvent<FilmNews>) => {
         if (data === 'reached') resolve();
         else if (data === 'ended') end('the box was not reached');
-        // The box may close the control connection and still fetch the film through another one.
+        // End the worker only when all connections are closed: the box may have closed the control connection, and
+        // still fetch the film through another one.
         else if (data === 'idle') worker.terminate();
         else logger[data.level](data.text, { requestId: data.requestId });
       };

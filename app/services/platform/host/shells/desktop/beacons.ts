@@ -12,8 +12,8 @@ const deviceP = objectP({
 });
 
 /**
- * macOS ends an application that uses Bluetooth without the user's permission. Only an installed application can ask
- * the user for the permission.
+ * macOS ends an application that uses Bluetooth without the user's permission. An application that a developer has
+ * started from its sources can't ask the user for the permission.
  */
 async function mayListen(rights: Rights | null, isPackaged: boolean) {
   if (!rights) return true;

@@ -7,7 +7,10 @@ import { createServedFiles } from '../../served-files.ts';
 const IMAGES = 'BackgroundImages';
 const CONTENT = 'PlayContentCache';
 
-/** Files are stored as their paths. The host serves the bytes piece by piece, so that films don't fill the memory. */
+/**
+ * In the desktop application, an `OpaqueFile` is the path of the file. The host serves the bytes piece by piece, so
+ * that films don't fill the page's memory.
+ */
 export function createFileOperations(
   { files, info, pathOf }: DesktopApi,
   { logger }: PlatformService,

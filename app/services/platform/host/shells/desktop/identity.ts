@@ -29,7 +29,7 @@ export function windowsName([major = 0, minor = 0, build = 0]: number[]) {
   return `Windows ${name()} ${build || 'Unknown'}`;
 }
 
-/** Turns `de_DE.UTF-8` into `de-DE`. */
+/** Reads the user's language from the environment variables of Linux. Turns `de_DE.UTF-8` into `de-DE`. */
 const localeOf = ({ LC_ALL, LC_MESSAGES, LANG, LANGUAGE }: HostInfo['environment']) =>
   [LC_ALL, LC_MESSAGES, LANG, LANGUAGE].find(Boolean)?.split(/[.:]/)[0]?.replace('_', '-');
 

@@ -82,8 +82,8 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
 }
 
 /**
- * On a Mac, Command-Q only closes the window, so that alerts still reach the user. For users who get no alerts, this
- * makes Command-Q end the application.
+ * On a Mac, Command-Q only closes the window, so that alerts still reach the user. This makes Command-Q end the
+ * application for users who get no alerts, and for users with the switch `enableMacCmdQOverride`.
  */
 function followQuitKey({ system }: DesktopApi, platform: PlatformService) {
   const quit = (event: KeyboardEvent) => {

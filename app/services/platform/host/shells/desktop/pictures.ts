@@ -64,7 +64,7 @@ export const createPictures = (
   saveImage: async (suggestedName, dataUrl) => {
     const picture = await dataUrlToBlob(dataUrl);
     // The browser opens its dialog for saving only after a click in the client's page. A click in an applet doesn't
-    // count, but this call counts as a click.
+    // count, but `capture.choose` has the same effect as a click.
     await capture.choose(null);
     try {
       const types = [{ description: 'JPEG Image', accept: { 'image/jpeg': ['.jpg'] } }];

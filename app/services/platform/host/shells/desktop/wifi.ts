@@ -32,7 +32,7 @@ const findName = (output: string) => {
   return name;
 };
 
-/** The program `wifi` comes with the application, because Windows and macOS have no command that joins networks. */
+/** Finds and joins networks on Windows and macOS with the program `wifi`, which comes with the application. */
 const withOwnProgram = (programs: Programs) => ({
   scan: async (adapter: string | null) => linesOf(await programs.run('wifi', ['scan', ...(adapter ? [adapter] : [])])),
   connect: (network: string, password: string, adapter: string | null) =>

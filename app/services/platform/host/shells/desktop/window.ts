@@ -12,7 +12,7 @@ const NORMAL = { width: 960, height: 600 };
 const SHRUNK = { width: 480, height: 270 };
 /** The distance between the shrunk window and the edges of its display. */
 const MARGIN = 50;
-/** The system gets this time to move the window to another display. */
+/** The system gets this time to end full screen, and again to move the window to another display. */
 const MOVING_MS = 1000;
 
 const FULLSCREEN = matchMedia('(display-mode: fullscreen)');
@@ -98,8 +98,8 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
   }
 
   /**
-   * Moves the client's window to another display before the shared picture is frozen. Otherwise the frozen picture
-   * would show the window.
+   * Moves the client's window to another display if it is on the second display, which only the room sees. This happens
+   * before the shared picture is frozen, because the frozen picture would otherwise show the window.
    */
   async function leaveSharedDisplay() {
     if (!(await platform.stream.appIsOnVirtualDisplay())) return false;

@@ -7,7 +7,10 @@ type Reading = Pick<FileOperations, 'getSrc' | 'getName' | 'getHash' | 'read' | 
 
 const pathIn = (file: OpaqueFile) => packagedAppFile(file) as string;
 
-/** Files are stored as their paths. The host serves the bytes, so that a film needn't fit into the page's memory. */
+/**
+ * On Chromebooks, an `OpaqueFile` is the path of the file, or a picture that the page has made. The host serves the
+ * bytes, so that a film needn't fit into the page's memory.
+ */
 export function createFileOperations({ files, pathOf }: PackagedAppApi, browser: FileOperations): FileOperations {
   const { factsOf, read } = readServedFiles(files);
   const chosen: Reading = {
@@ -18,7 +21,7 @@ export function createFileOperations({ files, pathOf }: PackagedAppApi, browser:
     getSize: async (file) => (await factsOf(pathIn(file))).size,
     getModifiedAt: async (file) => (await factsOf(pathIn(file))).createdAt,
   };
-  /** Pictures that the page has made have no path, so they are read as in a browser. */
+  /** Pictures that the page has made have no path, so the page reads them as a plain browser does. */
   const of = (file: OpaqueFile) => (packagedAppFile(file) instanceof Blob ? browser : chosen);
 
   return {

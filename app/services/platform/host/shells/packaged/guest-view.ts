@@ -17,7 +17,8 @@ interface Handlers {
  */
 export function createGuestView({ on }: PackagedAppApi, { begins, failed, loaded, logged }: Handlers) {
   const element = document.createElement('iframe');
-  // The program around the client reports the events of all such frames. Each event contains the name of its frame.
+  // The program around the client reports the events of all frames that show other websites. Each event contains the
+  // name of its frame.
   element.name = uuid();
   const isMine = ({ view }: { view: string }) => view === element.name;
   const stops = [

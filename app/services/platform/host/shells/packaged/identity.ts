@@ -27,7 +27,10 @@ export function identify({ system, texts }: PackagedAppApi, platform: PlatformSe
   );
 }
 
-/** If the host's storage fails, the id is kept in the page's storage: the backend knows the device only by its id. */
+/**
+ * Reads the id by which the backend knows this device from the host's storage. If that fails, the id is kept in the
+ * page's storage.
+ */
 function readHardwareId(texts: PackagedAppApi['texts'], { logger }: PlatformService) {
   return getStoredHardwareId(logger, patientTexts({ name: 'chrome', ...texts })).catch((error: unknown) => {
     logger.warn('the storage of the host failed, keeping the hardware id in the page', { error });

@@ -6,8 +6,8 @@ import type { ToolbarShape, WindowControls, WindowOperations } from '../../index
 
 const NORMAL = { width: 960, height: 600 };
 /**
- * The smallest size of the normal window. It includes the height of the window's buttons, which the client draws above
- * the page.
+ * The smallest size of the normal window. It includes the bar with the window's buttons, which the client draws above
+ * its screens.
  */
 const SMALLEST = { width: 960, height: 645 };
 const SHRUNK = { width: 480, height: 270 };

@@ -3,7 +3,7 @@ import type { Wifi } from '../../../wifi.ts';
 
 const LOCATION = 'ACCESS_FINE_LOCATION';
 
-/** Only Android lets an application choose the network, and only if the user agrees. */
+/** Is only for Android. There, an application may choose the network if the user agrees. */
 export const createWifi = ({ wifi }: PhoneApi): Wifi => ({
   scan: async () => {
     if (!(await wifi.request(LOCATION))) throw new Error(`need ${LOCATION} permission`);
