@@ -18,7 +18,7 @@ const SLOW_LINE = 25;
 /** The limit for the request of a single room is shorter, because the user waits to enter this room. */
 const ONE_ROOM_TIMEOUT = 5000;
 
-/** Tells whether the request didn't arrive, or the backend failed while it answered. */
+/** Is true after a network error, or if the backend failed while it answered. Such a request is sent once more. */
 const wasLost = (error: unknown) => error instanceof TypeError || error instanceof ServerError;
 
 interface Payload {
@@ -71,7 +71,7 @@ export default class ApplicationAdapter extends RESTAdapter {
 
   /**
    * Sends a request again when its answer is out of date: a newer answer has come first, or the user has changed a
-   * favourite.
+   * favourite or the default room meanwhile.
    */
   async ajax(...request: Parameters<RESTAdapter['ajax']>): ReturnType<RESTAdapter['ajax']> {
     const [url, method] = request;

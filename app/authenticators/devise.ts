@@ -49,9 +49,9 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
   }
 
   /**
-   * Never rejects: without the backend, the user stays signed in with the stored data. A session marked as `offline`
-   * ends when its identity has expired. While the backend is only overloaded, sessions aren't marked, because that
-   * would sign out a whole school.
+   * Never rejects: if the backend doesn't confirm the user, they stay signed in with the stored data. The session is
+   * then marked as `offline`, and ends if its identity has expired. If the backend is only overloaded, the session
+   * isn't marked, because a whole school would be signed out.
    */
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {

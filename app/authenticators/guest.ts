@@ -22,7 +22,7 @@ export default class GuestAuthenticator extends BaseAuthenticator {
     return { guest: { ...guest, name } };
   }
 
-  /** Never rejects: without the backend, the guest stays signed in with the stored data. */
+  /** Never rejects: if the backend doesn't confirm the guest, they stay signed in with the stored data. */
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {
       const { code = '', authentication_token = '', name } = stored.guest ?? {};

@@ -9,7 +9,7 @@ interface Page {
   path: (organisationId: string) => string;
   /** The page reports its result in a message. This is the value of that message's field `message`. */
   answer: string;
-  /** Is true if the page needs to know which kind of program has opened it. */
+  /** Is true if the page must be told that the client has opened it. */
   hasSource?: boolean;
   /** Is true if the page connects another account to the user who is signed in. */
   hasUser?: boolean;

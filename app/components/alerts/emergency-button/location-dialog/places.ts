@@ -1,4 +1,4 @@
-/** A place that the user can choose: a building, or the whole organisation, which has no id. */
+/** A place that the user can choose: a location, or the whole organisation, which has no id. */
 export interface Place {
   id: string | null;
   name: string;
@@ -14,7 +14,10 @@ interface Options {
   mayOnly?: { ids: string[]; everywhere: boolean };
 }
 
-/** Lists the organisation first, then the place where the user is, then all others. */
+/**
+ * Returns the places that the user may choose: the organisation first, then the place where the user is, then all
+ * others.
+ */
 export function placesToChoose({ organisation, locations, currentLocationId, mayOnly }: Options): Place[] {
   const allowed = locations.filter(({ id }) => !mayOnly || mayOnly.ids.includes(id));
   const here = allowed.filter(({ id }) => id === currentLocationId);
