@@ -24,7 +24,7 @@ function entryOf({ author, avatar, content, id, publish_at, subject }: StoredMes
   };
 }
 
-/** The base of both layouts of the inbox. */
+/** The base of the inbox's two layouts, for computers and for phones. */
 export default class RouteMessages extends DuruComponent {
   @tracked selectedMessage: InboxEntry | null = null;
   @tracked sortByAscending = false;

@@ -10,8 +10,8 @@ const LABELS: Record<Destination, string> = {
 };
 
 /**
- * The export of one picture from the page to the user's cloud storage. The page gets only the first answer: an upload
- * can still end after the user has closed its dialog.
+ * The export of one picture from an applet's page to the user's cloud storage. The page gets only the first answer: an
+ * upload can still end after the user has closed its dialog.
  */
 export default class CloudExport {
   constructor(

@@ -72,7 +72,10 @@ export default class Conversation {
     container.page?.send({ for_message_id: message.message_id, source: 'duru-client', ...ack });
   }
 
-  /** Sends a message to the box. The page gets the box's acknowledgement unchanged. */
+  /**
+   * Sends a message to the box, and returns the box's acknowledgement for the page. Without a valid acknowledgement,
+   * the page learns that the message has failed.
+   */
   private async relay(message: AppletMessage) {
     const { isRunning, logger, socket } = this.container;
     if (!isRunning) {

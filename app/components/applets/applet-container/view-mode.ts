@@ -18,8 +18,7 @@ export default class AppletView {
   }
 
   /**
-   * Changes how much of the client is visible, for example to full screen, when the applet's page or the user asks for
-   * it.
+   * Changes how much of the client is visible, for example to full screen, because the applet's page has asked for it.
    */
   apply(mode: ViewMode) {
     const concernsWindow = [mode, this.mode].includes('fullscreen');
@@ -57,7 +56,8 @@ export default class AppletView {
       await change.catch((error: unknown) => logger.info('the window did not change', { error }));
     } while (wanted !== (this.mode === 'fullscreen'));
     this.#isDriving = false;
-    // The browser may have refused, because it allows full screen only right after the user has pressed something.
+    // The browser may have refused, because it allows full screen only right after the user has pressed something. The
+    // view mode then follows the window.
     this.followWindow();
   }
 

@@ -27,8 +27,8 @@ export default class Studio {
   #picture = new Picture();
   #screen: MediaStream | null = null;
   /**
-   * Each opening and each closing of the screen capture sets a new object. An opening that still waits for the user's
-   * permission notices by this that it is outdated.
+   * Each opening and each closing of the screen capture sets a new object. By this, an opening that still waits for its
+   * picture notices that it is outdated.
    */
   #screenOrder = {};
   #output?: MediaStream;
@@ -42,7 +42,10 @@ export default class Studio {
     return this.isOpeningCamera || this.isOpeningScreen;
   }
 
-  /** Keeps the lists of cameras and microphones up to date. Returns a function that closes everything. */
+  /**
+   * Follows which cameras and microphones are connected, and opens the first of each. Returns a function that closes
+   * everything.
+   */
   open() {
     const { mediaDevices } = navigator;
     const update = () => void this.updateInputDevices();
@@ -208,7 +211,10 @@ export default class Studio {
     if (option && !this.screen.inFlight && !options.some(({ value }) => value === option.value)) this.#warn(text);
   }
 
-  /** Tells the user why the camera didn't open. Returns another camera to try, if there is one. */
+  /**
+   * Tells the user why the camera didn't open. If it is gone or can't record the wanted picture, returns another camera
+   * for one more try.
+   */
   #explain(error: unknown, option: DeviceOption, isSecondTry: boolean) {
     const name = error instanceof DOMException || error instanceof Error ? error.name : '';
     if (name === 'OverconstrainedError') {
