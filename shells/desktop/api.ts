@@ -34,8 +34,8 @@ export interface HostInfo {
    */
   startReason: 'user' | 'login' | 'restart' | 'crash';
   /**
-   * The names of the native modules that are installed. These are programs for what neither the browser nor Node can
-   * do. The module `wifi` joins networks.
+   * The names of the installed programs that come with the application and do what neither the browser nor Node can do.
+   * On Windows and macOS, the program `wifi` joins networks.
    */
   modules: string[];
 }

@@ -147,7 +147,7 @@ function commandFor(name: string, args: string[]): [string, string[]] {
 }
 
 /**
- * The native modules that are installed, and `wifi` if the application can join networks. During development, a module
+ * The names of the native modules that are installed, and `wifi` if this program can run. During development, a module
  * counts as installed if `DURU_SCRIPTS` has a script for it.
  */
 export function installedModules() {

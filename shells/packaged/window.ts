@@ -24,8 +24,8 @@ export function createWindow({ pipe, pid, raise, session, target }: Device<Packa
   }
 
   /**
-   * Gives the window its normal size when the client's page is loaded anew, because the page before it may have shrunk
-   * the window to a toolbar.
+   * Gives the window its normal limits and at least its normal size when the client's page is loaded anew, because the
+   * page before it may have shrunk the window to a toolbar.
    */
   async function begin() {
     Object.assign(limits, { smallest: SIZE, largest: null });

@@ -15,7 +15,6 @@ export interface PhoneInfo {
   system: 'ios' | 'android';
   /** The device's model, such as "iPhone13,2" or "SM-T510". */
   model: string;
-  /** Identifies this device. */
   id: string;
   version: string;
 }
@@ -67,7 +66,9 @@ export interface PhoneWishes {
     copyText(text: string): Promise<void>;
     /** `picture` is a data URL. */
     copyImage(picture: string): Promise<void>;
-    /** Opens the system's own sheet for sharing a file. Resolves when the sheet is closed. */
+    /**
+     * Opens the system's own sheet for sharing a file, which is given as a data URL. Resolves when the sheet is closed.
+     */
     openSheet(file: string): Promise<void>;
     /** Opens an address outside the application. */
     openOutside(address: string): Promise<void>;
@@ -97,7 +98,7 @@ export interface PhoneWishes {
     start(): Promise<void>;
     stop(): Promise<void>;
   };
-  /** Adds a box to the displays that the system's own screen mirroring offers. */
+  /** Lets the system's own screen mirroring offer a box as a display (`spoof`), or no longer (`clear`). */
   airplay: {
     spoof(name: string, ip: string, mac: string, publicKey: string, boxId: string, port: number): Promise<void>;
     clear(): Promise<void>;

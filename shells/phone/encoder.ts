@@ -9,7 +9,7 @@ const PAGE = fileURLToPath(new URL('encoder.html', import.meta.url));
 /** Sends a value to the client's page, as the answer to its call. With `goesOn`, more values will follow. */
 type Tell = (value: unknown, goesOn?: boolean) => void;
 
-/** `phone` is the target of the client's page. */
+/** `phone` is the id of the client's page in the browser. */
 export function createEncoder(pipe: Pipe, site: Site, phone: string) {
   let page: Promise<OpenPage> | undefined;
 

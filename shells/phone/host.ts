@@ -1,4 +1,7 @@
-/** Plays a phone or a tablet: a browser window in its size, and everything that the native application would do. */
+/**
+ * Plays a phone or a tablet: a browser window in its size, and a replacement for each function that the native
+ * application offers to the client.
+ */
 import { basename, join } from 'node:path';
 import { lookup } from 'mrmime';
 import { createFiles } from '../desktop/files.ts';
@@ -21,7 +24,7 @@ const DEVICES = {
   tablet: { system: 'android', model: 'SM-T510', version: '13.0', width: 800, height: 1280 },
 } as const;
 
-/** The schemes of the stores from which phones get their updates. */
+/** The schemes of links to the app stores, where users get updates of the application. */
 const SHOPS = ['itms-apps:', 'market:'];
 const openAddress = (address: string) => openOutside(address, SHOPS);
 
@@ -124,7 +127,7 @@ export function startPhone(start: Start) {
           const fails = (error: unknown) => void raise('plugin', { id, fails: error });
           if (service === 'DetectChromeOS') says(false);
           else if (service === 'ScreenShareWebRTC') encoder.run(action, args, says, fails);
-          // This plugin would send the screen in the box's own format. Here, its calls are only noted.
+          // The plugin `ScreenShare` would send the screen in the box's own format. Here, its calls are only noted.
           else if (service === 'ScreenShare') says(action, action === 'startScreenShare');
           else fails(`${service} is not on this device`);
           return Promise.resolve();

@@ -20,7 +20,7 @@ export async function join(network, password) {
   return boxes ? (await ask('POST', 'join', { network, password })).isDone : true;
 }
 
-/** Forgets a network. The device then returns to the network that it had joined before. */
+/** Forgets a network. If the device is in this network, it returns to the school's network. */
 export async function forget(network) {
   if (boxes) await ask('POST', 'forget', { network });
 }

@@ -13,7 +13,7 @@ const PERMISSIONS = ['audioCapture', 'videoCapture', 'notifications', 'clipboard
 const TIMEOUT_MS = 3000;
 
 export interface Start {
-  /** The built client. */
+  /** The folder of the built client. */
   dist: string;
   /** Changes the settings that the build has written into the client's page. */
   configure?: (page: string) => string;
@@ -22,12 +22,15 @@ export interface Start {
   launch: string[];
 }
 
-/** What the host of a phone or of a packaged application gets to work with. */
+/**
+ * The running browser with the client's page. The host of a phone or of a packaged application builds its functions on
+ * this.
+ */
 export interface Device<Events extends object> {
   pipe: Pipe;
   /** The id of the browser's process. */
   pid: number | undefined;
-  /** The session of the client's page. */
+  /** The DevTools session of the client's page. */
   session: string;
   target: string;
   site: Site;
@@ -41,12 +44,12 @@ interface Application<Events extends object> extends Start {
   shell: 'capacitor' | 'chrome';
   info: object;
   flags: string[];
-  /** Returns the functions that the page can call, in groups (`wishes`). */
+  /** Returns the functions that the page can call (`wishes`, in groups), and handlers for what the user does. */
   create: (device: Device<Events>) => Promise<{
     wishes: object;
     /** Is called when the user starts the application again, with these arguments. */
     launched: (args: string[]) => void;
-    /** Is called for each file that the user has chosen in the page. */
+    /** Is called when the page asks for the path of a file that the user has chosen. */
     chosen?: (path: string) => Promise<void>;
   }>;
 }

@@ -37,7 +37,10 @@ export async function openPage(pipe: Pipe, address: string, { begins, closed, lo
   }
   await pipe.send('Page.navigate', { url: address }, sessionId);
   return {
-    /** Runs a script in the page. Resolves with the value of its last statement, also if that is a promise. */
+    /**
+     * Runs a script in the page. Resolves with the value of its last statement. If this value is a promise, waits for
+     * its result.
+     */
     async run(script: string) {
       const wanted = { expression: script, awaitPromise: true, returnByValue: true, userGesture: true };
       const { exceptionDetails, result } = await pipe.send('Runtime.evaluate', wanted, sessionId);

@@ -9,11 +9,11 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 export interface Rule {
-  /** How long the call waits before anything else, in ms. */
+  /** How long the host waits before it runs, answers or refuses the call, in ms. */
   delay?: number;
   /** The call fails with this text. */
   refuse?: string;
-  /** The call never ends. */
+  /** The call never gets an answer. */
   silent?: boolean;
   /** The result of the call, in place of the host's own. */
   answer?: unknown;
@@ -35,7 +35,8 @@ const read = (name: string) => {
 };
 
 /**
- * Returns functions with the same names. They follow the rules in `host.json`, and otherwise call the given functions.
+ * Wraps a host's functions: each call is noted and follows its rule in `host.json`. Calls without a rule run the given
+ * function.
  */
 export function scripted<Wishes extends object>(api: Wishes): Wishes {
   const direct =
