@@ -13,7 +13,10 @@ interface Start {
   streamId?: string;
 }
 
-/** One attempt to receive the lesson: the connection over which the box sends its picture to this device. */
+/**
+ * One attempt to receive the classroom stream: the connection over which the box sends the shared picture to this
+ * device.
+ */
 export default class Reception {
   /** The id that the box has given to the stream. */
   streamId: string | null = null;
@@ -72,7 +75,7 @@ export default class Reception {
     return start;
   }
 
-  /** Tells the box to send the picture. */
+  /** Tells the box to send the picture, now that this device is ready to show it. */
   resume() {
     return this.#ask('consumerResume');
   }

@@ -29,8 +29,8 @@ export class PhoneShare {
   /** The messages for the box that contain the plugin's offer and its ICE candidates. */
   #offer: object[] = [];
   /**
-   * The socket's `linkCount` when the last of these messages was sent. A higher `linkCount` means that the client has
-   * connected to the box again since. Is null if the box didn't list the display when the message was sent.
+   * The socket's `linkCount` when the plugin's latest message was sent to the box. A higher `linkCount` means that the
+   * client has connected to the box again since. Is null if the box didn't list the display when the message was sent.
    */
   #offeredOn: number | null = null;
 

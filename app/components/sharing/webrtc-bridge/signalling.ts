@@ -159,7 +159,8 @@ export class Signalling {
     try {
       await connection.peer.setRemoteDescription({ sdp, type: 'answer' });
     } catch (error) {
-      // This also happens when the answer belongs to an earlier connection: answers don't tell their connection.
+      // Setting the answer also fails if the answer belongs to an earlier connection. The box doesn't say to which
+      // connection an answer belongs.
       this.logger.error('error setting remote description', { error });
       return;
     }
