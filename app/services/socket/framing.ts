@@ -5,7 +5,7 @@ import { uuid } from '../../lib/util/uuid.ts';
 import Inbox from './inbox.ts';
 import { logCopy } from './log-copy.ts';
 
-/** The functions of a socket that the room link uses. Sockets to a box have them, and so does `RelaySocket`. */
+/** The part of a socket that the room link uses. Direct sockets to a box have it, and so does `RelaySocket`. */
 export interface BoxSocket {
   connected: boolean;
   on(name: string, handler: (...values: unknown[]) => void): unknown;
@@ -72,7 +72,10 @@ export default class Framing {
     return request_id;
   }
 
-  /** Rejects all requests that still wait for their reply, because the connection is lost. */
+  /**
+   * Called when the connection has ended. Rejects all requests that still wait for their reply, and drops the messages
+   * that aren't handled yet.
+   */
   clear(socket: BoxSocket | null) {
     const pending = [...this.#pending.values()];
     this.#pending.clear();
@@ -107,7 +110,8 @@ export default class Framing {
   }
 
   #isAwaited(eventName: string) {
-    // Don't copy the list: thousands of requests may wait when the box is silent, and mostly the first one matches.
+    // Search the map itself, without copying it into a list: thousands of requests may wait when the box is silent, and
+    // mostly the first one matches.
     for (const pending of this.#pending.values()) if (pending.eventName === eventName) return true;
     return false;
   }

@@ -19,7 +19,10 @@ export function supportedFeatures(canOpenPorts: boolean): ClientFeature[] {
     .flatMap((feature) => (feature === 'local_video_webrtc' ? [localVideo, feature] : feature));
 }
 
-/** The client waits this long before it signs again. A box that refuses a signature sends a new challenge at once. */
+/**
+ * The pause before the client signs again. A box that refuses a signature sends a new challenge at once, so client and
+ * box would otherwise go on without a break.
+ */
 const PAUSE = 1000;
 
 function storedToken({ room, storage }: Link) {
@@ -70,7 +73,10 @@ function accept(link: Link, { features, id, room_code_token }: Reply) {
   void link.storage.write('room_code_token_info', { room_id: link.room.id, token: room_code_token });
 }
 
-/** Resolves when the user has typed the code. The value is true when the box should trust this device from now on. */
+/**
+ * Asks for the room's code. Resolves with true when the box should trust this device from now on, and with undefined
+ * when the client has remembered the code, so that the user wasn't asked.
+ */
 function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
   const { isGuest } = link.currentUser;
   if (!isGuest && storedToken(link) !== undefined) {
@@ -83,8 +89,7 @@ function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
 
 /** Signs the box's challenge. This proves that the client has the private key which belongs to its identity. */
 export async function sign({ crypto, currentUser, session }: Link, challenge: unknown, isWanted: () => boolean) {
-  // The box checks the signature against the client's identity. Fetch the identity now if an earlier request has
-  // failed.
+  // The box checks the signature against the client's identity. Fetch the identity now if it is missing or has expired.
   await currentUser.identityCheck.provide(isWanted);
   if (!session.read('identity')) throw new Error('no identity yet');
   const signature = await crypto.sign(new TextEncoder().encode(String(challenge)));
@@ -96,8 +101,8 @@ export async function sendHandshake(link: Link): Promise<void> {
   const { linkCount, signedChallenge } = link;
   const isSameLink = () => linkCount === link.linkCount;
   const sendAgain = async (signature: string | undefined) => {
-    // The connection may have dropped while the user typed the room's code. Send nothing then, because the new
-    // connection sends its own handshake.
+    // The connection may have dropped while the user typed the room's code, or while the client signed. Send nothing
+    // then, because the new connection sends its own handshake.
     if (!isSameLink()) return;
     link.signedChallenge = signature;
     await sendHandshake(link);

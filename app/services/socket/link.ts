@@ -28,7 +28,10 @@ export const commonClientOptions = {
   transports: ['polling'],
 };
 
-/** Call `resolve` when the user has typed the code into `roomCode`. With `issueToken`, the box trusts this device. */
+/**
+ * Call `resolve` when `roomCode` holds the room's code. With `issueToken`, the box trusts this device, and doesn't ask
+ * it for the code again.
+ */
 export interface RoomCodeAnswer {
   resolve: (issueToken?: boolean) => void;
 }
@@ -58,14 +61,18 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   @tracked features: BoxFeature[] | null = null;
   @tracked roomCode: string | null = null;
   /**
-   * Whether the user wants the box to trust this device from now on. Keeps its value until the box answers, even when
-   * the connection drops meanwhile. Is undefined while the client sends the remembered code without asking the user.
+   * Whether the user wants the box to trust this device from now on. Keeps its value until the box accepts the
+   * handshake or asks for the code again, even when the connection drops meanwhile. Is undefined while the client sends
+   * the remembered code without asking the user.
    */
   wantsTrust?: boolean = false;
   /** The signature of the box's last challenge, in Base64. */
   @tracked signedChallenge?: string;
   @tracked roomNeedsReload = false;
-  /** The id of a room whose box is restarting. Failed connections to this box aren't counted as errors. */
+  /**
+   * The id of a room whose box may be restarting, because rooms were just combined or a box has sent the user there.
+   * Failed connections to this room aren't counted as errors.
+   */
   @tracked _gracefulRoomId: string | null = null;
   @tracked _chainBroken = false;
   /** Is true when the backend no longer accepts the user's session. The box and its relay don't accept it either. */
@@ -86,8 +93,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   protected framing = new Framing(this.logger);
 
   /**
-   * Counts the attempts to connect. After each `await`, an attempt checks whether a newer one has begun, and then opens
-   * no socket.
+   * Goes up with each attempt to connect, and when the connection is closed. An attempt opens no socket if the number
+   * has changed while it loaded the room and the socket library.
    */
   #attempt = 0;
   #timeout?: Timer;
@@ -182,7 +189,10 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.socket = null;
   }
 
-  /** Resolves with the box's reply. Rejects with it when the box refuses. Quiet requests are logged at debug level. */
+  /**
+   * Resolves with the box's reply. Rejects with the reply when the box refuses, and with an empty record when there is
+   * no connection. Quiet requests are logged at debug level.
+   */
   framedSend({ eventName, requestData }: { eventName: string; requestData?: object }, quiet = false): Promise<Reply> {
     // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- as every refusal, a reply
     if (!this.socket?.connected) return Promise.reject({});
@@ -212,7 +222,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   }
 
   /**
-   * Some networks block the boxes' host names. HTTP with the IP address still works there, but not from an HTTPS page.
+   * Some networks block the boxes' host names, which HTTPS needs. After failures, the client uses HTTP with the box's
+   * IP address instead. A page that was itself loaded over HTTPS can't do this.
    */
   shouldUseHttps() {
     if (this.platform.isHttpsContext) return true;

@@ -1,7 +1,7 @@
 import { shorten } from '../../lib/logger/sanitise.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 
-/** The names of fields that hold a code or a password. The log must not contain their values. */
+/** The names of fields that hold a code, a password or a token. The log must not contain their values. */
 const SECRET = /^(room_)?code$|password|token/;
 /**
  * The copy ends at this depth. Boxes don't nest messages so deeply, but a record that contains itself would never end.

@@ -2,7 +2,10 @@ import { sideBySide } from '../../lib/util/sideBySide.ts';
 import type SocketService from './index.ts';
 import type { ServedFile } from './subjects/content.ts';
 
-/** Pictures are sent in parts of this size: one with the request, and the others when the display has started. */
+/**
+ * The pictures of a queue are sent in groups of about this size: the first group with the request, and the others when
+ * the display has started.
+ */
 const CHUNK_BYTES = 524_288;
 
 export interface QueueItem {
@@ -31,7 +34,10 @@ export interface PlayOptions {
   wellnessData?: { id: string; type: 'headspace' };
 }
 
-/** Takes picture data that doesn't fit into the first request out of `queue`, and returns it in parts to send later. */
+/**
+ * Takes the data of pictures that don't fit into the first request out of `queue`, and returns it in groups to send
+ * later.
+ */
 export function moveIntoChunks(queue: QueueEntry[]) {
   const chunks: ChunkEntry[][] = [];
   let size = 0;

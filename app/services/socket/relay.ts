@@ -10,7 +10,10 @@ const RELAY = 'relay';
 
 type Handler = (...values: unknown[]) => void;
 
-/** Called when the box has answered a message that asked for an answer. */
+/**
+ * The callbacks of a message that asks the box for an answer. `reject` is called when the box reports an error, or when
+ * the connection is lost.
+ */
 interface Acknowledgement {
   resolve: (value: unknown) => void;
   reject: (error: Error) => void;

@@ -48,8 +48,8 @@ const ORDER = [
 const place = ({ key = '', with: main = key }: Row) => (ORDER.includes(main) ? ORDER.indexOf(main) : ORDER.length);
 
 /**
- * All rows, in this order. A row that has `with` comes before the row that it names there, so that its value is already
- * stored when the `changed` of that row runs.
+ * All rows, in the order of `ORDER`. A row that has `with` comes before its main row, so that its value is already
+ * stored when the `changed` of the main row runs.
  */
 const rows = allSubjects
   .flatMap(({ state = {} }) => Object.entries(state))

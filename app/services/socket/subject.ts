@@ -3,7 +3,10 @@ import type SocketService from './index.ts';
 
 /** One line of a subject's `state`: a member of the room link, and how the box's `state` messages fill it. */
 export interface Row {
-  /** The value's name in the box's `state` messages. A row without a key is changed only by this client. */
+  /**
+   * The value's name in the box's `state` messages. A row without a key has no value there: the client's own code sets
+   * it.
+   */
   key?: string;
   /**
    * The key of the main value that this value belongs to. When the main value comes alone, this one becomes `empty`.
@@ -14,7 +17,7 @@ export interface Row {
   empty?: unknown;
   /** The value stays when the connection is lost. */
   keeps?: boolean;
-  /** Runs after the new value is stored. */
+  /** Runs when a `state` message has brought a value, even the same one as before. The value is stored by then. */
   changed?(socket: SocketService, before: unknown): void;
   /** Runs instead of storing the value. A row without `empty` adds no member to the room link. */
   take?(socket: SocketService, value: unknown): void;
@@ -28,16 +31,16 @@ export interface Subject {
   getters?: Record<string, (socket: SocketService) => unknown>;
   methods?: Record<string, (socket: SocketService, ...values: never[]) => unknown>;
   messages?: Record<string, Message>;
-  /** Runs when the connection was lost or closed. The state has been reset by then. */
+  /** Runs when the connection was lost or closed, and before a new one is opened. The state has been reset by then. */
   linkLost?(socket: SocketService): void;
   /** Runs when the user has left the room. */
   roomLeft?(socket: SocketService): void;
 }
 
-/** A member that only this client changes: `field<string | null>(null)`. */
+/** A member that the client's own code sets, not the box's `state` messages: `field<string | null>(null)`. */
 export const field = <Value>(empty: Value) => ({ empty });
 
-/** A member that only this client changes, and that keeps its value when the connection is lost. */
+/** Like `field`, but the member keeps its value when the connection is lost. */
 export const keptField = <Value>(empty: Value) => ({ empty, keeps: true });
 
 /** Makes the handler of a message from the box. A record of the wrong shape is ignored. */

@@ -11,13 +11,16 @@ export default class Visit {
   @tracked hasRoomCodeTokenSupport = false;
   /** Is set while the user is leaving the room, and is asked whether their clocks may end. */
   @tracked confirmWidgetStopTransition: Transition | null = null;
-  /** Is true when the user has typed the last code that was sent. Is false when the client had remembered it. */
+  /**
+   * Is true after the user has typed the room's code, until the box accepts it. If the box asks for the code again, the
+   * client then tells the user that the typed code was wrong.
+   */
   isRoomCodeTyped = false;
   roomCodeDeferred: RoomCodeAnswer | null = null;
   isKicked = false;
   /**
-   * Is true once there is a connection to the room's box. If the connection drops, the user returns to the room's main
-   * screen.
+   * Is true while the user is connected to the room's box. When the connection drops, the client therefore returns the
+   * user to the room's main screen, except from the whiteboard.
    */
   wasConnected = false;
 

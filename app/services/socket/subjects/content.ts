@@ -13,7 +13,10 @@ export type ServedFile = { displayId: string } & ({ type: 'local'; file: unknown
 export const state = {
   /** The files that this client serves to the box, by the id of their item. */
   videoFiles: keptField<Record<string, ServedFile>>({}),
-  /** Link previews that are still being fetched for a queue that is about to play. */
+  /**
+   * The requests for link previews since the user last played a queue. If they are still running when the next queue is
+   * played, its previews are sent to the box later.
+   */
   pendingUrlUpdatePromises: keptField<Promise<unknown>[]>([]),
 };
 

@@ -58,7 +58,7 @@ const version = (socket: SocketService) => (socket.hasQuadrantsFeature ? 2 : 1);
 
 /**
  * These methods check the user's role and the box's features, so callers needn't. A request that isn't possible is not
- * sent, and counts as done.
+ * sent, and the method resolves as if it had succeeded.
  */
 export const methods = {
   requestControl: async (socket: SocketService) => {

@@ -36,7 +36,7 @@ const reflectionReply = objectP({ connectivity: objectP({ client_ip: stringP }) 
 
 /**
  * Stores what a box has answered. Boxes tell each other about an emergency, so one answer can speak for many boxes. A
- * box that is "active" stays so, whatever other boxes say.
+ * result that is already stored changes only to "active".
  */
 function takeOver(boxes: EmergencyBox[], answer: { id: unknown; result: unknown }[]) {
   for (const box of boxes) {
@@ -60,7 +60,7 @@ function summary(boxes: EmergencyBox[]) {
 
 /**
  * Tells the boxes of an emergency, or of its end, one after the other. Leaves out boxes that are already "active".
- * Resolves with the first answer, and then goes on with the other boxes. Rejects when no box has answered.
+ * Resolves when the first box has answered, and then goes on with the others. Rejects when no box has answered.
  */
 function flood(
   socket: SocketService,

@@ -161,7 +161,9 @@ export const getters = {
   receivedDisplays: (socket: SocketService) => socket.displayList !== null,
   notReceivedDisplays: (socket: SocketService) => !socket.receivedDisplays,
 
-  /** All streams of this client, including those that hibernate while another display is shown. */
+  /**
+   * All streams of this client, including those that hibernate: paused shares that were set aside for another share.
+   */
   myDisplays: (socket: SocketService) => socket.getDeviceDisplays(socket.id),
   myDisplay: (socket: SocketService) => socket.getDeviceDisplay(socket.id),
   myWidgetDisplay: (socket: SocketService) => socket.getDeviceDisplayWidget(socket.id),
@@ -231,8 +233,8 @@ export const methods = {
   // What this user may do with a display
 
   /**
-   * Users may stop what they have started. Presenters may also stop what others show, but while the presenter lock is
-   * on, only what students show.
+   * Users may stop what they have started, and the share of their own screen. Presenters may also stop what others
+   * show, but while the presenter lock is on, only what students show.
    */
   canStopDisplay: (socket: SocketService, display: DisplayRecord) => {
     if (socket.displayStartedByUser(display) || socket.displayBelongsToMe(display)) return true;

@@ -31,7 +31,7 @@ export const getters = {
     return socket.isQuadrants && [...socket.displays.map(({ screens }) => screens), ...controls].some(coversOne);
   },
 
-  /** The screens of the room. If its screen is split, these are the four quarters. */
+  /** The screens of the room. If the room's only screen is split, these are the four quarters. */
   screens: (socket: SocketService): Screen[] => {
     const screens = socket.room?.screens ?? [];
     if (!socket.isQuadrants) return screens;

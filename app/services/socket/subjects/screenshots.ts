@@ -11,7 +11,10 @@ export const state = {
 export const getters = {
   hasRoomPrivacyMode: (socket: SocketService) =>
     !socket.hasDisplayPrivacyModeFeature && socket.currentUser.enablePrivacyMode,
-  /** Is true when at least one display doesn't allow a screenshot. */
+  /**
+   * Is true when a screenshot of at least one display is impossible, because the display is private, hidden or not
+   * ready yet.
+   */
   hasPrivateScreens: (socket: SocketService) =>
     socket.displays.some((display) => !socket.displayScreenshotAvailable(display)),
 

@@ -161,7 +161,7 @@ function isMutedOn(socket: SocketService, screens: Screens) {
 }
 
 export const methods = {
-  /** Tells the box how this client streams. */
+  /** Sends the user's configuration to the box, such as the resolution of shares. */
   setConfig: (socket: SocketService, config: Record<string, unknown> = {}) => {
     const { proxy_password, proxy_username, ...requestData } = config;
     if (socket.currentUser.enableProxyPassthrough) Object.assign(requestData, { proxy_password, proxy_username });
@@ -207,8 +207,8 @@ export const methods = {
   },
 
   /**
-   * Shows another device's screen, without first taking the control of the room's screens from students. Resolves with
-   * the new display, or with null when it doesn't appear.
+   * Shares the screen or camera of a device, which can also be this one. Doesn't first take the control of the room's
+   * screens from students. Resolves with the new display, or with null when it doesn't appear.
    */
   shareOtherScreenWithoutRevoking: async (
     socket: SocketService,

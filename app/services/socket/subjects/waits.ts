@@ -7,7 +7,10 @@ const TRANSFER_TIMEOUT = 30_000;
 
 type Test = (display: DisplayRecord) => boolean;
 
-/** Boxes push the new display list before they reply, so a display that is missing by now will not come later. */
+/**
+ * Boxes push the new display list before they reply. A display that is missing by now will not come later, unless the
+ * box is still moving displays.
+ */
 function waitForRecord(socket: SocketService, find: () => DisplayRecord | null, test: Test, reason: string) {
   return socket.waitForDisplayCondition<DisplayRecord>(() => {
     const display = find();
@@ -16,7 +19,10 @@ function waitForRecord(socket: SocketService, find: () => DisplayRecord | null, 
   });
 }
 
-/** These promises wait until the display list shows the outcome of a request. A lost connection does not end them. */
+/**
+ * The methods that begin with `waitFor` wait until the display list shows the outcome of a request. A lost connection
+ * does not end them.
+ */
 export const methods = {
   waitForStreamDisplayProperty: (socket: SocketService, deviceId: string, test: Test, reason: string) =>
     waitForRecord(socket, () => socket.getDeviceDisplay(deviceId), test, reason),
@@ -43,7 +49,7 @@ export const methods = {
         if (socket.displayTransferring && !isLate) return;
         socket.off('transferring', check);
         cancel(timer);
-        // By now the user may be in another room, where the new content must not appear.
+        // The connection has changed, so the user may be in another room by now. The new content must not appear there.
         if (linkCount !== socket.linkCount) return reject(new Error('the link has gone'));
         if (!socket.displayTransferring) return resolve();
         socket.logger.warn('timed out waiting for box to stop transferring');
@@ -56,8 +62,8 @@ export const methods = {
   },
 
   /**
-   * Takes back control of these screens, and waits until the box doesn't move displays. This comes before each request
-   * that shows something on a display.
+   * Takes the control of these screens away from students, and waits until the box doesn't move displays. Call this
+   * before a request that shows something on these screens.
    */
   readyFor: async (socket: SocketService, screens: number[] | undefined) => {
     await socket.revokeControl(screens);
