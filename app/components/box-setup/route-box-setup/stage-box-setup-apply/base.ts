@@ -374,8 +374,8 @@ export default class BoxSetup extends DuruComponent<Signature> {
   };
 
   /**
-   * Is true on phones. A phone leaves the network of the new box only when the application restarts, so the page
-   * restarts the application at the end.
+   * Is true on Android. An Android phone leaves the network of the new box only when the application restarts, so the
+   * page restarts the application at the end.
    */
   private get isOnPhone() {
     return this.platform.platform === 'android';

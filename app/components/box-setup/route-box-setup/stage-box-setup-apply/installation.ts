@@ -24,7 +24,7 @@ const ignore = () => {};
  */
 const withinPatience = <Result>(wish: Promise<Result>) => inTime(wish, TIMEOUT_MS.radio);
 
-/** Sends the settings of a profile to new boxes. Each new box has a network of its own. */
+/** Puts the firmware and the settings of a profile on new boxes. Each new box has a network of its own. */
 export default class Installation {
   constructor(
     private profile: BoxSetupProfile,
@@ -64,7 +64,10 @@ export default class Installation {
     return findWebconsolePassword(this.profile.webconsole_passwords, network, config.defaultWebconsolePassword);
   }
 
-  /** Calls `configured` as soon as the box has its settings, because the box then changes its network. */
+  /**
+   * Sends a new box its settings. Calls `configured` before the network settings, which come last: with them, the box
+   * changes its network, and can no longer answer.
+   */
   async configure({ notes, ssid }: Device, configured: (box: ConfiguredBox) => void) {
     const { newBoxes } = this.platform;
     if (!newBoxes) throw new Error('unavailable');

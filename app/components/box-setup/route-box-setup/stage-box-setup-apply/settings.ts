@@ -4,7 +4,7 @@ import type { BoxSetupProfile } from '../../../../services/cloud/operations/box-
 
 /**
  * Returns the profile's settings for a box of this version, with all overrides that the profile has for the version.
- * Throws if `version` isn't a version number.
+ * Throws if the profile has overrides and `version` isn't a version number.
  */
 export function settingsFor(profile: BoxSetupProfile, version: string, logger: Logger): BoxSetupProfile {
   const matching = profile.overrides.filter(

@@ -90,7 +90,10 @@ export default class Webconsole {
     return reply;
   }
 
-  /** Logs neither bodies nor headers, which hold the keys of the school's networks and the box's password. */
+  /**
+   * Sends a request to the box. The log gets neither its body nor its headers, because they hold the keys of the
+   * school's networks and the box's password.
+   */
   private async doRequest(method: string, path: string, body?: object): Promise<unknown> {
     this.logger.info('sending request', { method, path });
     try {

@@ -66,7 +66,9 @@ export default class RouteBoxSetup_StageDisplayActivationLocate extends LocateSt
     return Boolean(this.question?.roomGroup);
   }
 
-  /** Offers only the user's own locations, because users install displays where they belong. */
+  /**
+   * Offers only the location where this device is. If that is unknown, offers all locations that the user belongs to.
+   */
   get searchedRoomGroups() {
     const { preferredRoomGroupIds } = this.currentUser;
     return this.roomGroups.filter(({ id }) => preferredRoomGroupIds.includes(String(id)));
