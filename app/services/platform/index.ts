@@ -225,7 +225,7 @@ export default class PlatformService extends Capabilities {
 
   // The system, the browser and other programs
 
-  /** Opens web pages, mails and app stores. The text may come from anybody in the room. */
+  /** Opens only web pages, mails and app stores, because the text may come from anybody in the room. */
   openInBrowser(text: string) {
     const address = openableAddress(text);
     if (address) this.host.system.open(address);
@@ -290,7 +290,7 @@ export default class PlatformService extends Capabilities {
     await setDebugLogging(value);
   }
 
-  /** Keeps the screen on while a plain browser shares. */
+  /** Keeps the screen on in a plain browser. Rejects in other shells, which use `insomnia`. */
   requestWakeLock() {
     if (this.platform !== 'browser') return Promise.reject(new Error('only available on browser'));
     return requestWakeLock(this.logger);
@@ -316,7 +316,10 @@ export default class PlatformService extends Capabilities {
     return moveOrMinimizeAndFreezeStream(this, freeze, delay, display, minimise);
   }
 
-  /** Opens the screen with the students' answers. A second call cancels the first. */
+  /**
+   * Opens the screen with the students' answers, and freezes the shared picture meanwhile. A second call cancels the
+   * first.
+   */
   async goToStudentFeedback(kind: 'assessment' | 'polling', minimise = false) {
     const { default: StudentFeedback } = await loadPart(() => import('./student-feedback.ts'));
     this.#studentFeedback ??= new StudentFeedback(this);
@@ -433,18 +436,20 @@ export default class PlatformService extends Capabilities {
     return (paths && parseFilePath(text, paths)) ?? null;
   }
 
-  /** Gives the user a file that the client has made. */
+  /** Saves a file that the client has made: on phones through the share sheet, elsewhere as a download. */
   async saveFile(name: string, content: Blob) {
     if (this.isPhoneShell) await this.saveToShareSheet(await blobToDataUrl(content));
     else offerDownload(name, content);
   }
 
-  /** Converts a file that the user has dropped on the window. */
+  /** Turns a file that the user has dropped on the window into an `OpaqueFile`. */
   async droppedFile(file: File) {
     return opaqueFile(this.isDesktopShell ? await this.getPathFromFileDesktop(file) : file);
   }
 
-  /** Stores the files of playlists. Is null in shells whose playlists can contain only links. */
+  /**
+   * Stores the pictures of playlists, and sounds and videos out of documents. Is null outside the desktop application.
+   */
   get contentCache() {
     return this.host.files.contentCache;
   }

@@ -1,4 +1,7 @@
-/** A notice appears in one place only: in the page, or outside it when the user looks at another window. */
+/**
+ * A notice appears in one place only: in the page ("toast"), or outside it if the user looks at another window and the
+ * system can show notices.
+ */
 export type NoticeKind = 'toast' | 'service-worker' | 'system';
 
 export interface Surroundings {
@@ -13,8 +16,8 @@ export interface Surroundings {
 }
 
 /**
- * In a window that is lower than this, the client shows no toasts (notices in the page), because they would cover
- * everything.
+ * In a window that is lower than this, the desktop application shows no toasts (notices in the page), because they
+ * would cover everything.
  */
 export const LOWEST_WINDOW_PX = 300;
 

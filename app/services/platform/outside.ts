@@ -21,7 +21,10 @@ export function openableAddress(text: string): string | undefined {
 
 export const isWebAddress = (text: string) => /^https?:/.test(openableAddress(text) ?? '');
 
-/** Switches the debug output of the libraries on or off. It is off until the user switches it on. */
+/**
+ * Switches the output of the package `debug` on or off. The client and its libraries write to it. It is off until the
+ * user switches it on.
+ */
 export async function setDebugLogging(choice: Settings['debug_logging']) {
   if (choice === 'none' && !localStorage.getItem('debug')) return;
   const { default: debug } = await loadPart(() => import('debug'));

@@ -75,7 +75,10 @@ export async function switchUser(platform: PlatformService, direction: Direction
   await authenticateUser(platform, target, true);
 }
 
-/** Changes to a neighbouring backend and signs a saved user in there. "next" means the backend after the current. */
+/**
+ * Changes to a neighbouring backend and signs in a user who is saved for that backend, if there is one. "next" means
+ * the backend after the current.
+ */
 export async function switchBackendAndUser(platform: PlatformService, direction: Direction) {
   const { backend, backends, logger, storage } = platform;
   if (storage.savedUsers.length === 0) return;

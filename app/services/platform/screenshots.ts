@@ -24,7 +24,10 @@ interface Target {
  */
 const BOX_TIMEOUT_MS = 15_000;
 const FRAME_TIMEOUT_MS = 3000;
-/** The client waits this long for a started applet to run, because the box reports that only after some time. */
+/**
+ * After the client has started the whiteboard applet, it waits at most this long until the box reports that the applet
+ * runs.
+ */
 const START_TIMEOUT_MS = 5000;
 
 const LONGEST_NAME = 100;
@@ -52,7 +55,10 @@ function chooseTarget(socket: SocketService, screens: number[]): Target {
   return { display, screen: display?.screens[0], isWholeRoom: false };
 }
 
-/** The display shows this client's own screen, which can be captured here in full quality. */
+/**
+ * Tells whether the display shows this client's own screen, and whether the client may hide its window for the
+ * screenshot. The client can then take the picture itself, in full quality.
+ */
 function isOwnScreen({ socket, storage }: PlatformService, display: DisplayRecord | null) {
   return (
     display !== null &&

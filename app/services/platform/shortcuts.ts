@@ -19,7 +19,7 @@ const DEVELOPMENT_SHORTCUTS = new Map<string, Shortcut>([
   ],
 ]);
 
-/** Left and right change the user among the saved users. Up and down change the backend, too. */
+/** With Ctrl and Alt, the left and right arrow keys sign another saved user in. Up and down change the backend, too. */
 const SAVED_USERS = new Map<string, Shortcut>([
   ['ArrowLeft', (platform) => platform.switchUser('next')],
   ['ArrowRight', (platform) => platform.switchUser('previous')],

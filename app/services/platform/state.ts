@@ -89,7 +89,7 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @tracked browserNativePlatform: 'android' | 'chrome' | 'ios' | 'mac' | 'windows' | 'unknown' = 'unknown';
   @tracked chromebookArch = '';
   @tracked deviceLocales: string[] = [];
-  /** Is true while a saved user is being signed in. */
+  /** Is true while a user is being signed in without a password, for example a saved user. */
   @tracked authenticatingUser = false;
   /** Is true while the window is narrow, on any device. */
   @tracked isNarrow = false;

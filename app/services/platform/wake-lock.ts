@@ -9,7 +9,8 @@ export async function requestWakeLock(logger: Logger): Promise<WakeLock | null> 
   let lock = acquire(logger);
   if (!(await lock)) return null;
   const ending = new AbortController();
-  // The browser ends the lock when the page is hidden, for example behind the shared slides.
+  // The browser ends the lock when the page is hidden, for example behind the shared slides. Get a new lock when the
+  // page is visible again.
   const renew = () => {
     if (document.visibilityState === 'visible') lock = acquire(logger);
   };

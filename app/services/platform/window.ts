@@ -43,7 +43,7 @@ const SHARES = new Map([
   ['bottom', 1],
 ]);
 
-/** The window's top left corner, for this position on a display. */
+/** Returns the place of the window's top left corner, for a window of this size at this position on a display. */
 export function toolbarCoords(
   position: ToolbarPosition,
   width: number,

@@ -8,7 +8,7 @@ const CLEVER_FLOW = '2';
 const isDistrict = (error: unknown) =>
   typeof error === 'object' && error !== null && 'search_clever_district_id' in error;
 
-/** Follows links that sign a user in, and links to screens that need a signed-in user. */
+/** Follows links that choose an organisation, sign a user in, or open a screen that needs a signed-in user. */
 export default class AccountLinks {
   constructor(private readonly steps: Steps) {
     associateDestroyableChild(steps.platform, this);

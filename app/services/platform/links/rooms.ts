@@ -41,7 +41,10 @@ const SHARE_SCREEN: Wish = {
 
 const filled = (urls: string[] | undefined) => (urls ?? []).map((url) => url.trim()).filter(Boolean);
 
-/** Follows links that join a room or do something in it. They press the same buttons that a user would press. */
+/**
+ * Follows links that join a room, do something in the room, or save a playlist. In the room, the client presses the
+ * buttons that a user would press.
+ */
 export default class RoomLinks {
   constructor(private readonly steps: Steps) {
     associateDestroyableChild(steps.platform, this);

@@ -2,7 +2,10 @@ import { firstScreen } from '../../../lib/util/firstScreen.ts';
 import type PlatformService from '../index.ts';
 import { readStartAddress } from './link.ts';
 
-/** Follows the link in the page's address. In a browser, a link reaches the client as a parameter of the address. */
+/**
+ * In a browser, a link and a sign-in token can reach the client as parameters of the page's address. This signs the
+ * user in with the token, and then follows the link.
+ */
 export async function followStartLink(platform: PlatformService) {
   const { cleaned, link, token } = readStartAddress(location.href);
   if (cleaned === location.href) return;

@@ -31,7 +31,7 @@ export interface Wish {
 
 type Control = HTMLButtonElement | HTMLInputElement | HTMLTextAreaElement;
 
-/** Several controls can have the same tag. Only the first in the document counts. */
+/** Finds the first button or field whose attribute `data-duru-link` is this tag. Returns null if it is disabled. */
 export function findControl<Kind extends Control>(tag: string, kind: new () => Kind) {
   const element = document.querySelector(`[data-duru-link="${tag}"]`);
   return element instanceof kind && !element.disabled ? element : null;
@@ -62,8 +62,8 @@ export default class Steps {
   });
 
   /**
-   * Waits until a user is signed in, or until nobody is. At its start, the client needs a moment to sign the user in
-   * again. This task doesn't fail when the time is over.
+   * Waits until a user is signed in, or if `wanted` is false, until nobody is. Gives up after a moment, without
+   * failing. At its start, the client needs this moment to sign the user in again.
    */
   waitForAuthenticatedSession = task(async (wanted: boolean) => {
     const { session } = this.platform;
