@@ -27,7 +27,10 @@ function linkOf({ cloud, logger }: RouteDirectVideo, item: PlaylistItem) {
   return video;
 }
 
-/** Returns the file of an entry. Throws if the file has changed since it was saved, or was saved on another device. */
+/**
+ * Returns the file of an entry. Throws if this device doesn't have the file, or if the file has changed since it was
+ * saved.
+ */
 async function fileOf({ currentUser, platform, storage }: RouteDirectVideo, item: PlaylistItem): Promise<OpaqueFile> {
   const { client_id, file_hash, path, video_type } = item;
   if (!platform.hasVideoPlaylistLocalFiles) throw new Error('no local files in playlists');
@@ -41,7 +44,7 @@ async function fileOf({ currentUser, platform, storage }: RouteDirectVideo, item
   return file;
 }
 
-/** Reads a file of a playlist. Resolves with null for a picture that can't be shown. */
+/** Reads a file of a playlist. Resolves with null for a picture if the client can't play pictures in this room. */
 async function localOf(screen: RouteDirectVideo, item: PlaylistItem, meta: VideoMeta) {
   const { platform, playContent, storage } = screen;
   const { file_hash: originalHash, path, video_type } = item;
@@ -63,8 +66,8 @@ async function localOf(screen: RouteDirectVideo, item: PlaylistItem, meta: Video
 }
 
 /**
- * Reads the items of a playlist. `hidden` are the entries that can't be shown now, but must be kept when the user saves
- * the playlist.
+ * Reads the items of a playlist. `hidden` are the entries that this user can't play in this room. They must stay in the
+ * playlist when the user saves it.
  */
 export async function readPlaylist(screen: RouteDirectVideo, { video_playlist_items }: VideoPlaylist) {
   const videos: Video[] = [];

@@ -2,10 +2,7 @@ import { action } from '@ember/object';
 import DuruComponent from '../../../lib/bases/duru-component.ts';
 import { hasScreen } from '../../../screens.ts';
 
-/**
- * The base of the header's two layouts: which buttons there are, and where they lead. A button appears only if its
- * screen exists.
- */
+/** The base of the header's two layouts. Tells which buttons there are, and where they lead. */
 export default class PageHeader<Signature = unknown> extends DuruComponent<Signature> {
   get hasBoxSetup() {
     const { boxSetupProfiles, displayActivationProfiles } = this.currentUser;

@@ -3,7 +3,10 @@ import type Video from '../../../../lib/content-item/index.ts';
 
 const isLink = ({ content }: Video) => content.type === VideoTypes.URL;
 
-/** Whether the item is a file on another device. Such a file can only come from a saved playlist. */
+/**
+ * Whether the item is a file that this device can't open, for example because the file is on another device. Only saved
+ * playlists have such items.
+ */
 const isElsewhere = ({ content }: Video) => content.status === 'unavailable';
 
 export const canKeep = (video: Video, keepsFiles: boolean) => keepsFiles || isLink(video) || isElsewhere(video);
