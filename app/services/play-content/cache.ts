@@ -75,8 +75,8 @@ export async function deleteUnusedVideos(service: PlayContentService, used: stri
   const played = Object.values(socket.videoFiles).map((served) => (served.type === 'local' ? served.file : null));
   const queued = [...videoQueue, ...currentQueue].map(({ content }) => content);
   const files = [...queued.map(({ file }) => file), ...played].map((file) => file && desktopFile(file as never));
-  // Pictures of a playlist have no `file`, but the `path` of a cached file. Keep this file, because the next saved
-  // playlist may need it.
+  // Pictures of a playlist have no `file`, but the `path` of a cached file. Keep this file, because the user may save
+  // the picture in another playlist.
   const pictures = queued.map(({ meta }) => meta?.path);
   const needed = new Set([...used, ...cachedInUse, ...files, ...pictures]);
   await deleteCachedVideos(

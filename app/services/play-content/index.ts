@@ -21,7 +21,7 @@ import { iconNameOf } from './kinds.ts';
 
 const MEGABYTE = 1024 * 1024;
 
-// These parts are loaded when they are needed, because only the content screen and the whiteboard use them.
+// These parts are loaded when they are needed, because only the content screen uses them.
 const loadAdding = () => loadPart(() => import('./adding.ts'));
 const loadConversion = () => loadPart(() => import('./conversion.ts'));
 const loadCache = () => loadPart(() => import('./cache.ts'));
@@ -53,8 +53,8 @@ export default class PlayContentService extends DuruService {
   /** Replaced at each sign-out, so that work which has begun before adds nothing to the next user's queue. */
   visit = {};
   /**
-   * The files that were cached since the page was loaded. They may be deleted only after its next load, because a
-   * playlist may still need them.
+   * The paths of the files that were cached, or found in the cache, since the page was loaded. They may be deleted only
+   * after the next load of the page, because the user may still save them in a playlist.
    */
   cachedInUse = new Set<string>();
 
@@ -106,7 +106,10 @@ export default class PlayContentService extends DuruService {
 
   // Adding
 
-  /** Resolves when every file has become an item of the queue, or a card that reports its failure. */
+  /**
+   * Adds files to the queue, and resolves when all are converted. A file that can't be read or converted becomes a card
+   * that says so. Files that are too large or too many are left out, with a warning.
+   */
   async processFiles(files: OpaqueFile[], remainingVideoLimit: number) {
     const { visit } = this;
     const { processFiles } = await loadAdding();
@@ -141,7 +144,10 @@ export default class PlayContentService extends DuruService {
     return (await loadCache()).getCachedVideoData(this, path);
   }
 
-  /** Deletes the cached files that are not in `used`, and that no queue, display or running conversion needs. */
+  /**
+   * Deletes cached files. Keeps those in `used`, those in a queue or on a display, and those that were cached since the
+   * page was loaded.
+   */
   async deleteUnusedVideos(used: string[]) {
     return (await loadCache()).deleteUnusedVideos(this, used);
   }

@@ -14,7 +14,7 @@ const PRESENTATIONS = new Set([
 export const isPresentation = (mime: string) => PRESENTATIONS.has(mime);
 export const isAudioOrVideo = (mime: string) => /^(audio|video)\//.test(mime);
 
-/** Whether boxes play a file as it is. They also get the files whose type is unknown. */
+/** Tells whether boxes get a file as it is, without a conversion. This includes files of an unknown type. */
 export const isMedia = (mime: string) => isAudioOrVideo(mime) || mime === UNKNOWN || mime === 'application/vnd.ms-asf';
 
 /** Slides of the cloud drive are downloaded as an office document. */

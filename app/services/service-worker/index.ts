@@ -19,8 +19,8 @@ export default class ServiceWorkerService extends DuruService {
   @service declare shell: ShellService;
 
   /**
-   * What the buttons of notices do, by the notice's tag and the button's id. A notice's entry is removed after the
-   * first click.
+   * What the buttons of notices do, by the notice's tag and the button's id. A notice's entry is removed when the user
+   * has clicked or closed the notice.
    */
   notificationActionsByTag = new Map<string, Map<string, () => unknown>>();
 

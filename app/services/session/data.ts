@@ -36,7 +36,7 @@ export type GuestData = Validated<typeof guestP>;
 export type OrganisationData = Validated<typeof organisationP> & Record<`enable_${string}`, unknown>;
 export type Identity = Validated<typeof identityP>;
 
-/** The organisation's default for each streaming choice, and the time when it was set. */
+/** The organisation's default and highest value for each streaming choice, and the time when the default was set. */
 export type VideoConfiguration = Record<string, VideoChoice | undefined>;
 
 export interface VideoChoice {
@@ -73,7 +73,10 @@ const authenticatedP: Validator<Authenticated> = orP(
   fieldsP({ authenticator: undefinedP }),
 );
 
-/** The user's choices for streaming, sound and language. Only `setConfig` of the platform service writes them. */
+/**
+ * The user's choices for streaming, sound and language, and the login for a proxy. Only `setConfig` of the platform
+ * service writes them.
+ */
 const CONFIGURATION = {
   streaming_method: devices(oneOfP(StreamingMethod)),
   /** Only earlier versions wrote this value, but it is still read. */
@@ -105,13 +108,13 @@ export const SESSION = {
   identity: persons(identityP),
   keyPair: persons<StoredKeyPair>(fieldsP({ created: stringP, public: plainRecordP })),
   config: inParts(CONFIGURATION),
-  /** When the user last made a streaming choice. Defaults that the organisation sets later replace it. */
+  /** When a streaming choice was last set. A default that the organisation sets later replaces the user's choice. */
   video_config_set_at: devices(stringP),
   needsConfirmation: persons(booleanP),
   /** The user has pressed Log Out. When the page closes before the session has ended, the next start ends it. */
   isLeaving: persons(booleanP),
   authType: persons(stringP),
-  /** The code that was entered for a room, by the room's id. */
+  /** The codes that the user has entered for rooms, by the ids of the rooms. */
   room_codes: persons(mapP(textP)),
   /**
    * The stored lists of the organisation, such as its rooms. A sign-out deletes them, because they contain the user's
