@@ -4,12 +4,12 @@ import { isPlainRecord } from '../lib/util/isPlainRecord.ts';
 
 /* eslint-disable @typescript-eslint/no-unsafe-call, @typescript-eslint/no-unsafe-member-access, @typescript-eslint/no-unsafe-return -- the library's serializer has no types */
 
-/** Tells whether a record has an id. Without one, the store would refuse the whole list. */
+/** Tells whether a record has an id. If one record in a list had none, the record store would refuse the whole list. */
 const hasId = (record: unknown) => isPlainRecord(record) && Boolean(record.id);
 
 /**
- * Reads and writes records in the backend's form: keys in lower case with underscores, and a single record below the
- * name of its type.
+ * Reads and writes records in the backend's form. In a request, a single record stands below the name of its type, such
+ * as `room_group`.
  */
 export default class ApplicationSerializer extends RESTSerializer {
   #transforms = new Map<string, unknown>();
@@ -28,7 +28,7 @@ export default class ApplicationSerializer extends RESTSerializer {
     return super.normalizeArrayResponse(store, type, payload, ...rest);
   }
 
-  /** Gives each record a name: the backend may leave it out, but lists are sorted and searched by it. */
+  /** Gives a record without a name an empty one, because lists are sorted and searched by the name. */
   normalize(type: never, record: { name?: string | null }, key: never) {
     record.name ??= '';
     return super.normalize(type, record, key);

@@ -5,7 +5,8 @@ interface Snapshot {
 }
 
 /**
- * Leaves out the switches that the backend hasn't sent. Each has a default of its own, and must not be stored as off.
+ * Leaves out the settings that the backend hasn't sent, when the client stores the organisation that the user has
+ * chosen. Each switch has a default of its own, and must not be stored as off.
  */
 export default class OrganisationSerializer extends ApplicationSerializer {
   serializeAttribute(snapshot: Snapshot, ...rest: unknown[]) {

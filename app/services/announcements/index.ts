@@ -2,7 +2,10 @@ import type Transition from '@ember/routing/transition';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
 
-/** Keeps the announcement that the user is writing, also when the user goes to another screen. */
+/**
+ * Keeps the text of the announcement that the user is writing. Asks the user before leaving the screen would lose the
+ * text.
+ */
 export default class AnnouncementsService extends DuruService {
   @tracked message = '';
   @tracked showDiscardChangesDialog = false;

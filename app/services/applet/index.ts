@@ -43,8 +43,8 @@ export const envelope = (type: string, payload: unknown): AppletMessage => ({
 });
 
 /**
- * The applets of the room: web pages that run on the box, and in each client that has opened them. Two of them are
- * built in, Live Captions and Whiteboard. They have buttons of their own, and only one of the two runs at a time.
+ * The applets of the room: web pages that run on the box, and in each client that has opened them. Only one applet runs
+ * at a time. Two applets are built in and have buttons of their own: Live Captions and Whiteboard.
  */
 export default class AppletService extends DuruService {
   @service declare cloud: CloudService;
@@ -53,7 +53,10 @@ export default class AppletService extends DuruService {
   @service declare router: RouterService;
   @service declare socket: SocketService;
 
-  /** The parameters that this client gave to the running applet, a web page on the box, when the user opened it. */
+  /**
+   * The parameters with which the user has opened the applet in this client. The box gets them if this client starts
+   * the applet there.
+   */
   @tracked appletCustomParams: object | null = null;
   /** Is true when the user has opened the running applet in this client. */
   @tracked userActivatedApplet = false;
@@ -63,7 +66,7 @@ export default class AppletService extends DuruService {
    */
   @tracked swapAppletTarget: 'live-captions' | 'whiteboard' | null = null;
 
-  // What the running applet has set in this client
+  // The running applet's page sets these values by its messages to the client
 
   @tracked captions: string[] = [];
   @tracked clientViewMode: ViewMode = 'normal';
@@ -145,7 +148,10 @@ export default class AppletService extends DuruService {
     return this.currentRunning !== null && this.isGeneric(this.currentRunning.id);
   }
 
-  /** Is true when only a hidden whiteboard runs, which nobody sees. It is replaced without asking the user. */
+  /**
+   * Is true when the whiteboard applet runs hidden, nothing is on the room's displays, and nobody controls them. Live
+   * Captions then replace the whiteboard without a question to the user.
+   */
   get isOnlyHiddenWhiteboardRunning() {
     const { activeApplet, noControls, noDisplays } = this.socket;
     return this.isWhiteboardRunning && activeApplet?.hidden === true && noDisplays && noControls;
@@ -197,7 +203,10 @@ export default class AppletService extends DuruService {
 
   // Starting
 
-  /** Opens the applet in this client, and starts it on the box unless it runs there already. */
+  /**
+   * Opens the applet in this client. Also starts it on the box, unless it runs there already or this user may not start
+   * it.
+   */
   async activate(applet: Applet, customParams: object | null = null) {
     const { canStartApplet, currentRunning: running, logger, socket } = this;
     logger.info('activate', { canStartApplet, customParams, id: applet.id, name: applet.name, running: running?.id });
@@ -253,7 +262,10 @@ export default class AppletService extends DuruService {
     this.router.transitionTo(SCREEN);
   }
 
-  /** Opens a picture that the whiteboard applet has stored under `storageKey`. Rejects when this isn't possible. */
+  /**
+   * Makes the whiteboard applet open the picture that the client has stored for it under `storageKey`. Rejects when the
+   * applet is missing or doesn't start, or when this user may not start it.
+   */
   async activateWhiteboardForAnnotation(storageKey: string) {
     const { isWhiteboardRunning, sendToApplet, whiteboardApplet: applet } = this;
     if (!applet) throw new Error('whiteboard applet not available');
@@ -303,7 +315,10 @@ export default class AppletService extends DuruService {
     this.sendAndExpectFromApplet = null;
   }
 
-  /** Asks the running applet to show a new share inside its page. Resolves with true if the applet does so. */
+  /**
+   * Offers a share to the running applet, which may handle it in place of this client. Resolves with true if the applet
+   * does so.
+   */
   async attemptScreenShareIntercept({ isHidden, isRestart, streamSource }: Interception) {
     const { currentRunning: running, logger, sendAndExpectFromApplet } = this;
     if (!running?.enable_screen_share_intercept) return false;

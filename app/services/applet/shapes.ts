@@ -90,8 +90,7 @@ export const screenShareRequestPayloadP = labelP(
 export const cloudExportResponseP = labelP(
   'cloudExportResponseP',
   fieldsP({
-    // Newer clients may send a reason that isn't listed here. It is dropped, so that the rest of the message still
-    // counts.
+    // A reason that isn't listed here is dropped, so that the rest of the message still counts.
     failureReason: defaultP(
       undefined,
       labelP(

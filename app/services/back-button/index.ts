@@ -23,8 +23,8 @@ export default class BackButtonService extends DuruService {
     // Listen before the router does: at a press of the browser's back button, the router would leave the screen beneath
     // an open dialog instead of closing the dialog.
     window.addEventListener('popstate', this.handleBrowserBack);
-    // When a screen stops a transition, to ask the user a question or to keep an alert visible, the browser has already
-    // changed the address. Put back the address of the screen that stays.
+    // The browser's back button changes the address at once. If a screen then stops the transition, to ask the user a
+    // question or to keep an alert visible, put back the address of this screen.
     this.router.on('routeDidChange', ({ isAborted }: Transition) => {
       if (isAborted) this.restoreAddress();
     });

@@ -1,4 +1,4 @@
-/** The Bluetooth service under whose number boxes send their beacons. */
+/** The number of the Bluetooth service that boxes name in their beacons. */
 export const SERVICE = '180A';
 
 const SERVICE_DATA = 0x16;

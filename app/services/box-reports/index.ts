@@ -59,7 +59,7 @@ export default class BoxReportsService extends DuruService {
   get waiting(): BoxReport[] {
     if (!maySetUp(this.currentUser)) return [];
     const { backend, organisationId } = this.school;
-    // The report of an earlier version doesn't say which school it belongs to.
+    // The report of an earlier version doesn't say which school it belongs to, so don't leave it out.
     return this.all.filter(
       (report) => !report.organisationId || (report.organisationId === organisationId && report.backend === backend),
     );

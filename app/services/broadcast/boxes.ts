@@ -11,7 +11,10 @@ export interface DestinationBox {
 
 const IDLE_REASONS = ['connect_error', 'disconnect', 'error', 'stop', 'timeout'] as const;
 type IdleReason = (typeof IDLE_REASONS)[number];
-/** The reason for which a box no longer plays the announcement. Newer boxes may have reasons of their own. */
+/**
+ * The reason for which a box doesn't play the announcement, or no longer plays it. Newer boxes may have reasons of
+ * their own.
+ */
 export type EndReason = IdleReason | VideoAnnouncementBusyType | (string & {});
 
 /** Controls the player of one box. */
@@ -48,7 +51,7 @@ export const isDown = ({ status }: BoxBroadcastState) => status === 'idle' || st
 
 export const areMost = (some: BoxBroadcastState[], all: BoxBroadcastState[]) => some.length > all.length / 2;
 
-/** Notes that a box plays. Returns true when, with this box, half of all boxes play. */
+/** Notes that a box plays. Returns true only for the box with which half of all boxes play. */
 export function noteStart(state: BoxBroadcastState, all: BoxBroadcastState[]) {
   const countBefore = all.filter(({ status }) => status === 'started').length;
   Object.assign(state, { status: 'started', ...NO_REASONS });
@@ -56,8 +59,8 @@ export function noteStart(state: BoxBroadcastState, all: BoxBroadcastState[]) {
 }
 
 /**
- * Notes why a box no longer plays. When a box has refused the announcement and then also disconnects, the refusal stays
- * as the reason, because it says more. The result is false then.
+ * Notes why a box doesn't play. If the box has refused the announcement before, a reason such as a lost connection is
+ * ignored, because the refusal says more. The result is false then.
  */
 export function noteEnd(state: BoxBroadcastState, reason: EndReason) {
   const now = Date.now();

@@ -29,7 +29,7 @@ export interface BroadcastOptions {
   destinationBoxes: DestinationBox[];
   liveBroadcastGroupId: string;
   liveBroadcastId: string;
-  /** The id of this run of the announcement. */
+  /** The id that the client has made for this run of the announcement. */
   liveBroadcastSessionId: string;
   targetFrameRate: number;
   /** The highest bit rate of the picture, in bits per second. */

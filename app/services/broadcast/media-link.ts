@@ -6,7 +6,7 @@ const ADDRESS = 'http://127.0.0.1:12819';
 
 const START_BITRATE_KBPS = 1000;
 
-/** A transport as the media server describes it. */
+/** The data that this client or a box needs to open a connection for picture and sound to the media server. */
 type Transport = Required<Pick<types.TransportOptions, 'id' | 'iceParameters' | 'iceCandidates' | 'dtlsParameters'>>;
 
 interface Replies {

@@ -84,7 +84,6 @@ export default class BusyService extends DuruService {
     return activities.length === 0 ? running.length > 0 : activities.some((activity) => running.includes(activity));
   }
 
-  /** The activities that run now. The log shows them, and so do questions about what would end. */
   get running() {
     const held = [...this.#holds].filter(({ isOn }) => isOn()).map(({ activity }) => activity);
     const names = Object.keys(this.#known) as Activity[];

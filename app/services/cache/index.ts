@@ -223,7 +223,10 @@ export default class CacheService extends DuruService {
     this.prepareSearch();
   }
 
-  /** The first search has to copy all rooms, which takes long. So it runs before the user presses a key. */
+  /**
+   * The first search has to copy all rooms, which takes long. So the client runs an empty search as soon as it is idle,
+   * before the user presses a key.
+   */
   private prepareSearch() {
     whenIdle(() => !this.isDestroying && this.searchRooms(''));
   }

@@ -16,12 +16,15 @@ export const byName = (a: Named, b: Named) => (a.name < b.name ? -1 : a.name > b
 
 const yesFirst = (a: boolean, b: boolean) => Number(b) - Number(a);
 
-/** Rooms that are online come first, then combined rooms, then the others by name. */
+/**
+ * Sorts rooms that are online before the others. Within each of these two parts, combined rooms come first, and then
+ * the name decides.
+ */
 export function compareRooms(a: Comparable, b: Comparable) {
   return yesFirst(a.is_online, b.is_online) || yesFirst(a.isRoomCombination, b.isRoomCombination) || byName(a, b);
 }
 
-/** Returns how many letters must change to turn one text into the other. */
+/** Returns how many letters must be replaced, added or removed to turn one text into the other. */
 export function editDistance(a: string, b: string) {
   let row = Array.from({ length: b.length + 1 }, (_, index) => index);
   for (let i = 1; i <= a.length; i++) {

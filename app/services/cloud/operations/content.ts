@@ -62,7 +62,7 @@ interface DriveQuery {
 
 type MicrosoftService = 'onedrive' | 'onenote';
 
-/** Requests about documents, logs, and the user's accounts at other services. */
+/** Requests about documents, playlists, logs, and the user's accounts at other services. */
 export const content = {
   getDocumentPresignedUrl: (_cloud, file_hash: string) => ({
     method: 'POST',
