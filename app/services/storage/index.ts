@@ -16,15 +16,18 @@ type MapKey = 'cached_videos' | 'device_alerts';
 type Entry<Name extends MapKey> = Settings[Name][string];
 
 /**
- * The settings of this device. Reads come from memory and follow changes; each write replaces the record,
- * stores it whole and raises an event named after its key.
+ * The settings of this device. Reads come from memory, and templates follow the changes. Each write stores the whole
+ * record, and raises an event with the name of the changed setting.
  */
 export default class StorageService extends createTypedEvented<Record<Key, []>>() {
   @service declare platform: PlatformService;
 
   @tracked content: Partial<Settings> = {};
 
-  /** While this is false, the stored settings are not read yet, and each getter returns its default. */
+  /**
+   * While this is false, the stored settings are still being read. During the first read, each getter returns its
+   * default.
+   */
   isRestored = false;
 
   #store = getOwner(this)?.lookup('session-store:storage') as StorageStore;
@@ -59,7 +62,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   /**
    * Writes one setting; undefined removes it. `read` returns the new value at once, or after the restore if that is
-   * still running. Resolves when the device has stored the setting.
+   * still running. Resolves when the device has stored the setting, or has failed to store it.
    */
   async write<Name extends Key>(key: Name, value: Settings[Name] | undefined) {
     // Before the restore the record is empty, and storing it would delete every setting.

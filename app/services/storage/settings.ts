@@ -12,7 +12,7 @@ import { mapToSerializable, serializableToMap } from './maps.ts';
 
 const messageP = needsP<StoredMessage>({ id: textP });
 const alertP = needsP<SeenDeviceAlert>({ message: needsP<SeenDeviceAlert['message']>({ id: textP }) });
-/** Also reads the lists of pairs that earlier versions stored. */
+/** Accepts a record of emergencies by their id, and also the list of pairs that earlier versions stored. */
 const alertsP: Validator<Record<string, SeenDeviceAlert>> = (input) =>
   mapP(alertP)(mapToSerializable(serializableToMap(input)));
 
@@ -53,7 +53,7 @@ export const SETTINGS = {
   debug_logging: devices(oneOfP(['all', 'duru', 'none']), 'none'),
   deferred_native_notification_at: devices(numberP),
   deferred_nudge_at: devices(numberP),
-  /** The alerts that the user has seen, by the id of the emergency. */
+  /** The emergencies that the backend has told this device of, by their id. */
   device_alerts: persons(alertsP, {}),
   dismiss_extension_notification: devices(booleanP),
   dismiss_native_notification: devices(booleanP),

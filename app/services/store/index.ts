@@ -10,7 +10,10 @@ interface Found<Record> {
 
 /** The records that come from the backend. */
 export default class StoreService extends Store {
-  /** The last time when the backend accepted a change by the user. */
+  /**
+   * When the backend last accepted the user's choice of a favourite or default room. Answers to earlier requests are
+   * out of date.
+   */
   changedAt = 0;
 
   /** The result of the last finished query for each type. */

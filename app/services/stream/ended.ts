@@ -70,9 +70,8 @@ export default class EndedShares {
   }
 
   /**
-   * Reads a new display list. After a new connection, the list may have a share that is no longer captured here,
-   * because its user left while the connection was lost. Such a share is taken off, so that the next user doesn't
-   * inherit it.
+   * Reads a new display list. After a new connection, the list may have a share that ended here while the connection
+   * was lost. Such a share is taken off, because it would never get a new picture.
    */
   readList = () => {
     const { socket, streamer } = this.stream;

@@ -34,7 +34,8 @@ const SHELLS: Partial<Record<Wrapper, () => Promise<{ default: (stream: StreamSe
 export type SwitchOutcome = 'switched' | 'unchanged' | 'ended' | 'replaced';
 
 /**
- * Starts and ends this client's share, and sends films. The component `webrtc-bridge` captures and sends the picture.
+ * Starts and ends this client's share, and sends films. For shares over WebRTC, the component `webrtc-bridge` captures
+ * and sends the picture.
  */
 export default class StreamService extends StreamTargets {
   networkTimer?: number;
@@ -46,7 +47,7 @@ export default class StreamService extends StreamTargets {
   /** The `linkCount` of the connection over which the last display list came. */
   #listedLink = 0;
   #shell?: Promise<ShellSharing>;
-  /** Is set from the user's latest choice of a source until the share of this source runs. */
+  /** Is set from the user's latest choice of a source until the share of this source runs, or has failed to start. */
   #choice: object | null = null;
 
   constructor(owner: Owner) {
@@ -178,7 +179,7 @@ export default class StreamService extends StreamTargets {
   getWebRTCStreamNetworkStats = () =>
     new Promise<StreamStats | undefined>((resolve) => this.trigger('getWebRTCStats', resolve));
 
-  /** Sends a film from this computer to the box, which plays it on this display. */
+  /** Sends a film from this computer to the box, which plays it on this display. Ends a running share first. */
   async serveVideo(display: DisplayRecord) {
     this.endShare();
     await serveFilm(this, display);
@@ -197,8 +198,8 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * Called when the room sees a share that was hidden until now. Applications send the sound of the share only from
-   * then on. Browser pages send it from the start.
+   * Called when the room sees a share that was hidden until now. Only then does the desktop application move the
+   * computer's sound from the loudspeakers to the room, if the settings ask for that.
    */
   async activateStreamAudio() {
     if (!this.streamer || !this.hasShell) return;
@@ -217,7 +218,9 @@ export default class StreamService extends StreamTargets {
     return (await shell?.coversWindow?.()) ?? false;
   }
 
-  /** The display that the running share was started for. Is null when the box has replaced it by another display. */
+  /**
+   * The display that the running WebRTC share was started for. Is null when the box has replaced it by another display.
+   */
   get sharedDisplay() {
     const { myDisplay } = this.socket;
     return myDisplay?.id === this.streamer?.displayId ? myDisplay : null;
@@ -235,7 +238,7 @@ export default class StreamService extends StreamTargets {
     return this.#shell;
   }
 
-  /** Starts the shell's own streamer, which sends the screen without the page. */
+  /** Shares the screen by the shell's own means, without WebRTC. */
   private async startNative() {
     const share = new Share(this.platform.streamType);
     this.streamer = share;
@@ -307,8 +310,9 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * Changes the capture to the new source. The box and the client already show this source. When the capture fails,
-   * both go back to the old source, so that nobody reads "camera" below a shared screen.
+   * Changes the capture to the new source, which the box and the client already show. If the old picture goes on, the
+   * client and the box return to the old source, so that nobody reads "camera" below a shared screen. If no picture
+   * runs any more, the share is taken off.
    */
   private async finishSwitch(source: Source, before: Source, screen: string | null) {
     const camera = source === 'camera' ? (this.mediaDevices.preferredCamera ?? undefined) : undefined;
@@ -383,7 +387,7 @@ export default class StreamService extends StreamTargets {
     }, ORDER_TIMEOUT);
   };
 
-  /** Ends the share and tells the box. Without this, the display would stay and never get a new picture. */
+  /** Ends the share and tells the box. If the box weren't told, the display would stay and never get a new picture. */
   private endShare = () => {
     if (this.streamer) void this.takeOff();
   };

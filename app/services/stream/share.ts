@@ -15,12 +15,15 @@ export interface StreamStats {
  */
 export interface ShellSharing {
   /**
-   * Makes the shell send the screen, without the page. Resolves with false if nothing was started. Rejects on failure.
+   * Shares the screen by the shell's own means, without WebRTC. Resolves with false if nothing was started. Rejects on
+   * failure.
    */
   start: (share: Share) => Promise<boolean>;
-  /** Makes the device ready for a share that the page captures. */
+  /** Makes the device ready for a share over WebRTC, which the page captures. */
   prepare: (share: Share, camera?: MediaDeviceInfo) => Promise<void>;
-  /** Sends the sound of a share that was hidden until now. */
+  /**
+   * Moves the computer's sound from its loudspeakers to the room, when the room sees a share that was hidden until now.
+   */
   showSound?: () => Promise<void>;
   /** Whether the client's window lies on a display that only the room sees. */
   coversWindow?: () => Promise<boolean>;
@@ -29,7 +32,7 @@ export interface ShellSharing {
 /** The running share. It starts in several steps, and the user may stop it between any two of them. */
 export default class Share {
   isStopped = false;
-  /** The display that the box has ordered this share for. Is set only when the page sends the picture. */
+  /** The display that the box has ordered this share for. Is set only for shares over WebRTC. */
   displayId?: string;
   /** Returns the network's quality for the box. A native streamer may return other fields, which are sent unchanged. */
   getNetworkStats?: () => Promise<StreamStats | undefined>;

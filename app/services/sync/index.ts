@@ -32,7 +32,10 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   syncSocket: Socket | null = null;
   reconnectTimeout: Timer | null = null;
 
-  /** True after the link was lost. The backend doesn't repeat what it has reported in the meantime. */
+  /**
+   * True after the link was lost. The backend doesn't repeat what it has reported in the meantime, so the client loads
+   * everything again after the next connect.
+   */
   #missesChanges = false;
   /** The running attempt to connect. All calls of `openSocketIo` wait for the same attempt. */
   #attempt: PromiseWithResolvers<void> | null = null;

@@ -32,7 +32,7 @@ export default class UpdateService extends DuruService {
 
   installUpdate = () => this.use((updater) => updater.install());
 
-  /** Downloads an update at once, in the test mode of the updating program. */
+  /** Downloads an update at once. For this, the backend gives the updating program a configuration for tests. */
   simulateUpdate = () => this.use((updater) => updater.simulate());
 
   #updater?: Updater;

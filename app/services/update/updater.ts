@@ -36,8 +36,8 @@ export default class Updater {
   }
 
   /**
-   * Downloads an update, and waits until it can be installed. A new call ends the one before, so a simulated download
-   * replaces the daily one.
+   * Tries once a day to download an update, and then looks every hour whether the update can be installed. A new call
+   * ends the one before, so a simulated download replaces the daily one.
    */
   private follow = task({ restartable: true }, async (isDownloaded = false) => {
     while (!isDownloaded) {

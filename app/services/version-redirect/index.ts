@@ -44,8 +44,8 @@ export function versionAddress(version: string | null, { hash, pathname, search 
 
 /**
  * Replaces this page when the backend has chosen another version for the user, or when files of this build are gone and
- * the server has a newer one. It never does this while something runs, such as a share. Only web pages can change their
- * version.
+ * the server has a newer one. While something runs, such as a share, the page stays, unless the user asks for the
+ * restart. Only web pages can change their version.
  */
 export default class VersionRedirectService extends DuruService {
   @service declare busy: BusyService;
@@ -135,7 +135,10 @@ export default class VersionRedirectService extends DuruService {
     void this.waitForList();
   }
 
-  /** Opens the chosen version if the server has it. Returns false when the server doesn't answer. */
+  /**
+   * Opens the chosen version if the server has it, and forgets the choice if the server doesn't. Returns false when the
+   * server doesn't answer.
+   */
   private async goToChosen(mayGo: () => boolean) {
     const pin = this.desiredVersion;
     const target = versionAddress(pin, location);

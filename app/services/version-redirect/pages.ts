@@ -49,8 +49,8 @@ export async function findNewerBuild() {
 }
 
 /**
- * Returns the address of a screen. If the address has a `blob:` in it, a picture that only this page has, this returns
- * the address of the screen behind it.
+ * Returns the address of a screen. A `blob:` in the address is a picture that only this page has. The newer build can't
+ * open it, so this returns the address of the parent screen.
  */
 function addressOf(router: RouterService, screen: RouteInfo): string {
   const models: string[] = [];

@@ -2,8 +2,8 @@ import type Share from '../share.ts';
 import type StreamService from '../index.ts';
 
 /**
- * Adds a box to the operating system's own menu, where the user starts the share. Other boxes appear there by
- * themselves, but not the box of a `spoofedRoom`, to which the room's own box has redirected the share.
+ * Adds the box of a `spoofedRoom` to the operating system's own menu, where the user starts the share. The room's own
+ * box has redirected the share to this box, which the menu can't find by itself.
  */
 export async function announce({ logger, platform, socket, targetAirplayPort }: StreamService, share: Share) {
   const { streamRoom } = socket;

@@ -20,7 +20,8 @@ export default class ExtendedDesktop {
   captured = -1;
   #module: Module<'extend'> | null = null;
   /**
-   * Is set while the second display of an earlier share waits for the toolbar to close. Call it to keep this display.
+   * Is set while the second display of an earlier share is about to be removed, after the toolbar has closed. Call it
+   * to keep this display.
    */
   #keep?: () => void;
 

@@ -30,7 +30,10 @@ async function streamingDisplay(desktop: Desktop, app: number) {
   return app;
 }
 
-/** Ends the share when the user connects one display too many for the streamer. */
+/**
+ * Ends the share when the user connects a further display while the share uses a virtual one, because the streamer
+ * can't handle so many.
+ */
 function guardDisplays(desktop: Desktop, share: Share) {
   const { displays, extended, stream, wish } = desktop;
   const { logger, platform, router, socket } = stream;

@@ -2,8 +2,8 @@ import type Share from '../../share.ts';
 import type Desktop from './desktop.ts';
 
 /**
- * Silences the computer's loudspeakers while its sound comes from the room's display. A share can end while the audio
- * module still answers. Each method checks this, because the computer would stay silent otherwise.
+ * Silences the computer's loudspeakers while its sound comes from the room's display. A share can end before the audio
+ * module has answered. Each method checks this, because the computer would stay silent otherwise.
  */
 export default class Sound {
   constructor(private desktop: Desktop) {}
