@@ -6,7 +6,10 @@ export interface BackendEntry {
   portal: string;
   relay: string;
   sync: string;
-  /** Tells whether the boxes of this backend have certificates for a wildcard host name. */
+  /**
+   * True when the boxes of this backend have host names with certificates, so that the client can open secure links to
+   * the boxes.
+   */
   wildcardCert: boolean;
 }
 
@@ -32,14 +35,20 @@ export interface BuildConfiguration {
   licencePage: string;
   /** The site with the surveys. The client shows a survey only if it can reach this site. */
   surveySite: string;
-  /** The external video library in which teachers choose videos: its main site, and the site of its player. */
+  /**
+   * The pages of the external video library on which teachers choose videos. The second page is for clients without an
+   * organisation.
+   */
   videoLibrarySite: string;
   videoLibraryOnlineSite: string;
   /** The page on which the external wellbeing service shows its offers to teachers. */
   wellbeingSite: string;
   /** The browser extensions that may steer the desktop application, as browsers name their origins. */
   extensionOrigins: string[];
-  /** The password of a new box, for its network and its console. Undefined where no box can be set up. */
+  /**
+   * The password of a new box, for its network and its console. Only applications that can set up boxes contain it: on
+   * a web server, any visitor could read it.
+   */
   defaultWebconsolePassword?: string;
   /**
    * The host and port of a server that tells a client its public address. If this is missing, clients try only local

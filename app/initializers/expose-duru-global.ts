@@ -4,7 +4,9 @@ declare global {
   var Duru: Application | undefined;
 }
 
-/** Support staff and launch links reach the running client through the global `Duru`. */
+/**
+ * Makes the running client reachable through the global `Duru`, for example for support staff in the browser's console.
+ */
 export default {
   initialize(application: Application) {
     globalThis.Duru = application;

@@ -28,8 +28,8 @@ export class AuthenticatedRoute<Model = unknown> extends DuruRoute<Model> {
 }
 
 /**
- * A screen with the controls of this client's own share. After a reload there is no share, and the room's start screen
- * opens instead.
+ * A screen with the controls of this client's own share. Without a share, for example after a reload, the room's first
+ * screen opens instead.
  */
 export class OwnShareRoute extends AuthenticatedRoute {
   @service declare router: RouterService;

@@ -162,7 +162,10 @@ export default class Video {
     this.updateThumbnailDataUrl(await blobToDataUrl(new Blob([blob], { type: contentType })));
   }
 
-  /** Asks the backend for the duration, title and picture of the link. Without an answer, the item stays as it is. */
+  /**
+   * Asks the backend for the duration, title and picture of a link. Links with `headers` are left out. Without an
+   * answer, the item stays as it is.
+   */
   async updateUrlMetadata(cloud: CloudService) {
     const { headers, type, url } = this.content;
     if (type !== VideoTypes.URL || Object.keys(headers ?? {}).length > 0) return;

@@ -6,7 +6,7 @@ import { jpegOf } from '../util/jpegOf.ts';
 const FRAMES = 5;
 const HEIGHT = 360;
 const QUALITY = 0.5;
-/** The data URL of a picture with only one colour is shorter than this. */
+/** A frame whose data URL is shorter than this has only one colour, so it is no useful preview. */
 const LEAST_LENGTH = 1000;
 
 /**
@@ -29,7 +29,10 @@ async function drawFrame(video: HTMLVideoElement) {
   return jpegOf(canvas, QUALITY);
 }
 
-/** Returns the most detailed of a few random frames of the video, or null when the file has no picture. */
+/**
+ * Returns the most detailed of five random frames of the video. Returns null when the file has no picture, or when all
+ * these frames have only one colour.
+ */
 export async function previewOf(file: OpaqueFile, platform: PlatformService, onDuration: (seconds: number) => void) {
   const address = await platform.getFileSrc(file);
   const video = document.createElement('video');

@@ -1,6 +1,6 @@
 /**
- * Stores texts on this device. A browser answers at once, while the phone and the packaged application answer later.
- * All of them may fail.
+ * Stores texts on this device. Some stores answer at once, such as the browser's local storage, and others answer
+ * later. All of them may fail.
  */
 export interface KeyValueStore {
   readonly name: string;
@@ -19,8 +19,8 @@ export const localStorageStore: KeyValueStore = {
 let store = localStorageStore;
 
 /**
- * The phone, desktop and packaged applications can pass a better store than the browser's here. Without an argument,
- * the browser's store is used again.
+ * The phone and the packaged application pass a store of their own here. Without an argument, the browser's local
+ * storage is used again.
  */
 export function replaceTextStore(other: KeyValueStore = localStorageStore) {
   store = other;

@@ -175,10 +175,7 @@ export class EncryptedStore implements SecretStore {
 
 let store: SecretStore | undefined;
 
-/**
- * The phone, desktop and packaged applications can pass a better store than the browser's here. With undefined, the
- * browser's store is used again.
- */
+/** The desktop application passes a store of its own here. With undefined, the browser's store is used again. */
 export function replaceSecretStore(other: SecretStore | undefined) {
   store = other;
 }

@@ -8,7 +8,9 @@ export const ClientLocalesMap = {
 } as const;
 export type ClientLocale = keyof typeof ClientLocalesMap;
 
-/** All users can choose these languages. The others are offered only where the organisation wants them. */
+/**
+ * The languages whose texts are released. The others are meant only for organisations that allow unreleased languages.
+ */
 export const clientReleasedLocales = ['en-gb', 'en-us'] as const satisfies ClientLocale[];
 
 export function isClientLocale(locale: string): asserts locale is ClientLocale {

@@ -11,7 +11,10 @@ export const StreamingMethodLabels: Record<StreamingMethod, string> = {
   webrtc: 'WebRTC',
 };
 
-/** The types of running streams, as the box names them. Three of the names have hyphens. */
+/**
+ * The types of running streams, as the box names them. Three of the names have hyphens, so `enumerate` can't build this
+ * list.
+ */
 export const StreamTypes = {
   AIRPLAY: 'airplay',
   BRIMRTC: 'brimrtc',

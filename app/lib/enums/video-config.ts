@@ -1,4 +1,7 @@
-/** The choices for a share's picture and sound. Each list begins with the lowest value. */
+/**
+ * The choices for the settings of a share. Each list begins with the lowest value, because an organisation's maximum
+ * forbids all values after it.
+ */
 export const toggleValues = ['disabled', 'enabled'] as const;
 export const frameRateValues = ['15', '30'] as const;
 export const qualityValues = ['minimum', 'basic', 'standard', 'high', 'maximum'] as const;

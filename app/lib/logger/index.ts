@@ -170,7 +170,8 @@ export default class Logger {
 Logger.catchUncaught();
 Logger.overrideConsoleLogging();
 
-// Without this, JSON writes an error as `{}`, and the logs that users send would lack it.
+// Give errors a JSON form. Otherwise JSON would write an error as `{}`, and the logs that users send would lack the
+// error's message.
 Object.defineProperty(Error.prototype, 'toJSON', {
   configurable: true,
   writable: true,

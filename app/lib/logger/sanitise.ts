@@ -71,7 +71,8 @@ function sanitiseInstance(instance: object, place: Place): unknown {
     const form = hasJsonForm(instance) ? instance.toJSON() : { ...instance };
     if (!isPlainRecord(form)) return sanitise(form, place);
     const clean = sanitiseRecord(form, place);
-    // Support needs an error's whole message and stack. A `DOMException` has only its name.
+    // Long texts were shortened above, but support needs an error's whole message and stack. The JSON form of most
+    // errors also lacks their `name`.
     if (instance instanceof Error) {
       const { name, message, stack } = instance;
       Object.assign(clean, { name, message, stack });

@@ -1,6 +1,8 @@
 import type RouteWhiteboard from '../../index.gts';
 
-/** Does something with the finished drawing, such as saving it. By then, the menu that offers the action has closed. */
+/**
+ * Runs when the user has chosen an option of the menu, for example to save the drawing. The menu has already closed.
+ */
 type Action = (screen: RouteWhiteboard) => unknown;
 
 export const saveLocal: Action = async ({ boardData, boards, notifications, platform, sheet, t }) => {
@@ -29,9 +31,7 @@ export const copy: Action = async ({ boards, logger, notifications, platform, t 
 
 export const share: Action = ({ boards, platform }) => boards && platform.saveToShareSheet(boards.getDataUrl('jpeg'));
 
-/**
- * Opens the screen on which the user asks the class about what the displays show. The user's share is paused meanwhile.
- */
+/** Opens the screen on which the user asks the class a question. The user's share is paused meanwhile. */
 export const askClass =
   (kind: 'assessment' | 'polling'): Action =>
   ({ currentUser, platform, socket }) => {
