@@ -2,8 +2,8 @@ import { modifier } from 'ember-modifier';
 import { focusNear, isFocusFree, lastFocused, rememberOpener, returnFocus } from '../util/focus.ts';
 
 /**
- * How long this waits until the pressed button has lost the keyboard focus. The button may stay busy for a moment
- * before it is covered or disabled.
+ * The focus moves as soon as the pressed button has lost it, for example because the button is covered or disabled. If
+ * the button still has the focus after this time, the focus stays there.
  */
 const LATEST_MS = 1000;
 

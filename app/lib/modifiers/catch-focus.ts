@@ -1,12 +1,15 @@
 import { modifier } from 'ember-modifier';
 import { canHaveFocus, focusNear, isFocusFree, lastFocused, rememberFocus } from '../util/focus.ts';
 
-/** Most buttons that are disabled by their own press are enabled again within this time, and get the focus back. */
+/**
+ * A button that its own press has disabled is usually enabled again within this time, and gets the focus back. Only
+ * after this time, the focus goes elsewhere.
+ */
 const WAITS_MS = 1000;
 
 /**
  * Runs a function after the next frame, because browsers take the focus from a disabled control only when they have
- * drawn it. This doesn't wait for a second frame, because a key press that comes in between would have to wait, too.
+ * drawn it. Waiting for a second frame would hold up the user's next key press.
  */
 const onceDrawn = (run: () => void) => requestAnimationFrame(() => setTimeout(() => setTimeout(run)));
 
@@ -39,7 +42,7 @@ export default modifier((page: HTMLElement) => {
 
   observer.observe(page, { attributeFilter: ['disabled', 'inert'], childList: true, subtree: true });
   page.addEventListener('focusin', rememberFocus);
-  // A click beside all controls takes the focus from them, and this is what the user wants.
+  // Forget the last focused control when the user clicks beside all controls: the user wants to take the focus from it.
   page.addEventListener('click', rememberFocus, { capture: true });
   return () => {
     observer.disconnect();

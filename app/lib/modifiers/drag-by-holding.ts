@@ -1,6 +1,6 @@
 import { modifier } from 'ember-modifier';
 
-/** A finger that wants to scroll has moved before this time. */
+/** A finger that holds an item for this time drags the item. A finger that scrolls the list has moved before. */
 const HOLD_MS = 300;
 
 /**
@@ -27,7 +27,7 @@ export default modifier<{ Element: HTMLElement; Args: { Positional: [distance: n
     start = touch;
     timer = window.setTimeout(() => {
       isHeld = true;
-      // Some browsers on phones don't let a page create a `TouchEvent`.
+      // Send a plain event, because some browsers on phones don't let a page create a `TouchEvent`.
       item.dispatchEvent(Object.assign(new Event('touchstart'), { changedTouches: [touch] }));
     }, HOLD_MS);
   };

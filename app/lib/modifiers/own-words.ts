@@ -52,7 +52,10 @@ export default class OwnWordsModifier extends Modifier<{
 }> {
   @service declare intl: IntlService;
 
-  /** A button passes `given` when its name can change, such as from "Pause" to "Play". */
+  /**
+   * A button passes `given` when its name can change, such as from "Pause" to "Play", because this method runs again
+   * only when an argument changes.
+   */
   modify(button: HTMLButtonElement, [given]: [name?: string]) {
     const name = given ?? button.ariaLabel;
     if (!name || (button.ariaDescription && button.ariaDescription !== described.get(button))) return;

@@ -29,8 +29,8 @@ export default class UnclickModifier extends Modifier<Signature> {
   }
 
   /**
-   * Escape closes an open menu and focuses its button. Tab closes the menu, too, because it would cover the next
-   * controls.
+   * Escape closes an open menu and focuses its button. Tab closes the menu when the focus leaves it, because the menu
+   * would cover the next controls.
    */
   handleKey = ({ key }: KeyboardEvent) => {
     const opener = this.#element?.querySelector<HTMLElement>('[aria-expanded="true"]');
@@ -45,7 +45,8 @@ export default class UnclickModifier extends Modifier<Signature> {
   };
 
   handleGlobalClick = (clicked: Element | null) => {
-    // Notices are above all other content. The user who closes a notice goes on with the open menu below it.
+    // A click on a notice doesn't close the menu: notices are above all other content, and the user who closes a notice
+    // goes on with the menu below it.
     if (clicked?.closest('[data-notices]')) return;
     if (this.#element?.isConnected && !this.#element.contains(clicked)) this.#callback?.();
   };

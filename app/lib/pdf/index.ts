@@ -1,5 +1,5 @@
 import { getDocument, PDFWorker, type PDFDocumentProxy } from 'pdfjs-dist';
-// This script reads documents in a thread of its own. The build includes it, because not every web server sends the
+// This script reads PDF documents in a thread of its own. The build includes it, because not every web server sends the
 // library's own file as a script.
 import Reader from 'pdfjs-dist/build/pdf.worker.min.mjs?worker';
 import { jpegOf } from '../util/jpegOf.ts';
@@ -17,7 +17,10 @@ export interface PdfPage {
 
 const JPEG_QUALITY = 0.8;
 
-/** Fonts that documents expect, and decoders for the pictures of scanners. */
+/**
+ * Files that the library needs for some PDF documents: fonts, tables of characters, and decoders for the pictures of
+ * scanners.
+ */
 const ASSETS = new Map(
   Object.entries(
     import.meta.glob<string>('/node_modules/pdfjs-dist/{cmaps,standard_fonts,wasm}/*.{bcmap,pfb,ttf,wasm}', {

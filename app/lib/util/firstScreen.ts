@@ -9,7 +9,10 @@ export const firstScreen = seen.promise;
 
 let starting: Promise<void> | undefined;
 
-/** Runs `act` after the current render. While the client starts, `act` runs only when the first screen is shown. */
+/**
+ * Runs `act` after the current render. While the client starts, `act` waits until the first screen is shown, but no
+ * longer than a second.
+ */
 export function afterScreen(act: () => void) {
   if (starting) void starting.then(act);
   else next(act);

@@ -7,7 +7,7 @@ const FORMAT = new Intl.DateTimeFormat('en-GB', {
   hourCycle: 'h12', // with `hour12` some engines write noon as 00:07PM
 });
 
-/** Writes a date as 05/03/2024 02:07PM. */
+/** Writes a date with the day first: 25/03/2024 02:07PM. */
 export function formatDate(date?: Date | number | string | null) {
   if (date === undefined || date === null || date === '') return '';
   return FORMAT.format(new Date(date))

@@ -43,7 +43,10 @@ export default class ParseError {
     return 0;
   }
 
-  /** Keeps the error with the shorter path, and both errors when they are at the same place. */
+  /**
+   * Joins two errors at the same place. Of errors at different places, this keeps the one with the shorter path, or
+   * else the first in the alphabet.
+   */
   combine(other: ParseError): ParseError {
     const order = this.comparePaths(other);
     if (order < 0) return this;
@@ -76,7 +79,7 @@ export default class ParseError {
 
   private get serialised() {
     try {
-      // For undefined and for functions, `JSON.stringify` returns undefined, so name the value here.
+      // `JSON.stringify` returns undefined for undefined and for functions. The error then says "undefined".
       return (JSON.stringify(this.received) as string | undefined) ?? 'undefined';
     } catch {
       return typeof this.received;

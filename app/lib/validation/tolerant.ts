@@ -52,7 +52,7 @@ export const maybeP =
  */
 export const protectionP: Validator<boolean> = (input, key) => accept(read(booleanP, input, key)[0] ?? true);
 
-/** Uses a fallback when the box leaves the value out. */
+/** Uses a fallback when the value is missing or null. */
 export const fallbackP =
   <Value>(fallback: unknown, validator: Validator<Value>): Validator<Value> =>
   (input) =>
