@@ -35,7 +35,10 @@ export const MODULES = {
     stop: unknownP,
   },
   insomnia: { start: unknownP, stop: unknownP },
-  /** Shows a menu for the second display, in the menu bar and the dock of macOS. */
+  /**
+   * Shows a menu in the menu bar and the dock of macOS. In it, the user chooses whether the room sees the user's own
+   * display or a second one.
+   */
   menu: { hide: unknownP, show: unknownP },
   robot: inputs,
   robot_pen: inputs,

@@ -1,6 +1,6 @@
 /**
- * A notice appears in one place only: in the page ("toast"), or outside it if the user looks at another window and the
- * system can show notices.
+ * Where a notice appears: in the page ("toast"), or outside it if the user looks at another window and the system can
+ * show notices. Notices that stay until the user closes them appear in both places.
  */
 export type NoticeKind = 'toast' | 'service-worker' | 'system';
 

@@ -7,7 +7,10 @@ import { guardReloadKey } from '../../reload-key.ts';
 /** Links with this scheme open the application. */
 const SCHEME = 'duru:';
 
-/** With this argument, the application starts without a window, for example at the user's login to the system. */
+/**
+ * The system starts the application with this argument when the user logs in to the computer. The window then stays
+ * hidden.
+ */
 const AT_LOGIN = '--was-opened-at-login';
 
 /** Reacts to the events of the application, from its start until the host ends it. */
