@@ -13,7 +13,7 @@ interface KeyPair {
   privateKey: CryptoKey;
 }
 
-/** A key pair is used for one calendar month. */
+/** The client replaces a key pair when it is a month old. */
 function isFresh({ created }: KeyPair) {
   const oldest = new Date();
   oldest.setMonth(oldest.getMonth() - 1);
@@ -39,8 +39,8 @@ export default class CryptoService extends DuruService {
   #generation = 0;
 
   /**
-   * Creates a key pair if there is none, or if it is too old. Resolves with true when it has created one, and never
-   * rejects.
+   * Creates a key pair if there is none, if it is too old, or if `force` is true. Resolves with true when it has
+   * created one, and never rejects.
    */
   async generateKeyPair(force = false): Promise<boolean> {
     const generation = this.#generation;

@@ -14,7 +14,7 @@ const withSlot = <Value>(list: readonly Value[], slot: number, value: Value) =>
 
 const BLANK: BoardState = {};
 
-/** Keeps the whiteboard's boards until the client ends. */
+/** Keeps the whiteboard's boards in memory, so that the user finds them again after a visit to another screen. */
 export default class BoardData {
   @tracked boards: readonly BoardState[] = slots(BLANK);
   @tracked backgrounds: readonly Background[] = slots<Background>(null);

@@ -69,7 +69,7 @@ export default class CurrentUserService extends Party {
   @service declare versionCheck: VersionCheckService;
   @service declare versionRedirect: VersionRedirectService;
 
-  /** A new id for each start of the client. Boxes use it to tell the runs of one client apart. */
+  /** A new id for each start of the client. Boxes know this client by it. */
   sessionId = uuid();
 
   clientIdPromise = notRegistered();
@@ -81,7 +81,7 @@ export default class CurrentUserService extends Party {
   @tracked displayActivationProfiles: ActivationProfile[] = [];
   @tracked fetchedProfiles = false;
 
-  /** The files with firmware for new boxes on this device, by the address from which they were downloaded. */
+  /** The paths of the firmware files that this device has downloaded for new boxes, by the address of the download. */
   boxSetupFirmwarePaths = new Map<string, string>();
 
   /**
@@ -128,8 +128,8 @@ export default class CurrentUserService extends Party {
   }
 
   /**
-   * Runs on every write of the session data. It goes on only when another user or guest has signed in, or when nobody
-   * is signed in any more.
+   * Runs each time when the data about the signed-in person are written. It goes on only when another user or guest has
+   * signed in, or when nobody is signed in any more.
    */
   partyObserver() {
     if (this.isDestroying || this.partyKey === this.#lastParty) return;
@@ -263,7 +263,7 @@ export default class CurrentUserService extends Party {
     } catch (error) {
       if (this.partyKey !== partyKey) return;
       this.logger.warn('failed to fetch box setup and display activation profiles', { error });
-      // The client repeats the failed request by itself, and warns the user only after the first failure.
+      // Warn the user only about the first failure. The client then repeats the request by itself until it succeeds.
       if (!isRetry) this.notifications.showWarning(this.intl.t('route_box_setup_stage_profile.profiles_error_message'));
     }
     this.fetchedProfiles = true;

@@ -36,7 +36,8 @@ function isExpiredOffline({ identityIsValid, logger, session }: CurrentUserServi
  */
 export async function contextObserver(user: CurrentUserService) {
   const { logBackup, messages, partyKey, registration, session, storage, sync, tabLock } = user;
-  // The same user may be signed in in another tab, and only one of the two may register this client.
+  // If the client is open in two tabs, only one of them may work for the user. The other tab waits here until that one
+  // is closed.
   await tabLock.ready;
   const isCurrent = () => user.partyKey === partyKey && !user.isDestroying;
   if (!isCurrent()) return;

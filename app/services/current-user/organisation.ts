@@ -7,8 +7,8 @@ const wantedId = ({ session }: CurrentUserService) =>
   session.read('identity')?.organisation_id.toString() ?? session.read('organisation')?.id;
 
 /**
- * Tells whether the organisation no longer exists. A proxy may also answer 404 for a moment, while the backend behind
- * it is updated, so only a second 404 counts.
+ * Is true when the backend doesn't find the organisation. A proxy may also answer 404 for a moment, while the backend
+ * behind it is updated, so the client asks a second time before it forgets the organisation.
  */
 const isGone = (error: unknown) => isRequestFailure(error) && error.status === 404;
 const CONFIRMED_AFTER = 5000;
@@ -47,7 +47,7 @@ export function invalidateOrganisation({ platform, router, session }: CurrentUse
   else router.transitionTo('select-org');
 }
 
-/** Runs after every change of the organisation. */
+/** Runs when the user has chosen an organisation, and when the client has loaded it again or has forgotten it. */
 export function organisationObserver(user: CurrentUserService) {
   const { bluetooth, platform, session, storage, versionCheck } = user;
   platform.refreshLocale();

@@ -40,8 +40,8 @@ export default class Party extends FeatureSwitches {
   }
 
   /**
-   * The mark by which data on this device belong to this user or guest. It also names the backend, because users of
-   * different backends may have the same id.
+   * The client marks data on this device with this text, so that only the same user or guest gets them back. The text
+   * also names the backend, because users of different backends may have the same id.
    */
   get owner() {
     return this.partyKey && `${this.platform.backend} ${this.partyKey}`;
@@ -165,7 +165,10 @@ export default class Party extends FeatureSwitches {
     return this.enableSyncServiceConnection && this.platform.supportsDeviceAlerts;
   }
 
-  /** The headers that sign each request to the backend. They are empty while nobody is signed in. */
+  /**
+   * The headers with the credentials of the user or guest, for each request to the backend. They are empty while nobody
+   * is signed in.
+   */
   get authHeaders(): Record<string, string> {
     const { user, guest } = this;
     if (!this.session.isAuthenticated) return {};

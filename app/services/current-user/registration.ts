@@ -9,7 +9,10 @@ const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 60_000;
 const ADDRESS_EVERY = 15 * 60_000;
 
-/** Tells the backend regularly where this client is and what runs on it. */
+/**
+ * Registers this client with the backend, and repeats this regularly, so that the backend knows the client's address,
+ * version and system.
+ */
 export default class Registration {
   #refresh?: Timer;
   #pause = FIRST_PAUSE;

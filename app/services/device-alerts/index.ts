@@ -161,8 +161,8 @@ export default class DeviceAlertsService extends DuruService {
 
   /**
    * Tells the backend that this device has received an alert, or that the user has acknowledged it. The backend repeats
-   * an alert until it has the report, so no second report is sent while the first one waits. Only the report of the
-   * user's own press is sent at once.
+   * an alert until it has this report. A repeated alert causes no second report while the first one is on its way, but
+   * the user's press does.
    */
   private async report(id: string, cause: 'push' | 'user') {
     const alert = this.seen.get(id);

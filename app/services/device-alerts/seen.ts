@@ -20,7 +20,8 @@ export const isLive = ({ message, unlisted }: SeenDeviceAlert) => !message.is_ca
 const createdAt = ({ message }: SeenDeviceAlert) => Date.parse(message.created_at) || 0;
 
 /**
- * The alert that covers the screen: the newest one that goes on. If two are equally new, the one that is shown stays.
+ * The newest alert that goes on. It covers the screen until the user has acknowledged it. If two alerts are equally
+ * new, the one with `activeId` stays.
  */
 export function activeAlert(seen: SeenAlerts, activeId?: string | null): SeenDeviceAlert | null {
   const current = seen.get(activeId ?? '');

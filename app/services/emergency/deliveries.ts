@@ -10,7 +10,7 @@ const LOOK_EVERY_MS = 500;
  * displays haven't confirmed this.
  */
 export default class Deliveries {
-  /** The last delivery of each emergency, by the emergency's id. */
+  /** The deliveries that are under way, by the emergency's id. */
   #running = new Map<string, AbortController>();
   /**
    * The emergencies that were raised on this device and still go on. The value is the notice about displays that

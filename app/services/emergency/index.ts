@@ -30,7 +30,7 @@ import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 const ANSWER_TIMEOUT_MS = 3000;
 /** The longest pause before the next request for a list. A backend that hangs is asked at least every ten seconds. */
 const LONGEST_PAUSE_MS = 6000;
-/** The link breaks for a whole school at the same moment, so the clients spread their requests over this time. */
+/** The sync link breaks for a whole school at the same moment, so the clients spread their requests over this time. */
 const SPREAD_S = 3;
 
 /** The organisation's emergencies. Lists those that go on, and raises and ends them. */
@@ -59,7 +59,10 @@ export default class EmergencyService extends DuruService {
 
   #deliveries = new Deliveries(this);
   #retries?: Retries;
-  /** Asks for the list on devices without a sync link, less and less often, because an emergency can last for days. */
+  /**
+   * Asks for the list of emergencies while an alert covers the room or the page of a device without a sync link. The
+   * pauses grow, because an emergency can last for days.
+   */
   #questionsInRoom?: Retries;
 
   constructor(owner: Owner) {
@@ -146,7 +149,7 @@ export default class EmergencyService extends DuruService {
   isMine = ({ user_id }: Pick<Emergency, 'user_id'>) =>
     user_id !== null && user_id === String(this.currentUser.user?.id);
 
-  /** The user may send texts to the displays of an emergency. */
+  /** Tells whether the user may send texts to the displays of an emergency. */
   get mayWriteMessages() {
     return this.currentUser.isEmergencyAuthorised && this.currentUser.enableEmergencyTextAnnouncements;
   }
@@ -280,9 +283,9 @@ export default class EmergencyService extends DuruService {
   // Raising and ending
 
   /**
-   * Ends the emergencies in `conflicts`, and then raises a new one. Resolves as soon as it is known whether it was
-   * raised, before the list has it. The result is null when it wasn't raised, or when nobody can tell. By then, the
-   * user has been told.
+   * Ends the emergencies in `conflicts`, and then raises a new one. Resolves as soon as the client knows whether the
+   * emergency was raised. The result is null when it wasn't raised, or when nobody can tell. The user has been told by
+   * then.
    */
   async trigger(type: EmergencyType, location: EmergencyLocation, conflicts: Pick<Emergency, 'id'>[]) {
     await Promise.all(conflicts.map((conflict) => this.cancel(conflict, false)));

@@ -12,7 +12,8 @@ import type StorageService from '../storage/index.ts';
 import type ExtensionLink from './link.ts';
 
 /**
- * Offers the browser's extension to the user. In the desktop application, the extension can also control the client.
+ * Offers Duru's extension for browsers to the user. In the desktop application, the extension can also control the
+ * client.
  */
 export default class ExtensionService extends DuruService {
   @service declare currentUser: CurrentUserService;
