@@ -1,7 +1,7 @@
 const OPUS = 'useinbandfec=1';
 const VP8_FEEDBACK = 'a=rtcp-fb:96 nack pli';
 
-/** Asks the box in the offer for stereo sound. The default is mono, which is meant for speech. */
+/** Offers the box the sound in stereo. The default is mono, which is meant for speech. */
 export function rewriteOffer(sdp: string) {
   return sdp.replace(OPUS, `${OPUS}; stereo=1; sprop-stereo=1; maxaveragebitrate=128000`);
 }

@@ -44,7 +44,10 @@ export function sharesOf(answers: AnswerLabel[], counts: number[]) {
 
 type Key = string | null | undefined;
 
-/** Compares two keys by the codes of their characters, not by the alphabet of a language. A missing key comes last. */
+/**
+ * Compares two keys by the codes of their characters, not by the alphabet of a language. A missing key counts as the
+ * greatest.
+ */
 function compareKeys(a: Key, b: Key) {
   if (a === b || (!a && !b)) return 0;
   if (!a || !b) return a ? -1 : 1;

@@ -13,7 +13,6 @@ export interface UploaderArgs {
   onUploadSuccess: () => unknown;
 }
 
-/** The texts that an uploader shows. */
 export interface Texts {
   accessNeeded: TextKey;
   failed: TextKey;

@@ -118,7 +118,7 @@ export default class Backgrounds {
       }
     });
 
-  /** Adds each page of a PDF as a picture. */
+  /** Adds the pages of a PDF as pictures, but at most the first 50. */
   openNewPdf = () =>
     this.screen.stayOpenDuring(async () => {
       const { logger, notifications, platform, t } = this.screen;
@@ -145,7 +145,7 @@ export default class Backgrounds {
       }
     });
 
-  /** Removes a picture. If it was the user's choice, the next picture becomes the choice. */
+  /** Removes a picture. If it was the user's choice, the picture after it becomes the choice, if there is one. */
   remove = async (image: CustomBackgroundImage) => {
     const place = this.images.indexOf(image);
     this.images = this.images.filter((other) => other !== image);

@@ -45,8 +45,8 @@ export default class Boards {
   }
 
   /**
-   * Records a new colour as a step that the user can undo. While the user is still mixing the colour, each new colour
-   * replaces the one before, so that one undo takes back the whole choice.
+   * Records the new colour of a selected drawing as a step that the user can undo. While the user is still mixing the
+   * colour, each new colour replaces the one before, so that one undo takes back the whole choice.
    */
   recordColour(isMixing: boolean) {
     if (isMixing) this.history.dropLast(this.data.index);
@@ -65,7 +65,10 @@ export default class Boards {
     return state !== undefined;
   }
 
-  /** Stores the drawing, so that it outlives this visit. */
+  /**
+   * Copies the drawing of the current board into `data`, which keeps it while another board is open. The user's own
+   * boards also stay there for the next visit.
+   */
   save() {
     this.sheet.leaveText();
     this.data.setBoard(this.data.index, { objects: this.sheet.items });
