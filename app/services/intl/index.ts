@@ -91,7 +91,7 @@ export default class IntlService extends BaseIntlService {
       load = fetchCatalogue
         ? loadPart(fetchCatalogue).then((texts) => this.addTranslations(id, texts))
         : Promise.resolve();
-      // A failed download may succeed when the language is asked for again.
+      // Forget a failed download, so that the client tries again when it needs this language the next time.
       load.catch((error: unknown) => {
         this.#loads.delete(id);
         this.logger.warn('a language could not be loaded', { id, error });

@@ -63,7 +63,7 @@ export default class NetworkService extends createTypedEvented<{ network_change:
 
   /**
    * Returns this device's address on the local network. If the application can't read it, a box tells which address it
-   * sees.
+   * sees. Returns undefined in a room whose box is behind the backend's relay.
    */
   async getLocalIpAddress(): Promise<string | undefined> {
     if (this.socket.room?.containerised) return undefined;

@@ -3,8 +3,8 @@ import { tracked } from '@glimmer/tracking';
 export interface NotificationAction {
   text: string;
   /**
-   * Runs when the user presses the notice's button. If this returns a promise, the notice closes only when the promise
-   * has settled.
+   * Runs when the user presses the notice's button. The notice closes when this has succeeded. If the returned promise
+   * rejects, the notice stays open.
    */
   onClick: () => unknown;
   icon?: string;

@@ -62,7 +62,7 @@ export default class PermissionService extends DuruService {
     await this.refresh();
   }
 
-  /** Restarts the desktop application. Other applications can't restart themselves. */
+  /** Restarts the application on a desktop or a phone. Does nothing in a browser. */
   restartApp() {
     void this.platform.restartApp();
   }

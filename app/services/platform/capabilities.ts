@@ -270,7 +270,10 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell && this.platform !== 'linux' && !this.isPortable && config.environment === 'production';
   }
 
-  /** AirPlay starts in the control centre. On these devices it opens from the top right corner. */
+  /**
+   * Is true on devices whose control centre opens from the top right corner. The client explains to the user how to
+   * start AirPlay there.
+   */
   get hasTopRightControlCentre() {
     if (this.platform !== 'ios') return false;
     if (this.iosType === 'ipad') return this.osMajor >= 12;
@@ -301,7 +304,7 @@ export default class Capabilities extends StreamingChoices {
     return ['chrome', 'linux', 'mac'].includes(this.platform);
   }
 
-  /** The user can drag the window not only by marked regions, but also by its buttons. */
+  /** The user can drag the window also by its buttons, not only by the free space around them. */
   get dragsClickable() {
     return this.platform !== 'linux';
   }

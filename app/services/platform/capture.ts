@@ -14,8 +14,8 @@ export interface Capture {
   /** The id of the client's own window. Is null until `listWindows` has run. */
   ownWindowId: string | null;
   /**
-   * Makes the next capture take this window, or the whole screen if `windowId` is null. Resolves with false when the
-   * capture will have no sound.
+   * Makes the next capture take this window, or the whole screen if `windowId` is null. The packaged application lets
+   * the user choose instead. Resolves with false when the capture will have no sound.
    */
   prepare: (windowId: string | null) => Promise<boolean>;
   /**

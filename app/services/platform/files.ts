@@ -26,7 +26,10 @@ export const phoneFile = (file: OpaqueFile) => file as unknown as PhoneFile;
 export const packagedAppFile = (file: OpaqueFile) => file as unknown as string | Blob;
 export const browserFile = (file: OpaqueFile) => file as unknown as File;
 
-/** The kind of files that the user can choose. Any other text means pictures and videos. */
+/**
+ * The kind of files that the user can choose. For any other text, phones offer pictures and videos, and other devices
+ * offer all files.
+ */
 export type FileKind = 'pdf' | 'any' | 'picture' | 'video' | (string & {});
 
 export interface UploadRequest {
