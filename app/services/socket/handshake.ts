@@ -11,7 +11,7 @@ export type BoxFeature = Validated<typeof boxFeaturesP>[number];
 
 const NOT_OFFERED = new Set<ClientFeature>(['local_video_tcp', 'local_video_websockets', 'no_stream_audio']);
 
-/** The features that this client reports to the box, in the order that boxes have always got. */
+/** The features that this client reports to the box, in the order in which boxes have always received them. */
 export function supportedFeatures(canOpenPorts: boolean): ClientFeature[] {
   const localVideo = canOpenPorts ? 'local_video_tcp' : 'local_video_websockets';
   return Object.values(ClientFeature)

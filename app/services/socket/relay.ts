@@ -142,8 +142,8 @@ export default class RelaySocket implements BoxSocket {
     if (type === 'client_identified') this.#askForBox();
     else if (type === 'error') {
       this.#logger.error('relay service error', { original_message });
-      // Until the relay has recognised the user, an error means that it refuses the user. Later errors are about the
-      // room, and come again with each attempt to connect.
+      // Until the relay has recognised the user, an error means that it refuses the user. Don't raise "refused" for
+      // later errors: they are about the room, and come again with each attempt to connect.
       if (this.status === 'connectedToRelay') this.#raise('refused');
     } else if (type === 'connected' || type === 'disconnected') this.#logger.info(type, { original_message });
     else this.#logger.error('unrecognised relay message', { original_message });

@@ -62,7 +62,7 @@ const WIDE = 16 / 9;
 
 /**
  * The size, quality and frame rate of a share. What the box orders counts first, then the user's choice, then the
- * organisation's.
+ * organisation's default.
  */
 export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @service declare currentUser: CurrentUserService;

@@ -47,7 +47,7 @@ export default class TimerService extends DuruService {
   /** The timer's panel is open in this client. */
   @tracked showTimer = false;
   @tracked showStopSharingModal = false;
-  /** Only the client that has started the timer sounds the alert. */
+  /** Is true while a timer runs that this client has started. Only this client sounds the alert at the end. */
   @tracked didStartTimer = false;
 
   /**

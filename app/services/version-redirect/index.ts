@@ -28,7 +28,7 @@ const PAUSE_MS = 2000;
 const CALM_MS = 4000;
 /**
  * While the server doesn't answer, or while a new build is being copied to it, the pauses between the checks grow up to
- * this.
+ * this length.
  */
 const LONGEST_PAUSE_MS = 60_000;
 
