@@ -1,6 +1,6 @@
 import { tracked } from '@glimmer/tracking';
 
-/** An item that the user can select. The owner of the list changes `selected`. */
+/** An item that the user can select. The component that shows the list must change `selected` itself. */
 export default class SelectableItem<Value = unknown> {
   @tracked selected: boolean;
 
