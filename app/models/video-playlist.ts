@@ -19,8 +19,8 @@ interface Services {
 }
 
 /**
- * Saves a playlist, which replaces any other with the same name. The backend may answer with the old playlist's id,
- * which the store refuses for a record that it has created itself.
+ * Saves a playlist, which replaces any other with the same name. The backend may answer with the old playlist's id. The
+ * record store refuses such an id for a new record, so this puts the answer into the store as a loaded record.
  */
 export async function storePlaylist({ cloud, store }: Services, name: string, items: PlaylistEntry[]) {
   const { video_playlist } = await cloud.savePlaylist(name, items);

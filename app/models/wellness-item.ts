@@ -1,7 +1,7 @@
 import Model, { attr } from '@warp-drive/legacy/model';
 import type { Type } from '@warp-drive/core/types/symbols';
 
-/** An item from the external wellbeing service. */
+/** A video or a sound recording from the external wellbeing service. */
 export default class WellnessItem extends Model {
   declare [Type]: 'wellness-item';
 

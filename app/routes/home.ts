@@ -84,7 +84,10 @@ export default class Home extends AuthenticatedRoute<Model> {
     return (await this.store.find<Record>(type, options)).records;
   }
 
-  /** Loads a list. Fails when somebody else has signed in meanwhile, because the answer isn't meant for them. */
+  /**
+   * Loads a list or a record. Fails when somebody else has signed in meanwhile, because the answer isn't meant for
+   * them.
+   */
   private async load<Result>(what: string, fetch: () => Promise<Result>) {
     const { partyKey } = this.currentUser;
     try {

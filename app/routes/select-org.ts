@@ -39,7 +39,7 @@ export class Model {
     return this.searchQuery === '';
   }
 
-  /** True when the backend couldn't tell which organisations are near. */
+  /** True when the list of organisations that the backend finds by itself could not be loaded. */
   private get hasFailed() {
     return this.detected && !this.inFlight && this.organisations === null;
   }
@@ -110,8 +110,8 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
       return organisations;
     } catch (error) {
       this.logger.warn('failed to load organisations', { error });
-      // The client repeats a failed request by itself, and warns the user only after the first failure. This may come
-      // before the screen opens, so the warning must stay when it opens.
+      // The client repeats a failed request by itself, and warns the user only after the first failure. The request may
+      // fail before this screen opens, so the warning must stay when the screen opens.
       if (!isRetry) {
         const text = this.intl.t('routes_select_org.loading_error_notification');
         this.notifications.showWarning(text, [], { persistAfterTransition: true });

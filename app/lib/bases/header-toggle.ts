@@ -22,8 +22,8 @@ export function headerToggle(take: keyof typeof PAIRS) {
     constructor(owner: Owner, args: object) {
       super(owner, args);
       const { header } = this;
-      // Hide or disable the part after a render, and bring it back after a render, too. So the two calls always come in
-      // this order.
+      // Both calls wait for the end of a render. So the part is always hidden or disabled first and brought back later,
+      // even if this component is removed at once.
       schedule('afterRender', header[take]);
       registerDestructor(this, () => void schedule('afterRender', header[PAIRS[take]]));
     }

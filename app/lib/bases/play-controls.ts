@@ -16,7 +16,7 @@ const TICK_MS = 500;
 export default abstract class PlayControls<Signature = unknown> extends DuruComponent<Signature> {
   abstract get display(): DisplayRecord | null;
 
-  /** The time since the box's last report, in ms. */
+  /** The time since the box's last report, in ms. It is updated only while the content plays. */
   @tracked localPositionOffset = 0;
   /**
    * The position to which the user has moved the content, and the display with this content. The bar shows this

@@ -6,7 +6,10 @@ export type DisplayType = ValueOf<typeof DisplayType>;
 
 export const WidgetTypes = enumerate('applet', 'clock', 'stopwatch', 'timer');
 
-/** The kinds of items in a display's content queue. A `local` item is a file that this client serves to the box. */
+/**
+ * The kinds of items in a display's content queue. A `local` item is a file on the device of the client that has added
+ * it. That client sends the file to the box.
+ */
 export const VideoTypes = enumerate('url', 'clickview', 'local', 'image');
 export type VideoType = ValueOf<typeof VideoTypes>;
 

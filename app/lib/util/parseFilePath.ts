@@ -12,7 +12,7 @@ export function parseFilePath(text: string, { normalize, isAbsolute }: PathFacil
     const path = normalize(decodeURIComponent(text.replace(SCHEME, '')));
     return isAbsolute(path) ? path : undefined;
   } catch {
-    // The text has a "%" that can't be decoded, so it isn't a file's address.
+    // The text has a "%" that can't be decoded. Even a pasted path such as `/100%.mp4` is refused here.
     return undefined;
   }
 }

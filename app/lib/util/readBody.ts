@@ -1,8 +1,7 @@
 import { inTime } from './inTime.ts';
 
 /**
- * Reads a response's body. This may take long for a large body, and fails only when nothing has arrived for `patience`
- * ms.
+ * Reads a response's body. A large body may take long: this gives up only when nothing has arrived for `patience` ms.
  */
 export async function readBody({ body, headers }: Response, patience: number) {
   const parts: BlobPart[] = [];

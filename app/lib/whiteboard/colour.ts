@@ -39,12 +39,12 @@ export function hexToRgb(hex: string): Channels {
 }
 
 /**
- * A colour that the user can choose: a name, a `#` text or "transparent". The canvas doesn't know our names, so give it
- * the `cssColour`.
+ * A colour that the user can choose: a name, a `#` text or "transparent". The canvas doesn't know the client's names
+ * for colours, so give it the `cssColour`.
  */
 export class Colour {
   @tracked colour: string;
-  /** The colours that the user has mixed. All tools share them. */
+  /** The channels of all colours that the user has mixed. All tools share this map. */
   @tracked customColours: ReadonlyMap<string, Channels>;
   defaultOpacity = 1;
 
@@ -75,7 +75,10 @@ interface Brush {
   brushColour: string;
 }
 
-/** The colour of the free-hand tools. Each change also goes to the canvas, which draws with this colour. */
+/**
+ * The colour of the pen, the highlighter and the text tool. Each change also goes to the canvas, which draws with this
+ * colour.
+ */
 export class WhiteboardColour extends Colour {
   @tracked highlighter = false;
   canvas: Brush | null = null;
@@ -102,7 +105,8 @@ export class WhiteboardColour extends Colour {
   }
 
   /**
-   * Selects the colour that a thing on the board has. A colour that the user has mixed has no name, so it is ignored.
+   * Takes over the colour of the thing that the user has selected on the board. Mixed and translucent colours have no
+   * name, so they are ignored.
    */
   setColourFromCss(css: string) {
     const name = nameByCss.get(css);

@@ -59,8 +59,9 @@ export function calcPolygonPoints(outerRadius: number, innerRadius: number): Poi
 }
 
 /**
- * Returns how many times larger than the canvas a saved picture is. The picture is never smaller than the canvas, the
- * reference sheet or the picture below the drawing.
+ * Returns how many times larger than the canvas a saved picture is. The saved picture is never smaller than the canvas
+ * or the picture below the drawing. It is also at least 1280 pixels wide, or 720 pixels high if the canvas is narrower
+ * than 16:9.
  */
 export function exportMultiplier(canvas: Size, picture: Size | null) {
   const { width, height } = picture ?? canvas;

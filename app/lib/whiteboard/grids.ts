@@ -97,7 +97,8 @@ export const gridLines = (type: GridType, size: Size) => PATTERNS[type](size);
 /** Draws a kind of paper, such as squares, without scaling it: a larger window shows more lines, not wider ones. */
 export function paintGrid(context: CanvasRenderingContext2D, type: GridType, size: Size) {
   context.save();
-  // Lines one pixel wide are only sharp between two rows of pixels.
+  // Whole coordinates lie between two rows of pixels, where a line one pixel wide would be blurred. Move the lines by
+  // half a pixel, into the middle of a row.
   context.translate(0.5, 0.5);
   for (const { from, to, dark, dashed, width = 1 } of gridLines(type, size)) {
     context.beginPath();

@@ -2,7 +2,7 @@ export type ShapeTool = 'rectangle' | 'circle' | 'line' | 'arrow' | 'triangle' |
 export type FreehandTool = 'pen' | 'highlighter';
 export type Tool = FreehandTool | ShapeTool | 'eraser' | 'move' | 'text';
 
-/** The tools that have a colour of their own. */
+/** The tools that have a colour of their own. Shapes have two colours: one for the border, one for the inside. */
 export type ColourTool = FreehandTool | 'shapeBorder' | 'shapeFill' | 'text';
 
 export type Thickness = 'small' | 'medium' | 'large';

@@ -17,7 +17,7 @@ export interface Look {
 }
 
 interface Listener {
-  /** Is called when the user has finished a change of the board. */
+  /** Is called after each change of the board, such as a finished line or an erased thing. */
   onChange: () => unknown;
   /**
    * Is called when the selected thing has got another colour. While the user is still mixing this colour, `isMixing` is
@@ -49,7 +49,10 @@ export default class Sheet {
   #draft: Draft | null = null;
   /** The last position of the eraser, while the user erases. */
   #eraser: Point | null = null;
-  /** The things that the eraser has removed since the press, and their places among the others. */
+  /**
+   * The things that the eraser has removed since the press, and their places among the others. They come back if the
+   * press is cancelled.
+   */
   #erased: [place: number, object: FabricObject][] = [];
   /** The saved form of each thing, so that a step of the history only has to save the things that have changed. */
   #items = new WeakMap<FabricObject, BoardItem>();
@@ -143,8 +146,8 @@ export default class Sheet {
   }
 
   /**
-   * Returns true when the sheet handles the press itself. The drawing kit handles presses only while the user moves
-   * things.
+   * Returns true when the sheet handles the press itself. The drawing kit handles presses only for the tool that
+   * selects and moves things.
    */
   press(event: PointerEvent, look: Look) {
     if (this.#tool === 'move') return false;
@@ -155,7 +158,7 @@ export default class Sheet {
     if (before === 'pen' && pointerType === 'touch') return true;
     if (before === 'touch' && pointerType === 'pen') this.discard();
     else if (before !== undefined) {
-      // The page has missed the end of the last press, so end it now.
+      // The page has missed the end of the last press, so end it now. The new press draws nothing.
       this.lift();
       return true;
     }

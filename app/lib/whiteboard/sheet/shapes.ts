@@ -24,8 +24,8 @@ interface Drag extends ShapeLook {
   from: Point;
   to: Point;
   /**
-   * How large a pixel of the screen is on the reference sheet. A press without a movement leaves a shape of a fixed
-   * number of these pixels, so the shape has the same size in every window.
+   * How large a pixel of the screen is on the reference sheet. A press without a movement leaves a triangle or a star
+   * of a fixed number of these pixels, so it has the same size in every window.
    */
   pixel: number;
 }

@@ -125,7 +125,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.platform.markActiveOnDisk(false);
   }
 
-  /** The user's own clocks and stopwatches. They end when the user leaves the room. */
+  /** The user's own widgets on the displays, except timers. They end when the user leaves the room. */
   get myNonTimerWidgetDisplays() {
     return this.socket.widgetDisplays.filter(
       (display) => this.socket.displayBelongsToMe(display) && display.data.widget_config?.type !== WidgetTypes.TIMER,
@@ -164,7 +164,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       this.sendConfig();
     } else if (visit.wasConnected) {
       visit.wasConnected = false;
-      // When the box has sent the user to another room, don't open this room's first screen: the client may just be
+      // When the box has sent the user out of the room, don't open the room's first screen: the client may just be
       // asking the user whether to discard an unsent announcement.
       if (!visit.isKicked) next(this.showDoor);
     }
