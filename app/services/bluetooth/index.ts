@@ -16,7 +16,7 @@ interface HeardBeacon extends RoomBeacon {
   rssi: number;
 }
 
-/** Finds rooms nearby: each box sends a Bluetooth beacon with its room's short id. */
+/** Finds rooms nearby: boxes send Bluetooth beacons with the short ids of their rooms. */
 export default class BluetoothService extends DuruService {
   @service declare platform: PlatformService;
 

@@ -1,5 +1,8 @@
 export interface Heard {
-  /** Identifies the device that has sent the beacon. */
+  /**
+   * A beacon replaces the last one with the same key. The key stands for the box, and in the desktop application also
+   * for one of its rooms.
+   */
   key: string;
   /** The strength of the signal, in dBm. */
   rssi: number;
