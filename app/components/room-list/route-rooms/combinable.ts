@@ -12,7 +12,8 @@ export type Selection =
 export const NOTHING: Selection = { type: 'none' };
 
 /**
- * Tells whether a room can be combined with others. Rooms without a group can't, unless the organisation has no groups.
+ * Tells whether a room can be combined with others. Inactive rooms and combined rooms can't. Rooms without a group
+ * can't either, unless the organisation has no groups.
  */
 export function roomIsCombinable(room: Room, hasRoomGroups: boolean) {
   if (room.isInactiveOrUnsupported || room.isRoomCombination || room.containerised) return false;

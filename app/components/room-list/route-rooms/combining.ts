@@ -25,10 +25,7 @@ export default class Combining {
   @tracked isCombining = false;
   /** The rooms that the user has picked one by one to combine them, in the order of the clicks. */
   @tracked roomsCombining: Room[] = [];
-  /**
-   * What the user has selected by clicks: one room, or all rooms between two clicks. Only the room list on computers
-   * marks these rooms.
-   */
+  /** What the user has selected by clicks in the room list on computers: one room, or all rooms between two clicks. */
   @tracked selection: Selection = NOTHING;
   @tracked showCombineDialog = false;
 

@@ -6,7 +6,7 @@ import type { Feature, Place } from './index.ts';
 /** Says what the button of a feature does. The button stays busy until the promise that `start` returns has settled. */
 export interface RoomAction {
   start: () => unknown;
-  /** Runs when the user holds the button down for half a second. */
+  /** Runs when the user releases the button after holding it down for at least half a second. */
   startLong?: () => unknown;
   longIcon?: string;
   /** Keeps the button busy for longer than `start` does, for example while a question is open. */

@@ -32,7 +32,7 @@ interface Link {
   /** Says whether the feature is open. Without a value, it is open while its screen is the current one. */
   active?: boolean;
   badge?: boolean;
-  /** Puts the link behind all others. */
+  /** Puts the link after all others. */
   last?: boolean;
 }
 

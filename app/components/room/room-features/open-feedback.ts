@@ -18,7 +18,7 @@ export default abstract class OpenFeedback implements RoomAction {
     const { currentUser, platform, router, socket } = this.place;
     const mayPause = socket.isSharingScreen && currentUser.enableStreamFreeze;
     // When the user opens this page from the room's own screen, the client pauses the share, and resumes it when the
-    // user comes back to the room.
+    // user leaves the page.
     if (mayPause && this.screen && socket.instantPoll === null) return platform.goToStudentFeedback(this.kind, true);
     if (mayPause && !this.screen) this.pauseAtOnce();
     return void router.transitionTo(`home.rooms.room.student-${this.kind}`);

@@ -1,6 +1,6 @@
 import type { Place } from './index.ts';
 
-/** Starts an applet, and tells the user if the box refuses. */
+/** Starts an applet. If that fails, a notice tells the user. */
 export async function startApplet({ logger, notifications, t }: Place, start: () => Promise<void>) {
   try {
     await start();

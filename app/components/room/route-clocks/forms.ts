@@ -29,7 +29,7 @@ export abstract class WidgetForm {
     return undefined;
   };
 
-  /** Without `screens`, the box uses all displays that this user may use. */
+  /** Without `screens`, the box chooses the displays. */
   playScreens = async (screens?: number[]) => {
     const { screen, type } = this;
     try {

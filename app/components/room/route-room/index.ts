@@ -44,7 +44,7 @@ export interface RoomSignature {
  */
 export default class RouteRoom extends DuruComponent<RoomSignature> {
   @tracked selectedSource: Source = 'screen';
-  /** The window to share. Is null when the user shares the whole screen. */
+  /** The window to share. Is null when the user shares the whole screen or a camera. */
   private selectedWindow: string | null = null;
   /**
    * Is true while the user chooses the displays for a share of the screen. The next property is the same for the
@@ -282,7 +282,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     }
   }
 
-  // The room itself
+  // The room as a favourite or default room
 
   toggleFavourite = async () => {
     const { room } = this.socket;

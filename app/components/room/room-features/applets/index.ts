@@ -3,8 +3,8 @@ import type { RoomAction } from '../actions.ts';
 import type { Place } from '../index.ts';
 
 /**
- * Opens the list of applets, the small web applications that a class can use in the room. While an applet runs, the
- * button on the room's own screen opens this applet, too.
+ * Opens the list of applets, the small web applications that a class can use in the room. While an applet runs, a press
+ * on the room's own screen opens this applet instead of the list.
  */
 export default class Applets implements RoomAction {
   constructor(
