@@ -19,9 +19,9 @@ interface Button {
    * the button's attribute `data-duru-link`.
    */
   link?: string;
-  /** Keeps the button's normal size on phones, where the other buttons are smaller. */
+  /** Keeps the button's normal size on phones and in narrow windows, where the other buttons are smaller. */
   fixedSize?: boolean;
-  /** Puts each word of the label on its own line on phones. */
+  /** On phones and in narrow windows, puts each word of the label on its own line. */
   forceWrap?: boolean;
 }
 

@@ -21,7 +21,7 @@ async function askForCamera({ logger, mediaDevices, platform }: RouteRoom) {
   if (back) mediaDevices.preferredCamera = back;
 }
 
-/** Returns whether the user can share a camera. If not, a dialog tells the user why. */
+/** Returns whether the user can share a camera. If not, the client tells the user why. */
 export async function checkCamera(screen: RouteRoom) {
   const { logger, mediaDevices, platform, socket, storage } = screen;
   storage.markFeatureSeen('share_camera');
