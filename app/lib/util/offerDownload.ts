@@ -1,6 +1,6 @@
 /**
- * The browser can read the file for this time. It may first ask the user where to save the file, and reads the file
- * only after the answer.
+ * The file's temporary address stays valid for this time, because browsers may read the file only some time after the
+ * click.
  */
 const KEPT_FOR_MS = 60_000;
 

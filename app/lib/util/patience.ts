@@ -1,4 +1,4 @@
-/** A control, such as a button, stays busy no longer than this when the room doesn't answer. */
+/** If the room hasn't answered a request after this time, busy controls, such as buttons, can be used again. */
 const PATIENCE_MS = 5000;
 const JUST_NOW_MS = 100;
 
@@ -10,8 +10,8 @@ interface Control {
 const busy = new Set<Control>();
 
 /**
- * Call this for each request to the room. It returns a function: call that function when the answer has come. Without
- * an answer in time, the waiting controls give up.
+ * Call this when a request to the room is sent. It returns a function: call that function when the answer has come.
+ * Without an answer in time, the waiting controls give up.
  */
 export function expectAnswer() {
   const sent = performance.now();

@@ -6,6 +6,9 @@ function pairs(name: string, value: unknown): [string, string][] {
   return Object.entries(value).flatMap(([key, item]) => pairs(`${name}[${key}]`, item));
 }
 
-/** Writes lists and records in the form that the backend reads: `scopes[]=drive&user[name]=Ada`. */
+/**
+ * Writes lists and records in the form that the backend reads: `scopes[]=drive&user[name]=Ada`, but with encoded
+ * brackets.
+ */
 export const serializeQueryParams = (parameters: Record<string, unknown>) =>
   new URLSearchParams(Object.entries(parameters).flatMap(([name, value]) => pairs(name, value))).toString();

@@ -1,4 +1,4 @@
-/** No more steps than this run at the same time, because a small computer has no memory for more. */
+/** No more steps than this run at the same time. */
 const AT_ONCE = 8;
 
 /** Runs a step for all items, a few at a time. The results come in the order of the items. */

@@ -1,4 +1,4 @@
-/** Small validators that can be combined to describe a message. The message's type follows from its validator. */
+/** Small validators that can be combined into larger ones. The type of a checked value follows from its validator. */
 export * from './combinators.ts';
 export { default as ParseError } from './parse-error.ts';
 export * from './primitives.ts';

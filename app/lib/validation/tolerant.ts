@@ -15,7 +15,7 @@ import {
 } from './index.ts';
 import { accept } from './validator.ts';
 
-/** Accepts a record with these fields. Other fields, which newer boxes may send, stay unchanged. */
+/** Accepts a record with these fields. Other fields stay unchanged. */
 export function fieldsP<Shape extends Record<string, Validator<unknown>>>(shape: Shape) {
   const checkedP = objectP(shape);
   return (input: unknown) => {
@@ -26,7 +26,10 @@ export function fieldsP<Shape extends Record<string, Validator<unknown>>>(shape:
 
 const logger = Logger.createWithName('Validation');
 
-/** Returns a list with the value, or an empty list when the value has the wrong shape. The log then tells why. */
+/**
+ * Checks a value. Returns a list that holds only this value, or an empty list when the value has the wrong shape. The
+ * log then tells why.
+ */
 function read<Value>(validator: Validator<Value>, input: unknown, place?: string): Value[] {
   const result = validator(input, place);
   if (result.success) return [result.value];
@@ -47,8 +50,7 @@ export const maybeP =
     accept(input === undefined || input === null ? input : read(validator, input, key)[0]);
 
 /**
- * Reads a switch that protects somebody, such as a privacy mode. If the value has the wrong shape, the protection is
- * on.
+ * Reads a switch that protects somebody, such as a privacy mode. The protection is off only if the value is `false`.
  */
 export const protectionP: Validator<boolean> = (input, key) => accept(read(booleanP, input, key)[0] ?? true);
 
@@ -58,7 +60,7 @@ export const fallbackP =
   (input) =>
     validator(input ?? fallback);
 
-/** Accepts only the values of an enumeration. */
+/** Accepts only the given texts. */
 export const oneOfP = <const Value extends string>(
   values: Record<string, Value> | readonly Value[],
 ): Validator<Value> => orP<Validator<Value>[]>(...Object.values(values).map((value) => strLiteralP(value)));
@@ -72,19 +74,19 @@ export const changedP =
   };
 
 export const numberOrTextP = orP(stringP, numberP);
-/** Some boxes send ids, codes and settings as numbers. */
+/** Accepts a text or a number, and returns it as a text. */
 export const textP = changedP(numberOrTextP, String);
 /**
- * Accepts a text that people have written, and shortens it. A million letters, or thousands of lines, would freeze each
- * page that shows them.
+ * Accepts a text that people have written, and shortens it if it is too long. A million letters, or thousands of lines,
+ * would freeze each page that shows them.
  */
 export const wordsP = (mostLetters = 1000, mostLines = mostLetters) =>
   changedP(textP, (text) => text.slice(0, mostLetters).split('\n', mostLines).join('\n'));
-/** Some boxes send numbers as texts. */
+/** Accepts a number, or a text such as "12", and returns the number. */
 export const amountP: Validator<number> = (input) =>
   numberP(typeof input === 'string' && input.trim() && !isNaN(Number(input)) ? Number(input) : input);
 
-/** Turns any value into true or false. */
+/** Accepts any value, and returns what `Boolean` makes of it. */
 export const yesP = changedP(unknownP, Boolean);
 
 export const anyRecordP = recordP(unknownP);
@@ -105,9 +107,7 @@ export const mapP = <Value>(validator: Validator<Value>): Validator<Record<strin
 type Shape = Record<string, Validator<unknown>>;
 export type FieldsOf<Of extends Shape> = { [Key in keyof Of]?: Validated<Of[Key]> | null };
 
-/**
- * Reads the fields of a record from the box. Fields of the wrong shape are left out, so that the others still count.
- */
+/** Reads the given fields of a record. Fields of the wrong shape are left out, so that the others still count. */
 export function readFields<Of extends Shape>(record: unknown, shape: Of) {
   const fields: Record<string, unknown> = {};
   for (const [key, validator] of Object.entries(shape)) {

@@ -6,7 +6,7 @@ import type { GridType } from './grids.ts';
  */
 export type BoardItem = Readonly<Record<string, unknown>>;
 
-/** The things on a board, from the bottom to the top. The list is missing when nobody has drawn on the board yet. */
+/** The things on a board, from the bottom to the top. */
 export interface BoardState {
   readonly objects?: readonly BoardItem[];
 }

@@ -39,12 +39,12 @@ export function hexToRgb(hex: string): Channels {
 }
 
 /**
- * A colour that the user can choose: a name, a `#` text or "transparent". The canvas doesn't know the client's names
- * for colours, so give it the `cssColour`.
+ * A colour on the whiteboard: a name, a `#` text or "transparent". Give the canvas the `cssColour`: it doesn't know
+ * some of the names, and draws others in another shade.
  */
 export class Colour {
   @tracked colour: string;
-  /** The channels of all colours that the user has mixed. All tools share this map. */
+  /** The channels of the colours that the user has mixed, by their `#` texts. */
   @tracked customColours: ReadonlyMap<string, Channels>;
   defaultOpacity = 1;
 
@@ -76,8 +76,8 @@ interface Brush {
 }
 
 /**
- * The colour of the pen, the highlighter and the text tool. Each change also goes to the canvas, which draws with this
- * colour.
+ * The colour of the pen, the highlighter or the text tool, whichever the user has selected last. Each change also goes
+ * to the canvas, which draws with this colour.
  */
 export class WhiteboardColour extends Colour {
   @tracked highlighter = false;
@@ -105,8 +105,8 @@ export class WhiteboardColour extends Colour {
   }
 
   /**
-   * Takes over the colour of the thing that the user has selected on the board. Mixed and translucent colours have no
-   * name, so they are ignored.
+   * Takes over the colour of the thing that the user has selected on the board, if it is one of the opaque colours with
+   * a name.
    */
   setColourFromCss(css: string) {
     const name = nameByCss.get(css);

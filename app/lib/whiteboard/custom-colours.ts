@@ -1,7 +1,7 @@
 import { tracked } from '@glimmer/tracking';
 import type { Channels } from './colour.ts';
 
-/** The client keeps this many mixed colours for the highlighter, and as many for all other tools. */
+/** The user can mix this many colours for the highlighter, and as many for all other tools together. */
 export const MAX_CUSTOM_COLOUR_COUNT = 6;
 
 /** The colours that the user has mixed: one list for the highlighter, another for everything else. */

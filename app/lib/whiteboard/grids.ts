@@ -1,6 +1,6 @@
 import type { Size } from './geometry.ts';
 
-/** The kinds of paper, in the order in which the user sees them. */
+/** The kinds of paper that a board can have as its background. */
 export const gridTypes = [
   'linesSmall',
   'linesBig',
@@ -27,7 +27,7 @@ const GREY = 'rgba(126, 126, 126, 1)';
 const DARK = 'rgba(40, 40, 40, 1)';
 
 const STAFF_MARGIN = 50;
-/** On music paper, each staff takes up eight rows: five lines and three empty rows. */
+/** On music paper, each staff takes up eight rows: three empty rows, and then five with a line. */
 const STAFF_ROWS = 8;
 
 const steps = (length: number, distance: number) => Array.from({ length: Math.ceil(length / distance) }, (_, i) => i);
@@ -47,7 +47,7 @@ function squares(size: Size, distance: number): Line[] {
   return [...lines(size, distance), ...columns.map((x): Line => ({ from: [x, 0], to: [x, size.height] }))];
 }
 
-/** Each dot is a line that is as long as it is wide. */
+/** Returns one short line for each dot. This line is as long as it is wide. */
 function dots({ width, height }: Size, distance: number): Line[] {
   return steps(height, distance).flatMap((row) =>
     steps(width, distance).map((column): Line => {

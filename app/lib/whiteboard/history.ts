@@ -7,8 +7,8 @@ type Stacks<State> = ReadonlyMap<number, readonly State[]>;
 const pushed = <State>(list: readonly State[] | undefined, state: State) => [...(list ?? []), state].slice(-LIMIT);
 
 /**
- * The steps that the user has done on each board, and those that were undone. The last state in `undoStack` is the
- * board's current one.
+ * The last states of each board, and the states that the user has undone. The last state in `undoStack` is the board's
+ * current one.
  */
 export default class History<State> {
   @tracked undoStack: Stacks<State> = new Map();

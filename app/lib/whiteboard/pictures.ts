@@ -9,9 +9,7 @@ export const sizeOfPicture = (picture: HTMLImageElement): Size => ({
   height: picture.naturalHeight,
 });
 
-/**
- * Loads a picture. This has a time limit, because the boards can't be changed while one of them waits for its picture.
- */
+/** Loads a picture. Gives up after a while, because the user can't undo steps or change to another board meanwhile. */
 export async function loadPicture(address: string) {
   const picture = new Image();
   picture.src = address;

@@ -12,9 +12,9 @@ const SHAPES: readonly string[] = ['rectangle', 'circle', 'line', 'arrow', 'tria
 export const isShapeTool = (tool: Tool): tool is ShapeTool => SHAPES.includes(tool);
 export const isFreehandTool = (tool: Tool): tool is FreehandTool => tool === 'pen' || tool === 'highlighter';
 
-/** The widths of lines, in pixels of the reference sheet (see `geometry.ts`). */
+/** The widths of the pen's lines and of the shapes' borders, in pixels of the reference sheet (see `geometry.ts`). */
 export const thiccnesses: Record<Thickness, number> = { small: 4, medium: 10, large: 22 };
-/** The height of letters, in pixels of the reference sheet (see `geometry.ts`). */
+/** The font sizes, in pixels of the reference sheet (see `geometry.ts`). */
 export const textThiccnesses: Record<Thickness, number> = { small: 20, medium: 40, large: 60 };
 const HIGHLIGHTER_FACTOR = 2.5;
 

@@ -26,7 +26,7 @@ const move = cursor(
 );
 const shape = 'crosshair';
 
-/** The cursors of each tool: the first is for empty places, the second for places with a thing. */
+/** The cursor of each tool. The tool `move` has a second one, for places with a thing. */
 export const cursors: Record<Tool, [cursor: string, over?: string]> = {
   pen: [pencil],
   highlighter: [pencil],

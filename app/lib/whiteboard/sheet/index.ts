@@ -17,7 +17,10 @@ export interface Look {
 }
 
 interface Listener {
-  /** Is called after each change of the board, such as a finished line or an erased thing. */
+  /**
+   * Is called when the user has drawn, changed or erased a thing. After a change of colour, `onRecolour` is called
+   * instead.
+   */
   onChange: () => unknown;
   /**
    * Is called when the selected thing has got another colour. While the user is still mixing this colour, `isMixing` is
@@ -50,11 +53,13 @@ export default class Sheet {
   /** The last position of the eraser, while the user erases. */
   #eraser: Point | null = null;
   /**
-   * The things that the eraser has removed since the press, and their places among the others. They come back if the
-   * press is cancelled.
+   * The things that the last press has erased, and their places among the others. They come back if the press is
+   * discarded.
    */
   #erased: [place: number, object: FabricObject][] = [];
-  /** The saved form of each thing, so that a step of the history only has to save the things that have changed. */
+  /**
+   * The saved forms of the things. They are kept, so that a step of the history doesn't have to save all things anew.
+   */
   #items = new WeakMap<FabricObject, BoardItem>();
 
   constructor(
@@ -158,7 +163,7 @@ export default class Sheet {
     if (before === 'pen' && pointerType === 'touch') return true;
     if (before === 'touch' && pointerType === 'pen') this.discard();
     else if (before !== undefined) {
-      // The page has missed the end of the last press, so end it now. The new press draws nothing.
+      // The page may have missed the end of the last press. End that press now, and ignore the new one.
       this.lift();
       return true;
     }
@@ -247,8 +252,8 @@ export default class Sheet {
   // Erasing
 
   /**
-   * Erases everything between the eraser's last position and this one. A fast hand leaves gaps between its points, and
-   * a thin line in a gap would stay.
+   * Erases along the way from the eraser's last position to this one. A fast hand leaves gaps between its points, and a
+   * thin line in a gap would stay.
    */
   private eraseUpTo(to: Point) {
     const from = this.#eraser ?? to;

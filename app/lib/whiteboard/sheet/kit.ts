@@ -8,7 +8,7 @@ declare module 'fabric' {
   }
 }
 
-// The drawing kit saves the property `name` of each thing together with the thing's look.
+// Make the drawing kit save the property `name`, too.
 FabricObject.customProperties = ['name'];
 // Don't let the drawing kit keep a bitmap of each thing: those of hundreds of lines would fill the memory.
 BaseFabricObject.ownDefaults.objectCaching = false;
@@ -22,10 +22,7 @@ Object.assign(InteractiveFabricObject.ownDefaults, {
   transparentCorners: false,
 });
 
-/**
- * Tells whether a thing is a text without letters. Such a text remains when the user has begun a text and written
- * nothing.
- */
+/** Tells whether a thing is a text without letters. Such texts aren't saved with the board. */
 export const isEmptyText = (object: FabricObject) => object instanceof IText && object.text === '';
 
 /**

@@ -40,8 +40,8 @@ function placed<Shape extends FabricObject>(shape: Shape, { x, y }: Point, origi
 const outline = ({ border, width }: ShapeLook) => ({ stroke: border, strokeUniform: true, strokeWidth: width });
 
 /**
- * Returns the top left corner of a shape. The border belongs to the shape, so this corner is half a border outside of
- * the pointer's position.
+ * Returns the top left corner of a shape with its border. Half of the border lies outside of the area that the user has
+ * dragged over.
  */
 function corner({ from, to, width }: Drag) {
   return { x: Math.min(from.x, to.x) - width / 2, y: Math.min(from.y, to.y) - width / 2 };
@@ -93,7 +93,7 @@ function star(drag: Drag) {
 
 const SHAPES: Record<ShapeTool, (drag: Drag) => FabricObject> = { arrow, circle, line, rectangle, star, triangle };
 
-/** A shape that reaches from the place of the press to the pointer. */
+/** A shape that the user is drawing. It changes with each movement of the pointer. */
 export default class Shape implements Draft {
   #to: Point;
 

@@ -13,8 +13,8 @@ const middle = (a: Point, b: Point) => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2
 const isSame = (a: Point, b: Point) => a.x === b.x && a.y === b.y;
 
 /**
- * A free-hand line. Each move draws only its own piece, so a long line is as fast as a short one. The pieces are opaque
- * on a translucent layer, because translucent pieces would show where they overlap.
+ * A free-hand line. Each move draws only its own piece, so a long line is as fast as a short one. The highlighter's
+ * pieces are opaque on a translucent layer, because translucent pieces would show where they overlap.
  */
 export default class Stroke implements Draft {
   #points: Point[];
