@@ -6,7 +6,7 @@ import type { StoredMessage } from '../../../services/messages/index.ts';
 
 export interface InboxEntry extends Pick<StoredMessage, 'author' | 'avatar' | 'content' | 'id' | 'subject'> {
   publish_at: number;
-  /** The age of the message when the list was built, such as "3 days ago". */
+  /** The message's age as a text, such as "3 days ago". */
   formattedPublishDate: string;
 }
 
@@ -24,7 +24,7 @@ function entryOf({ author, avatar, content, id, publish_at, subject }: StoredMes
   };
 }
 
-/** The base of the inbox's two layouts, for computers and for phones. */
+/** What the wide and the narrow layout of the inbox have in common. */
 export default class RouteMessages extends DuruComponent {
   @tracked selectedMessage: InboxEntry | null = null;
   @tracked sortByAscending = false;
@@ -74,8 +74,8 @@ export default class RouteMessages extends DuruComponent {
       this.selectedMessage = null;
       this.notifications.show('check', this.t('route_messages.deleted_notification'));
     } catch (error) {
-      // The backend hasn't deleted the message, but the record is still marked as deleted. Remove this mark, or the
-      // next save of the record would delete the message.
+      // The message isn't deleted, but the record is still marked as deleted. Remove this mark, or the next save of the
+      // record would delete the message.
       record?.rollbackAttributes();
       this.logger.warn('failed to delete message', { error });
       this.notifications.showWarning(this.t('route_messages.deleted_error_notification'));

@@ -9,10 +9,7 @@ const LABELS: Record<Destination, string> = {
   'one-note': 'OneNote',
 };
 
-/**
- * The export of one picture from an applet's page to the user's cloud storage. The page gets only the first answer: an
- * upload can still end after the user has closed its dialog.
- */
+/** One picture that an applet's page exports to the user's cloud storage. Tells the page how the export has ended. */
 export default class CloudExport {
   constructor(
     private dataUrl: string,

@@ -15,8 +15,7 @@ const TIMEOUT_MS = 30_000;
 
 /**
  * Carries messages between an applet (a third party's web page that runs in the client), the client and the room's box.
- * The client answers the requests that it knows, and sends all other messages to the box. A slow answer doesn't delay
- * other messages.
+ * The client answers some of the page's messages itself, and passes the others on to the box.
  */
 export default class Conversation {
   /** The functions that take the page's acknowledgements, by the id of the client's message. */

@@ -19,5 +19,5 @@ function summary(payload: unknown) {
   return text.length > LONGEST ? `${text.slice(0, LONGEST)}… (truncated)` : clean;
 }
 
-/** Returns a message for the log with a short payload. Pictures and other long payloads would fill the memory. */
+/** Returns a copy of the message for the log, in which a long payload is shortened. */
 export const forLog = (message: AppletMessage) => ({ ...message, payload: summary(message.payload) });

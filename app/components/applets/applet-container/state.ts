@@ -3,7 +3,7 @@ import type { PagePayload } from '../../../services/applet/messages.ts';
 import type { DisplayRecord, TimerUpdate } from '../../../services/socket/index.ts';
 import type AppletContainer from './index.gts';
 
-/** Describes the room's displays and its timer to applets. */
+/** Describes the room's displays, their control and the timer to applets. */
 
 type DisplayState = PagePayload<'display-state-changed'>;
 type Display = DisplayState['displays'][number];
@@ -51,7 +51,7 @@ export const controlStatus = ({ socket }: AppletContainer): PagePayload<'control
 
 type TimerStatus = PagePayload<'timer-status-changed'>;
 
-/** Returns the timer as this client shows it now. */
+/** Describes the timer to applets as this client shows it now. */
 export const timerStatus = ({ timer }: AppletContainer): TimerStatus => ({
   duration: timer.originalTime * 1000,
   phase: timer.phase,
@@ -60,7 +60,7 @@ export const timerStatus = ({ timer }: AppletContainer): TimerStatus => ({
   timer_panel_visible: timer.showTimer,
 });
 
-/** Returns the timer as the box has just reported it. */
+/** Describes the timer to applets as the box has reported it in this update. */
 export const timerNews = ({ duration, phase, position, remainingTime, visible }: TimerUpdate): TimerStatus => ({
   duration,
   phase,

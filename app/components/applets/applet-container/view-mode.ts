@@ -68,7 +68,7 @@ export default class AppletView {
   followWindow = () => {
     const { isDestroying, isVisible, platform } = this.container;
     const isFullscreen = platform.getIsFullscreen();
-    // Phones always show the client in full screen, but don't report this.
+    // In the phone application, `getIsFullscreen` always returns false, so it tells nothing.
     if (this.#isDriving || isDestroying || platform.isPhoneShell) return;
     if (isFullscreen === (this.mode === 'fullscreen')) return;
     if (!isFullscreen) this.change(this.#before);

@@ -3,7 +3,7 @@ import type { SomeHandlers } from './handler.ts';
 
 const needs = ['enable_student_control' as const];
 
-/** An applet's requests about who may use the displays. */
+/** Handles an applet's requests about which users control the room's displays. */
 export default {
   'get-control-status': { needs, answer: 'get-control-status-response', run: controlStatus },
   'request-control': { needs, run: ({ socket }) => socket.requestControl() },

@@ -1,7 +1,7 @@
 import { webAddress } from '../../../../lib/util/webAddress.ts';
 import type { SomeHandlers } from './handler.ts';
 
-/** An applet's requests about this device and its user. */
+/** Tells an applet facts about this device and its user. Also opens links and reports events for the applet. */
 export default {
   'get-client-ip': {
     needs: ['enable_client_ip_discovery'],

@@ -18,7 +18,7 @@ interface Doing<Payload> {
   run: (container: AppletContainer, payload: Payload) => Soon<boolean | void>;
 }
 
-/** Handles a request for information. The page gets a message with the answer. */
+/** Handles a request to which the page gets an answer with data, such as the user's name. */
 interface Telling<Payload, Answer extends PageMessageType> {
   needs?: AppletSwitch[];
   answer: Answer;

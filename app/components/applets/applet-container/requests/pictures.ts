@@ -5,8 +5,7 @@ export default {
   'download-image': {
     needs: ['enable_downloads_images'],
     run: async ({ logger, platform }, { dataUrl }) => {
-      // Accept only `data:` addresses, which contain the picture. Another address could lead to a file of this
-      // computer.
+      // Accept only `data:` addresses, which contain the picture itself.
       if (!dataUrl.startsWith('data:')) return false;
       logger.info('saving image to disk');
       try {

@@ -1,6 +1,6 @@
 import type { SomeHandlers } from './handler.ts';
 
-/** An applet's requests about who may enter the room and use it. */
+/** Tells an applet about the room's access mode, and about the locks for students and for signage. */
 export default {
   'get-client-room-access-mode': {
     needs: ['enable_client_room_access_mode'],

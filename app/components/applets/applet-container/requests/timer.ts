@@ -2,10 +2,7 @@ import type AppletContainer from '../index.gts';
 import { timerStatus } from '../state.ts';
 import type { SomeHandlers } from './handler.ts';
 
-/**
- * Creates the handler of a request that changes the timer. The page gets the timer's state right after the change.
- * Later changes by the box follow with the box's next report.
- */
+/** Makes the handler of a request that changes the timer. The page gets the timer's state as this client knows it. */
 const steer = <Payload>(change: (container: AppletContainer, payload: Payload) => Promise<unknown>) => ({
   answer: 'timer-status-changed' as const,
   run: async (container: AppletContainer, payload: Payload) => {
@@ -14,7 +11,7 @@ const steer = <Payload>(change: (container: AppletContainer, payload: Payload) =
   },
 });
 
-/** An applet's requests about the countdown that shows beside the shared content. */
+/** Handles an applet's requests about the room's timer. */
 export default {
   'toggle-client-timer-controls': { run: ({ timer }) => timer.toggleTimerVisible() },
   'get-client-timer-status': { answer: 'timer-status-changed', run: timerStatus },

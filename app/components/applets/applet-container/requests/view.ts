@@ -1,7 +1,7 @@
 import { next } from '@ember/runloop';
 import type { SomeHandlers } from './handler.ts';
 
-/** An applet's requests about how this client shows the applet's page, and about leaving this page or the room. */
+/** Handles an applet's requests about what the user sees in this client, such as the request for full screen. */
 export default {
   'get-client-applet-visibility': {
     needs: ['enable_client_view_mode'],

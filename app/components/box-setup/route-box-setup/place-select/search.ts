@@ -3,7 +3,7 @@ import { distance } from 'fastest-levenshtein';
 const plain = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '');
 const inOrder = (a: string, b: string) => (a < b ? -1 : Number(a > b));
 
-/** Returns the places whose name contains the term. Names with little else in them come first. */
+/** Returns the places whose names contain the term. The names that are closest to the term come first. */
 export function searchPlaces<Place extends { name: string }>(places: readonly Place[], term: string): Place[] {
   const wanted = term.toLowerCase().trim();
   return places

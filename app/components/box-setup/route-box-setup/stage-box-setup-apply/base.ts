@@ -13,10 +13,11 @@ import Installation from './installation.ts';
 interface Signature {
   Args: {
     /**
-     * Where the new boxes are. Is null after a restart of the application: the stored reports then tell the location.
+     * The place that the user has chosen for the new boxes. If it is null, the page uses the place of earlier boxes
+     * that the backend doesn't know yet.
      */
     location: BoxSetupLocation | null;
-    /** The name of the room at this location, for the user. */
+    /** The name of the new boxes' room, as users see it. */
     roomName?: string;
     onHideHeader: (hidden: boolean) => unknown;
     profile: BoxSetupProfile;
@@ -38,11 +39,11 @@ type State =
 const WAY_BACK_MS = 10_000;
 
 /**
- * The set-up of boxes that was started last. It goes on when the user leaves its page, and the next set-up waits for
- * it: both need the computer's only Wi-Fi adapter.
+ * The set-up of boxes that was started last. It goes on when the user leaves its page. The next set-up waits for it,
+ * because a Wi-Fi adapter can be in the network of only one new box at a time.
  */
 let lastRun = Promise.resolve();
-/** A set-up that takes longer than this is stuck, and must not delay the next one. */
+/** A new set-up waits no longer than this for the one before it. */
 const LONGEST_RUN_MS = 600_000;
 
 /** Finds the new boxes nearby, configures them and reports them to the backend. */
@@ -52,12 +53,12 @@ export default class BoxSetup extends DuruComponent<Signature> {
   /** All boxes that the last set-up was started for. `current` is the box that is being configured. */
   @tracked attempted: Device[] = [];
   @tracked current?: Device;
-  /** Is true if some boxes have their settings, but the backend doesn't know of them yet. */
+  /** Is true if this page has sent boxes their settings, but the backend doesn't know of these boxes yet. */
   @tracked hasConfigured = false;
   @tracked ssidBeforeConfig: string | null = null;
   /**
-   * The reports to the backend that this page works on: the report of the boxes that are set up here, or the reports
-   * that were left when the application restarted.
+   * The reports that this page sends to the backend: the report about its own new boxes, or reports that are left from
+   * earlier set-ups.
    */
   @tracked private reports: BoxReport[] = [];
 
@@ -68,14 +69,11 @@ export default class BoxSetup extends DuruComponent<Signature> {
   @tracked showNotesDialog = false;
   @tracked showMultiDisplayDialog = false;
 
-  /** Is true while the page reports boxes to the backend that were set up before the application restarted. */
+  /** Is true while this page sends the reports that are left from earlier set-ups. */
   @tracked isResuming = false;
 
   #isRunning = false;
-  /**
-   * A report that was left when the application restarted. It tells where its boxes are, and the user can set up more
-   * boxes there.
-   */
+  /** A report that is left from an earlier set-up. Boxes that the user sets up now get the place in this report. */
   #resumed?: BoxReport;
 
   constructor(owner: Owner, args: Signature['Args']) {
@@ -159,8 +157,8 @@ export default class BoxSetup extends DuruComponent<Signature> {
   goToLocate = () => this.goTo(BoxSetupWizardSteps.BOX_SETUP_LOCATE);
 
   /**
-   * Hides or shows the header. Does nothing after this page has closed, because the header then belongs to another
-   * page.
+   * Hides or shows the wizard's buttons at the top. Does nothing after this page has closed, because another page may
+   * be open.
    */
   private hideHeader(hidden: boolean) {
     if (!this.isDestroying) this.args.onHideHeader(hidden);
@@ -186,10 +184,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
 
   // The configuration of the boxes
 
-  /**
-   * Configures the selected boxes. This goes on when the user leaves the page, because a half configured box would be
-   * useless.
-   */
+  /** Configures the selected boxes. This goes on when the user leaves the page. */
   configure = async (isConfirmed: boolean) => {
     const { location = null, profile, roomName = '' } = this.args;
     const place = location ?? this.#resumed?.audit.location;
@@ -243,8 +238,8 @@ export default class BoxSetup extends DuruComponent<Signature> {
       const network = await installation.currentNetwork();
       if (!isDuruNetwork(network)) this.ssidBeforeConfig = network;
     } catch {
-      // Some systems don't tell the name of the network. After the set-up, the page then asks the user to connect the
-      // computer to its previous network again.
+      // Some systems don't tell which network the computer is in. The client then can't check later whether the
+      // computer is back in this network, and asks the user to see to it.
     }
   }
 
@@ -272,8 +267,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
   }
 
   private async finish(installation: Installation) {
-    // If the set-up of a box has failed, wait until the user chooses Skip or Retry. If the user has left this page,
-    // nobody can choose, so don't wait.
+    // If boxes have failed, stop here: the page now asks the user what to do. Go on if the user has left the page.
     if (this.failedDevices.length > 0 && !this.isDestroying) {
       this.state = 'none';
       return;
@@ -307,8 +301,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
   }
 
   private async resume() {
-    // Wait for the end of the render. The list of reports is on the page already, and must not change during the
-    // render.
+    // Wait for the end of the render that creates this page. The reports must not change during a render.
     await Promise.resolve();
     this.reports = this.boxReports.waiting;
     this.reports.forEach(this.boxReports.hold);
@@ -326,7 +319,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
   submitToBackend = async () => {
     const { reports } = this;
     const results = await Promise.allSettled(reports.map((report) => this.boxReports.send(report)));
-    // Show the header again, so that the user can leave even if the backend never accepts the reports.
+    // Show the header again, even after a failure, so that the user can leave the page.
     this.hideHeader(false);
     if (results.length === 0 || results.some(({ status }) => status === 'rejected')) {
       const { connectBackSsid } = this;
@@ -337,7 +330,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.beginAnew();
   };
 
-  /** Deletes the refused reports, so that the user can set up other boxes here. */
+  /** Deletes those reports of this page that the backend has refused. The backend will never hear of their boxes. */
   skipReport = async () => {
     await Promise.all(this.reports.filter(this.boxReports.isRefused).map(this.boxReports.skip));
     this.beginAnew();
@@ -349,9 +342,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.hasConfigured = false;
   }
 
-  /**
-   * Hands the reports of this page over to the service `boxReports`, which sends those that the backend still lacks.
-   */
+  /** Leaves the sending of this page's reports to the service `boxReports`. */
   private letGo() {
     const { reports } = this;
     this.reports = [];
@@ -359,8 +350,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
   }
 
   /**
-   * Restarts the application. The device has stored the reports of the new boxes, and sends them to the backend after
-   * the restart.
+   * Restarts the application, if the reports about the new boxes are stored. The client sends them after the restart.
    */
   cacheAndRestart = async () => {
     try {
@@ -373,10 +363,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
     }
   };
 
-  /**
-   * Is true on Android. An Android phone leaves the network of the new box only when the application restarts, so the
-   * page restarts the application at the end.
-   */
+  /** Is true on Android. There, the page restarts the application when the user ends the set-up. */
   private get isOnPhone() {
     return this.platform.platform === 'android';
   }

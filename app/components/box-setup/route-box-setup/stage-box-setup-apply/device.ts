@@ -2,7 +2,7 @@ import { tracked } from '@glimmer/tracking';
 
 const SETUP_NETWORK = /^Duru-[a-zA-Z0-9]{6}$/;
 
-/** Tells whether a new box has opened this network for its set-up. */
+/** Tells by the network's name whether it belongs to a new box. */
 export const isDuruNetwork = (name?: string | null): name is string => Boolean(name && SETUP_NETWORK.test(name));
 
 const withoutColons = (mac: string) => mac.replaceAll(':', '');
@@ -11,7 +11,7 @@ export const networkOf = (mac: string) => `Duru-${withoutColons(mac).slice(-6)}`
 
 export const getMacSuffix = (text: string) => text.slice(-6).toLowerCase();
 
-/** Returns the label by which users tell boxes apart. The same label is on the boxes. */
+/** Returns the label by which users tell new boxes apart. It ends with the last characters of the box's MAC address. */
 export const labelOf = (network: string) => `******${getMacSuffix(network)}`;
 
 /** Returns the password for the network of a new box. The web console of the box has the same password. */

@@ -18,10 +18,7 @@ const NETWORK_CHANGE_MS = 5000;
 
 const ignore = () => {};
 
-/**
- * Limits how long a Wi-Fi command may take. On some computers, the operating system first asks the user a question, and
- * the command would wait for the answer for ever.
- */
+/** Rejects when a Wi-Fi command takes too long. */
 const withinPatience = <Result>(wish: Promise<Result>) => inTime(wish, TIMEOUT_MS.radio);
 
 /** Puts the firmware and the settings of a profile on new boxes. Each new box has a network of its own. */
@@ -55,8 +52,7 @@ export default class Installation {
       if (!isDuruNetwork(network)) return;
       await withinPatience(this.platform.forgetWifiNetwork(network, this.passwordOf(network), this.adapter));
     } catch {
-      // Go on after this failure, which the platform has logged. The computer may still be able to join the next
-      // network.
+      // Go on after a failure. The computer may still be able to join the next network.
     }
   }
 
@@ -65,8 +61,8 @@ export default class Installation {
   }
 
   /**
-   * Sends a new box its settings. Calls `configured` before the network settings, which come last: with them, the box
-   * changes its network, and can no longer answer.
+   * Sends a new box its settings. Calls `configured` before the network settings, because the box then changes its
+   * network and can no longer answer.
    */
   async configure({ notes, ssid }: Device, configured: (box: ConfiguredBox) => void) {
     const { newBoxes } = this.platform;

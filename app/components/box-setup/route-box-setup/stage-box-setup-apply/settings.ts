@@ -3,8 +3,7 @@ import type Logger from '../../../../lib/logger/index.ts';
 import type { BoxSetupProfile } from '../../../../services/cloud/operations/box-setup.ts';
 
 /**
- * Returns the profile's settings for a box of this version, with all overrides that the profile has for the version.
- * Throws if the profile has overrides and `version` isn't a version number.
+ * Returns the profile's settings for a box of this version. Overrides for this version replace the general settings.
  */
 export function settingsFor(profile: BoxSetupProfile, version: string, logger: Logger): BoxSetupProfile {
   const matching = profile.overrides.filter(

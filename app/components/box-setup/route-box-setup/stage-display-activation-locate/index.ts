@@ -89,7 +89,8 @@ export default class RouteBoxSetup_StageDisplayActivationLocate extends LocateSt
   async load() {
     if (this.question?.room) {
       this.#otherRooms = this.fetchOtherRooms();
-      // Ignore a failure for now. The user sees the error when they choose the entry for the rooms without a location.
+      // Ignore a failure here. `roomsOf` returns the same promise when the user chooses the entry for these rooms, and
+      // the page then shows the error.
       this.#otherRooms.catch(() => {});
     }
     await super.load();
