@@ -16,7 +16,10 @@ interface Item {
   obstacle?: (tab: PreferencesTab) => TextKey | null;
 }
 
-/** Reads and changes a setting of the streaming configuration. The organisation may forbid this setting. */
+/**
+ * Returns functions for one setting of the client's configuration: whether the organisation allows it, whether it is
+ * on, and one that switches it.
+ */
 const inConfiguration = (key: ConfigKey) => ({
   isAllowed: ({ currentUser }: PreferencesTab) => currentUser.videoConfig[key]?.max !== 'disabled',
   isOn: ({ session }: PreferencesTab) => session.read('config')?.[key] === 'enabled',

@@ -3,13 +3,13 @@ import type { AccessMode } from '../../../services/socket/subjects/access.ts';
 import type SocketService from '../../../services/socket/index.ts';
 import type RoomSettingsTab from './index.gts';
 
-/** The box's settings that are on or off, by their name in `SocketService`. */
+/** The settings of the box that this tab switches on and off, by their names in `SocketService`. */
 export const FLAGS = ['chainEcho', 'quadrants', 'roomMute', 'signageDisable'] as const;
 
 /** The switches of this tab. `roomCode` and `openAccess` together make one setting of the box: its access mode. */
 export type Choices = Record<(typeof FLAGS)[number] | 'roomCode' | 'openAccess', boolean>;
 
-/** Reads the switches from the box, which may send null for a setting that is off. */
+/** Returns the switches of this tab as the box's settings are now. */
 export const choicesOf = (socket: SocketService): Choices => ({
   roomCode: socket.accessMode === 'code' || socket.accessMode === 'open',
   openAccess: socket.accessMode === 'open',
@@ -93,7 +93,7 @@ interface Step {
   reset?: (tab: RoomSettingsTab) => Promise<unknown>;
 }
 
-/** The requests that change the box's settings, in their order. */
+/** The client applies or resets the box's settings one after the other, in this order. */
 export const STEPS: Step[] = [
   {
     isAllowed: ({ currentUser }) => currentUser.enableAccessMode,

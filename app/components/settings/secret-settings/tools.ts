@@ -5,7 +5,7 @@ import type SecretSettings from './index.gts';
 
 const CRASH_AFTER = 3000;
 
-/** This alert is created only once, so that the user can raise and end the same alert again and again. */
+/** The invented alert that the tools "Trigger Client Alert" and "End Client Alert" begin and end. */
 const ALERT: EmergencySyncPayload = {
   allow_location_access: false,
   authentication_token: '',
@@ -38,7 +38,7 @@ interface Tool {
   run: (panel: SecretSettings) => unknown;
 }
 
-/** Buttons that provoke events which are rare otherwise. */
+/** Buttons of the hidden panel. Most of them provoke events that are rare otherwise. */
 export const TOOLS: Tool[] = [
   {
     label: 'Simulate Recommended Update',

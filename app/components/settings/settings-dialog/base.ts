@@ -5,7 +5,7 @@ export interface SettingsSignature {
   Args: { onClose: () => unknown };
 }
 
-/** The base of both layouts of the settings. */
+/** What the two layouts of the settings have in common: the one for phones, and the one for computers and tablets. */
 export default class SettingsDialog extends DuruComponent<SettingsSignature> {
   get userName() {
     return this.currentUser.name;

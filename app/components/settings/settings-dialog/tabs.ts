@@ -9,7 +9,7 @@ import type { SettingsSignature } from './base.ts';
 
 interface Tab {
   id: 'streamSettings' | 'roomSettings' | 'preferences' | 'internalSettings';
-  /** The id of the tab on phones. The user reads this id there, too, with a capital letter and in every language. */
+  /** The id of the tab on phones. It is also the text on the tab, with a capital letter, and isn't translated. */
   mobileId: string;
   icon: string;
   /** An accessible name that is the same in all languages, so that other programs can find the tab's button. */

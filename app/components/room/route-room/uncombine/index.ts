@@ -30,7 +30,7 @@ export default class Uncombine {
     };
     try {
       await combination.destroyRecord();
-      // The user may have left the room meanwhile, and be in another one.
+      // Go to the list of rooms, unless the user has already left this room.
       if (!this.screen.isDestroying) router.transitionTo('home.rooms');
       notifications.show('check', t('route_room.uncombine_notification'));
     } catch (error) {

@@ -10,5 +10,5 @@ function withPlainData(record: LogRecord): LogRecord | (Omit<LogRecord, 'data'> 
   }
 }
 
-/** Replaces the data of records that can't be written as JSON. Otherwise the support would get no log at all. */
+/** Replaces the data of log records that can't be written as JSON. With such data, the client couldn't send the log. */
 export const sendable = ({ context, recent }: LogDump) => ({ context, recent: recent.map(withPlainData) });

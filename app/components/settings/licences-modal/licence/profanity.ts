@@ -1,4 +1,4 @@
-/** Some licences of free software contain swear words. They are masked, because pupils read the licences, too. */
+/** The client masks these swear words in the texts of licences. */
 const WORDS = new Set(
   'arse arsehole ass asshole bastard bitch bollocks bullshit cock crap cunt damn dick fuck fucked fucker fucking motherfucker piss pissed shit shitty slut twat wank wanker whore'.split(
     ' ',
