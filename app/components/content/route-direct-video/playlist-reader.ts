@@ -28,8 +28,7 @@ function linkOf({ cloud, logger }: RouteDirectVideo, item: PlaylistItem) {
 }
 
 /**
- * Returns the file of an entry. Throws if this device doesn't have the file, or if the file has changed since it was
- * saved.
+ * Returns the file of an entry. Throws if this client can't use the file, for example because it is on another device.
  */
 async function fileOf({ currentUser, platform, storage }: RouteDirectVideo, item: PlaylistItem): Promise<OpaqueFile> {
   const { client_id, file_hash, path, video_type } = item;
@@ -66,8 +65,8 @@ async function localOf(screen: RouteDirectVideo, item: PlaylistItem, meta: Video
 }
 
 /**
- * Reads the items of a playlist. `hidden` are the entries that this user can't play in this room. They must stay in the
- * playlist when the user saves it.
+ * Reads the items of a playlist. `hidden` are the links and pictures that this user can't play in this room. They must
+ * stay in the playlist when the user saves it.
  */
 export async function readPlaylist(screen: RouteDirectVideo, { video_playlist_items }: VideoPlaylist) {
   const videos: Video[] = [];

@@ -2,7 +2,7 @@ import { action } from '@ember/object';
 import DuruComponent from '../../../lib/bases/duru-component.ts';
 import { hasScreen } from '../../../screens.ts';
 
-/** The base of the header's two layouts. Tells which buttons there are, and where they lead. */
+/** The common base of the header's layouts for computers and for phones. */
 export default class PageHeader<Signature = unknown> extends DuruComponent<Signature> {
   get hasBoxSetup() {
     const { boxSetupProfiles, displayActivationProfiles } = this.currentUser;

@@ -4,8 +4,8 @@ import type Video from '../../../../lib/content-item/index.ts';
 const isLink = ({ content }: Video) => content.type === VideoTypes.URL;
 
 /**
- * Whether the item is a file that this device can't open, for example because the file is on another device. Only saved
- * playlists have such items.
+ * Whether the item is a file from a saved playlist that this client can't play, for example because the file is on
+ * another device.
  */
 const isElsewhere = ({ content }: Video) => content.status === 'unavailable';
 
@@ -13,5 +13,5 @@ export const canKeep = (video: Video, keepsFiles: boolean) => keepsFiles || isLi
 
 export const countLinks = (videos: readonly Video[]) => videos.filter(isLink).length;
 
-/** Counts the files that have not been in the playlist before. */
+/** Counts the files, except those from a saved playlist that are unavailable here. */
 export const countNewFiles = (videos: readonly Video[]) => videos.filter((video) => !canKeep(video, false)).length;
