@@ -4,8 +4,8 @@ import { loadShell } from './services/platform/host/index.ts';
 declare global {
   interface Window {
     /**
-     * The page's boot script sets this promise when the backend has chosen another version of the client for this user.
-     * It settles only if the other version can't run, so that this version has to start.
+     * The page's boot script sets this promise when another version of the client should run in place of this one. It
+     * resolves only if that version can't be found, so that this version has to start.
      */
     otherVersion?: Promise<void>;
   }

@@ -10,8 +10,7 @@ import Router from './router.ts';
 const folders = import.meta.glob(
   [
     './{routes,controllers,models,adapters,serializers,authenticators,session-stores}/**/*.ts',
-    // The page's frame, and the screens that new users see first. `screens.ts` loads each other screen when the user
-    // opens it.
+    // These templates are loaded before the client starts. `screens.ts` loads the others later.
     './templates/{application,application-*,error,index,select-org}.gts',
   ],
   { eager: true },
@@ -26,13 +25,13 @@ const services = Object.fromEntries(
 );
 
 /**
- * The modules that the framework looks up by name from the start. `screens.ts` registers the other screens when they are
- * loaded. Components aren't listed here, because the code imports them.
+ * The modules that the framework looks up by name from the start. `screens.ts` registers the other screens when they
+ * are loaded. Components aren't listed here, because the code imports them.
  */
 export default {
   ...folders,
   ...services,
-  // Sortable lists find each other through this service.
+  // The items of a sortable list find their list through this service.
   './services/ember-sortable-internal-state': { default: SortableState },
   './router': { default: Router },
   './transforms/boolean': { default: BooleanTransform },

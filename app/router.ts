@@ -6,7 +6,7 @@ import { loadScreen } from './screens.ts';
 
 /**
  * Opens the start screen when the address can't be decoded, because neither the framework nor a route could read it.
- * Such an address comes from a link that was cut off.
+ * Such an address can come from a link that was cut off.
  */
 function leaveUnreadableAddress() {
   try {
@@ -18,7 +18,7 @@ function leaveUnreadableAddress() {
 
 export default class Router extends EmberRouter {
   location = config.locationType;
-  /** The root is relative to the page's `base` element. */
+  /** The router puts the folder of the page's `base` element before this root. */
   rootURL = '/';
 
   /** Makes each transition wait until its screens are loaded. The old screen stays until then. */

@@ -16,7 +16,7 @@ const screens = new Map(Object.entries(files).map(([path, load]) => [nameOf(path
 const loads = new Map<string, Promise<void>>();
 const loaded = new Set<string>();
 
-/** Tells whether this route has a screen of its own, loaded or not. */
+/** Tells whether this route has one of the screens that are loaded late, even if it is loaded by now. */
 export const hasScreen = (route: string) => screens.has(route) || screens.has(`${route}.index`);
 
 /** Loads the screen of a route. Returns undefined when it is already loaded, or when the route has none. */
@@ -36,10 +36,7 @@ export function loadScreen(owner: Owner, route: string): Promise<void> | undefin
   return loads.get(route);
 }
 
-/**
- * Yields functions that load all other screens, and then the other parts that a lesson needs. After that, neither a
- * lesson nor an alarm has to wait for a script.
- */
+/** Yields functions that load the screens one by one, and then the other parts that a lesson needs. */
 export async function* partsAhead(owner: Owner) {
   for (const route of screens.keys()) yield () => loadScreen(owner, route);
   const { default: parts } = await loadPart(() => import('./late-parts.ts'));

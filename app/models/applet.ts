@@ -1,10 +1,7 @@
 import Model, { attr } from '@warp-drive/legacy/model';
 import type { Type } from '@warp-drive/core/types/symbols';
 
-/**
- * An applet is a page of a third party, for example for live captions. It runs on the displays of a room and in the
- * clients there.
- */
+/** A web page that runs on a room's box, and in the clients that have opened it. */
 export default class Applet extends Model {
   declare [Type]: 'applet';
 

@@ -1,7 +1,7 @@
 import Model, { attr } from '@warp-drive/legacy/model';
 import type { Type } from '@warp-drive/core/types/symbols';
 
-/** A message of the backend in the user’s inbox. */
+/** A message in the user's inbox. */
 export default class Message extends Model {
   declare [Type]: 'message';
 

@@ -2,7 +2,10 @@ import Model, { attr, hasMany, type AsyncHasMany } from '@warp-drive/legacy/mode
 import type { Type } from '@warp-drive/core/types/symbols';
 import type Room from './room.ts';
 
-/** Combines rooms, and separates them again. The combined room itself is a `room`. */
+/**
+ * Saving a new record of this type combines rooms, and deleting it separates them again. The combined room itself is a
+ * `room`.
+ */
 export default class RoomCombination extends Model {
   declare [Type]: 'room-combination';
 

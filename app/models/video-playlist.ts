@@ -5,7 +5,7 @@ import type StoreService from '../services/store/index.ts';
 
 export type PlaylistEntry = Record<string, unknown>;
 
-/** Content that is played together, in its order. */
+/** A list of content that was saved under a name. */
 export default class VideoPlaylist extends Model {
   declare [Type]: 'video-playlist';
 

@@ -5,7 +5,7 @@ import type NotificationsService from '../services/notifications/index.ts';
 import type PlatformService from '../services/platform/index.ts';
 
 declare global {
-  /** Reloads the page as soon as its server answers. The page's boot script defines this function. */
+  /** Starts the client again as soon as the server has its files. The page's boot script defines this function. */
   function startAgain(): void;
 }
 

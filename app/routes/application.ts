@@ -119,9 +119,7 @@ export default class Application extends Route {
     await this.intl.ready;
   }
 
-  /**
-   * Loads the screen with the list of rooms while the client still starts, because a signed-in user goes there next.
-   */
+  /** Loads the screen with the list of rooms while the client still starts, so that a signed-in user sees it sooner. */
   private loadRoomsScreen() {
     if (!this.session.isAuthenticated) return;
     const loading = loadScreen(this.#owner, 'home.rooms.index');
@@ -153,10 +151,10 @@ export default class Application extends Route {
     this.loadAhead().catch((error: unknown) => this.logger.warn('not all parts could be loaded ahead', { error }));
   }
 
-  /** Loads the other languages, screens and parts now, so that nobody has to wait for them later. */
+  /** Loads the other languages and screens, and the parts that a lesson needs, before the user needs them. */
   async loadAhead() {
     await firstScreen;
-    // Let the browser load the first screen's pictures first.
+    // Give the browser a moment to ask for the first screen's pictures.
     await sleep(100);
     this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
     for await (const load of partsAhead(this.#owner)) {
@@ -191,7 +189,7 @@ export default class Application extends Route {
     void this.warnIfForgotten();
   };
 
-  /** Warns the user when the browser couldn't store the sign-in, because the next reload will sign them out. */
+  /** Warns the user when the sign-in couldn't be stored, because the next reload will sign them out. */
   private async warnIfForgotten() {
     if (await this.session.store.lastWrite) return;
     await this.intl.ready.catch(() => {});
@@ -199,10 +197,7 @@ export default class Application extends Route {
     this.notifications.showWarning(words, [], { persistAfterTransition: true });
   }
 
-  /**
-   * Deletes what memory and the device's settings hold of the user who has signed out. When one of the two steps fails,
-   * the other still runs.
-   */
+  /** Deletes data of the user who has signed out. Both steps run, even if one of them fails. */
   forgetPerson = async () => {
     await Promise.allSettled([this.currentUser.clearSession(), this.storage.forgetPerson()]);
   };
@@ -219,7 +214,6 @@ export default class Application extends Route {
     this.platform.setRoomShortcuts([]);
   };
 
-  /** Logs each change of the screen. The framework itself does this only in development. */
   logRouteChange = ({ to, isAborted }: Transition) => {
     if (!isAborted) this.logger.info(`moved to ${to?.name}`);
   };

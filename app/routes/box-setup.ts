@@ -4,7 +4,7 @@ interface Model {
   stage: string;
 }
 
-/** Open to everybody, since the screen itself tells who may set up devices. */
+/** Everybody can open this route. If the user may not set up devices, the screen says so. */
 export default class BoxSetup extends DuruRoute<Model> {
   model({ stage }: Record<string, unknown>) {
     return { stage } as Model;

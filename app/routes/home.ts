@@ -17,10 +17,13 @@ import type StoreService from '../services/store/index.ts';
 import type SyncService from '../services/sync/index.ts';
 import Model from '../services/cache/home-model.ts';
 
-/** The first screen waits no longer than this for the lists. Later they appear by themselves. */
+/** After this time, the screen opens without the lists. They appear as soon as they are loaded. */
 const TIMEOUT_MS = 5000;
 
-/** Loads the lists that every signed-in screen shows, and follows their changes. */
+/**
+ * Loads the organisation's rooms and groups for the signed-in screens, and loads them again when the backend reports
+ * changes.
+ */
 export default class Home extends AuthenticatedRoute<Model> {
   @service declare boxReports: BoxReportsService;
   @service declare cache: CacheService;
@@ -39,8 +42,8 @@ export default class Home extends AuthenticatedRoute<Model> {
 
   async model() {
     this.subscribe();
-    // Report new boxes that the backend hasn't heard of yet. The screens for the setup of boxes do this themselves, and
-    // show the result.
+    // Send the stored reports about new boxes to the backend. The screens for the setup of boxes do this themselves,
+    // and show the result.
     void this.boxReports.sendWaiting();
     const model = (this.#model = new Model(this.cache, this.platform, {
       fetchAnnouncementGroups: this.fetchAnnouncementGroups,
@@ -85,8 +88,7 @@ export default class Home extends AuthenticatedRoute<Model> {
   }
 
   /**
-   * Loads a list or a record. Fails when somebody else has signed in meanwhile, because the answer isn't meant for
-   * them.
+   * Loads a list or a record for the signed-in user. Fails if this user isn't signed in any more when the answer comes.
    */
   private async load<Result>(what: string, fetch: () => Promise<Result>) {
     const { partyKey } = this.currentUser;
@@ -100,7 +102,7 @@ export default class Home extends AuthenticatedRoute<Model> {
     }
   }
 
-  /** Deletes the token that opens the default room without a code, if another room is the default one now. */
+  /** Deletes the token that opens a room without its code, unless this room is still the default one. */
   private forgetStaleRoomCodeToken(rooms: Room[]) {
     const token = this.storage.read('room_code_token_info');
     if (!token || rooms.find((room) => room.default)?.id === token.room_id) return;

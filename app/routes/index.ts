@@ -11,8 +11,8 @@ interface Model {
 }
 
 /**
- * The start screen before the sign-in. Signed-in users go on to their rooms, or to a step that they have to finish
- * before.
+ * The start screen, for people who haven't signed in. Signed-in users are sent on to another screen, such as the list
+ * of rooms.
  */
 export default class Index extends DuruRoute<Model> {
   @service declare boxReports: BoxReportsService;

@@ -96,8 +96,8 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
   }
 
   fetchOrganisations: Fetch = async (query, isRetry) => {
-    // If an identity provider has named the user's school district, the list that loads by itself shows the schools of
-    // this district. A search by the user must work even when the district's schools can't be loaded.
+    // The list that loads by itself shows the schools of the district that an identity provider has named, if there is
+    // one. A search by the user ignores the district.
     const district = 'detect' in query ? this.currentUser.idpLoginData?.districtId : null;
     if (district) this.logger.info('adding clever district id to search query', { clever_district_id: district });
     try {
@@ -110,8 +110,8 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
       return organisations;
     } catch (error) {
       this.logger.warn('failed to load organisations', { error });
-      // The client repeats a failed request by itself, and warns the user only after the first failure. The request may
-      // fail before this screen opens, so the warning must stay when the screen opens.
+      // Don't warn the user again when the client repeats a failed request by itself. The request may have failed
+      // before this screen opens, so keep the warning when it opens.
       if (!isRetry) {
         const text = this.intl.t('routes_select_org.loading_error_notification');
         this.notifications.showWarning(text, [], { persistAfterTransition: true });

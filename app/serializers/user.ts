@@ -2,7 +2,7 @@ import { service } from '@ember/service';
 import type IntlService from '../services/intl/index.ts';
 import ApplicationSerializer from './application.ts';
 
-/** When somebody registers, this tells the backend in which language to write its mails to the new user. */
+/** When somebody registers, this also tells the backend the language of the client. */
 export default class UserSerializer extends ApplicationSerializer {
   @service declare intl: IntlService;
 

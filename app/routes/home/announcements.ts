@@ -37,10 +37,10 @@ export default class Announcements extends AuthenticatedRoute<HomeModel> {
   @action
   willTransition(transition: Transition) {
     const { discardChangesTransition, message } = this.announcements;
-    // Don't ask when the text is kept: on the way to an emergency's screen, and when only a parameter of the address
-    // changes. An alert opens without a question, too.
+    // Don't ask when the text is kept: when only a parameter of the address changes, or when the screen for an
+    // emergency's texts opens. Don't ask during an alert, either.
     const goesOn = [this.routeName, EMERGENCY_SCREEN].includes(transition.to?.name ?? '');
-    // With true, the framework goes on to the room's route, which may ask the user a question of its own.
+    // After true, the framework also asks the parent routes. The room's route may have a question of its own.
     if (!message || goesOn || discardChangesTransition || this.emergency.activeUnacknowledgedDeviceAlert) return true;
     this.announcements.askBefore(transition);
     return false;

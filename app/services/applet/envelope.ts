@@ -5,7 +5,7 @@ export const sourceP = labelP(
   orP(strLiteralP('duru-applet-sdk'), strLiteralP('duru-box'), strLiteralP('duru-client')),
 );
 
-/** The envelope of every message that an applet's page, the client or the box sends. Other fields are dropped. */
+/** The envelope of the messages to and from an applet's page. Other fields are dropped. */
 export const baseAppletMessageP = labelP(
   'baseAppletMessageP',
   objectP({ message_id: stringP, payload: unknownP, source: sourceP, type: stringP }),

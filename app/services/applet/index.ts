@@ -58,7 +58,7 @@ export default class AppletService extends DuruService {
    * the applet there.
    */
   @tracked appletCustomParams: object | null = null;
-  /** Is true when the user has opened the running applet in this client. */
+  /** Is true when this client shows the running applet, or will show it as soon as it runs. */
   @tracked userActivatedApplet = false;
   /**
    * The built-in applet that the user wants instead of the running one. Is set while the user is asked to confirm the
@@ -66,7 +66,7 @@ export default class AppletService extends DuruService {
    */
   @tracked swapAppletTarget: 'live-captions' | 'whiteboard' | null = null;
 
-  // The running applet's page sets these values by its messages to the client
+  // The running applet's page sets these three values.
 
   @tracked captions: string[] = [];
   @tracked clientViewMode: ViewMode = 'normal';
@@ -161,7 +161,7 @@ export default class AppletService extends DuruService {
     return this.currentRunning !== null && this.userActivatedApplet;
   }
 
-  // Who may start and open applets
+  // Rights and buttons
 
   get canStartApplet() {
     return this.currentUser.isPresenter;
@@ -204,8 +204,8 @@ export default class AppletService extends DuruService {
   // Starting
 
   /**
-   * Opens the applet in this client. Also starts it on the box, unless it runs there already or this user may not start
-   * it.
+   * Starts the applet on the box, unless it runs there already or this user may not start it. This client then shows
+   * the applet that runs.
    */
   async activate(applet: Applet, customParams: object | null = null) {
     const { canStartApplet, currentRunning: running, logger, socket } = this;
@@ -263,8 +263,8 @@ export default class AppletService extends DuruService {
   }
 
   /**
-   * Makes the whiteboard applet open the picture that the client has stored for it under `storageKey`. Rejects when the
-   * applet is missing or doesn't start, or when this user may not start it.
+   * Tells the whiteboard applet to open the picture that the client has stored for it under `storageKey`. If the applet
+   * isn't open in this client yet, this only opens it. Rejects when that isn't possible.
    */
   async activateWhiteboardForAnnotation(storageKey: string) {
     const { isWhiteboardRunning, sendToApplet, whiteboardApplet: applet } = this;
@@ -315,10 +315,7 @@ export default class AppletService extends DuruService {
     this.sendAndExpectFromApplet = null;
   }
 
-  /**
-   * Offers a share to the running applet, which may handle it in place of this client. Resolves with true if the applet
-   * does so.
-   */
+  /** Asks the running applet whether it handles a share in place of this client. Resolves with true if it does. */
   async attemptScreenShareIntercept({ isHidden, isRestart, streamSource }: Interception) {
     const { currentRunning: running, logger, sendAndExpectFromApplet } = this;
     if (!running?.enable_screen_share_intercept) return false;
@@ -346,7 +343,8 @@ export default class AppletService extends DuruService {
     this.canLeaveRoom = true;
     if (this.swappingApplet) return;
     this.userActivatedApplet = false;
-    // When an applet that isn't built in ends, the user stays on the applets' screen, which offers the other ones.
+    // When a built-in applet ends, close the applets' screen. After another applet, this screen itself decides whether
+    // it stays open.
     const leaves = before !== null && !this.isGeneric(before.id);
     if (leaves && this.router.currentRouteName === SCREEN) this.router.transitionTo(ROOM);
   };

@@ -89,8 +89,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   }
 
   /**
-   * Joins the room as soon as this tab may show it. A second tab only shows a notice, because the box would take it for
-   * another device.
+   * Joins the room as soon as this tab may show the client. A second tab only shows a notice until the first one is
+   * closed.
    */
   private async join(visit: Visit) {
     const { room } = visit;
@@ -125,7 +125,9 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.platform.markActiveOnDisk(false);
   }
 
-  /** The user's own widgets on the displays, except timers. They end when the user leaves the room. */
+  /**
+   * The widgets that end when this user leaves the room: all of the user's own widgets on the displays, except timers.
+   */
   get myNonTimerWidgetDisplays() {
     return this.socket.widgetDisplays.filter(
       (display) => this.socket.displayBelongsToMe(display) && display.data.widget_config?.type !== WidgetTypes.TIMER,
@@ -158,14 +160,14 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       visit.wasConnected = true;
       visit.isKicked = false;
       this.roomCodeChecked = false;
-      // If the link is lost later, the room may have a new code by then, and the box refuses the old one. The user
-      // typed the old code correctly, so the client mustn't warn of a wrong code.
+      // The box has accepted the code. If it refuses the same code later, the room has got a new one, so don't warn the
+      // user of a wrong code then.
       visit.isRoomCodeTyped = false;
       this.sendConfig();
     } else if (visit.wasConnected) {
       visit.wasConnected = false;
-      // When the box has sent the user out of the room, don't open the room's first screen: the client may just be
-      // asking the user whether to discard an unsent announcement.
+      // If the box has sent the user out of the room, `handleKicked` opens the list of rooms. Don't open the room's
+      // first screen then.
       if (!visit.isKicked) next(this.showDoor);
     }
     if (this.socket.sessionExpired) this.showDoor();
@@ -196,8 +198,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   };
 
   /**
-   * Opens the room's first screen when the user isn't connected to the room, because only this screen shows the reason.
-   * A user on the whiteboard stays there, and can go on drawing.
+   * Opens the room's first screen, the only one that shows why the user isn't connected to the room. A user on the
+   * whiteboard stays there, and can go on drawing.
    */
   private showDoor = () => {
     if (this.router.currentRouteName !== WHITEBOARD) this.returnToRoom();
@@ -232,8 +234,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   };
 
   /**
-   * Enters the next room only when the list of rooms is open. A box that restarts sends its users to the same room
-   * again, and going from a room straight to itself would change nothing.
+   * Enters the next room only when the list of rooms is open. It may be the same room again, and going from a room
+   * straight to itself would change nothing.
    */
   private async enterFromList(roomId: string) {
     await sleep(STEP);

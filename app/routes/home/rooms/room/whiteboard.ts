@@ -6,7 +6,7 @@ import type PlatformService from '../../../../services/platform/index.ts';
 import type StorageService from '../../../../services/storage/index.ts';
 
 export interface WhiteboardModel {
-  /** The text "whiteboard" for a board without a picture, or the address of a picture to draw on. */
+  /** The text "whiteboard" for the user's own boards, or the address of a picture to draw on. */
   url: string;
   backRoute: string;
   annotatingCamera: boolean;
@@ -27,7 +27,9 @@ export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
     return { annotatingCamera, backRoute: params.back_route, storage: this.storage, url: params.url };
   }
 
-  /** Returns to the room after a reload, because the picture to draw on was lost with the old page. */
+  /**
+   * If the user drew on a picture, returns to the room after a reload, because the picture was lost with the old page.
+   */
   redirect({ url }: WhiteboardModel, { from }: Transition) {
     if (url !== 'whiteboard' && !from) this.router.transitionTo('home.rooms.room');
   }
