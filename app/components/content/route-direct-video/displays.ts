@@ -5,7 +5,7 @@ export interface DisplayOption {
   name: string;
 }
 
-/** The displays with videos that this user may control, named after their screens. */
+/** The displays that play something now and that the user may control. Each is named after its screens. */
 export function playableDisplays(socket: SocketService): DisplayOption[] {
   const nameOf = (position: number) => socket.screens[position - 1]?.screen_name || `Display ${position}`;
   return socket.videoDisplays
