@@ -1,6 +1,6 @@
 // Import the logger first, so that the log also has what the other modules report while they load.
 import './lib/logger/index.ts';
-import '@warp-drive/ember/install'; // before any record
+import '@warp-drive/ember/install'; // must run before the client creates a record
 import Application from '@ember/application';
 import config from './config/index.ts';
 import './styles/index.css';

@@ -13,12 +13,12 @@ import type StoreService from '../services/store/index.ts';
 
 const UNCONFIRMED = 'You have to confirm your email address before continuing.';
 const TIMEOUT = 15_000;
-/** The speed of a slow line in bytes per ms. Large requests get more time, because a log can have some megabytes. */
+/** A request may take one more millisecond for this many characters that it sends. */
 const SLOW_LINE = 25;
 /** The limit for the request of a single room is shorter, because the user waits to enter this room. */
 const ONE_ROOM_TIMEOUT = 5000;
 
-/** Is true after a network error, or if the backend failed while it answered. Such a request is sent once more. */
+/** Is true after a network error, and after an answer with a status of 500 or higher. */
 const wasLost = (error: unknown) => error instanceof TypeError || error instanceof ServerError;
 
 interface Payload {
@@ -26,7 +26,7 @@ interface Payload {
   errors?: Record<string, string | string[]>;
 }
 
-/** Sends the record store's requests, with the same address and credentials as the cloud service. */
+/** Sends the requests of the record store to the backend. */
 export default class ApplicationAdapter extends RESTAdapter {
   @service declare currentUser: CurrentUserService;
   @service declare platform: PlatformService;
@@ -40,9 +40,9 @@ export default class ApplicationAdapter extends RESTAdapter {
 
   namespace = config.apiNamespace;
 
-  /** For each address, the time at which the newest answer was requested. */
+  /** For each address, the time at which the client asked for the newest answer that it has. */
   #newest = new Map<string, number>();
-  /** The errors by which the backend says that the user's email address isn't confirmed. */
+  /** The errors of those requests that the backend has refused because the user's email address isn't confirmed. */
   #unconfirmed = new WeakSet();
 
   // @ts-expect-error the same
@@ -70,8 +70,8 @@ export default class ApplicationAdapter extends RESTAdapter {
   }
 
   /**
-   * Sends a request again when its answer is out of date: a newer answer has come first, or the user has changed a
-   * favourite or the default room meanwhile.
+   * Sends a request. Repeats a GET request if its answer is out of date: a newer answer has come first, or the user has
+   * changed a favourite or the default room meanwhile.
    */
   async ajax(...request: Parameters<RESTAdapter['ajax']>): ReturnType<RESTAdapter['ajax']> {
     const [url, method] = request;
@@ -89,7 +89,7 @@ export default class ApplicationAdapter extends RESTAdapter {
     const isSameParty = () => this.currentUser.partyKey === partyKey;
     try {
       const payload = await super.ajax(...request);
-      // Drop the answer when somebody else has signed in: they would see the favourites of the last user.
+      // Drop the answer if the signed-in user has changed: the new user would see the last user's favourites.
       if (!isSameParty()) throw new Error('somebody else is signed in now');
       return payload;
     } catch (error) {

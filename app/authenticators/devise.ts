@@ -30,8 +30,8 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
   logger = Logger.create(this);
 
   /**
-   * Signs a user in with a password, with the answer of an identity provider, or with the token of a saved user.
-   * Rejects with the backend's reply when the user must first choose a school of their district.
+   * Signs a user in with a password, with the answer of an identity provider, or with the user's token. Rejects with
+   * the backend's reply when the user must first choose a school of their district.
    */
   override async authenticate(data: Data | KnownUser): Promise<Authenticated> {
     const request = isKnownUser(data) ? this.cloud.verifyUser(data.email, data.token) : this.cloud.signInUser(data);
@@ -49,9 +49,8 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
   }
 
   /**
-   * Never rejects: if the backend doesn't confirm the user, they stay signed in with the stored data. The session is
-   * then marked as `offline`, and ends if its identity has expired. If the backend is only overloaded, the session
-   * isn't marked, because a whole school would be signed out.
+   * Never rejects. If the backend doesn't confirm the user, this returns the stored data. They are marked as `offline`,
+   * unless the backend has answered with an error that may pass, such as an overload.
    */
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {

@@ -15,14 +15,14 @@ export default class GuestAuthenticator extends BaseAuthenticator {
 
   logger = Logger.create(this);
 
-  /** Signs a guest in by their code, which also tells the organisation. The name is known only to this device. */
+  /** Signs a guest in by their code. The code also tells the organisation. */
   override async authenticate(code: string, name: string): Promise<Authenticated> {
     const { guest, organisation } = await this.session.whileWanted(this.lookUp(code));
     this.session.write('organisation', organisation);
     return { guest: { ...guest, name } };
   }
 
-  /** Never rejects: if the backend doesn't confirm the guest, they stay signed in with the stored data. */
+  /** Never rejects. If the backend doesn't confirm the guest, this returns the stored data. */
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {
       const { code = '', authentication_token = '', name } = stored.guest ?? {};

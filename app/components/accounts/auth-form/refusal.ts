@@ -1,7 +1,7 @@
 import { tryParseJson } from '../../../lib/util/tryParseJson.ts';
 import type { Data } from '../../../services/cloud/request.ts';
 
-/** The answer to a refused sign-in: an error text, or the district in which the user must first choose a school. */
+/** Why a sign-in has failed: the request that failed, or the district in which the user must first choose a school. */
 export interface Refusal {
   body?: string;
   error?: string;

@@ -7,11 +7,11 @@ interface Page {
   type: string;
   mode: AuthMode;
   path: (organisationId: string) => string;
-  /** The page reports its result in a message. This is the value of that message's field `message`. */
+  /** The client recognises the page's answer by this text. */
   answer: string;
-  /** Is true if the page must be told that the client has opened it. */
+  /** Is true if the address of the page gets the parameter `source=client`. */
   hasSource?: boolean;
-  /** Is true if the page connects another account to the user who is signed in. */
+  /** Is true if the address of the page gets the user's e-mail address and token. */
   hasUser?: boolean;
 }
 
