@@ -63,7 +63,7 @@ export function fitWindow(floating: Window, strip: HTMLElement, fitted: ReturnTy
       fitted = { height, width };
       hasFailed = false;
     } catch (error) {
-      // Browsers allow a resize only right after a click.
+      // Browsers allow a resize only right after a click. The next check tries again.
       if (!hasFailed) logger.warn('failed to resize pip window, will retry', { error, ...sizes });
       hasFailed = true;
     }

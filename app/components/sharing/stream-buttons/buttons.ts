@@ -1,6 +1,6 @@
 import type StreamControls from '../../../lib/bases/stream-controls.ts';
 
-/** A button for a running share. Each screen draws the button in its own way, and has its own words for it. */
+/** A button for a running share, such as the one for the privacy mode. Each screen passes in its own label. */
 export interface StreamButton {
   label: string;
   /** The button's name for programs such as tests. It is the same in all languages. */

@@ -8,7 +8,7 @@ export interface IceMessage {
 
 const IPV4 = /^(?:(?:25[0-5]|2[0-4]\d|1\d\d|[1-9]?\d)(?:\.(?!$)|$)){4}$/;
 
-/** Returns null if the address isn't an IPv4 address. Throws if the message holds no valid candidate. */
+/** Reads a candidate that the box has sent. Returns null if it has an address that isn't an IPv4 address. */
 export function readCandidate({ candidate, sdpMLineIndex }: IceMessage) {
   const read = new RTCIceCandidate({ candidate: candidate ?? '', sdpMLineIndex: sdpMLineIndex ?? 0 });
   return read.address && !IPV4.test(read.address) ? null : read;

@@ -56,8 +56,7 @@ export async function captureCamera(
   isCurrent: () => boolean,
 ): Promise<MediaStream> {
   const { logger, mediaDevices, notifications, platform, stream } = bridge;
-  // If a running share can't change to the camera, the client returns to the room's screen. The notice must stay
-  // visible there.
+  // The client may open another of its screens now. The notice must stay visible there.
   const tell = (text: string) => notifications.show('video-off', text, [], { persistAfterTransition: true });
   logger.info('starting camera stream', { camera });
   try {

@@ -11,7 +11,7 @@ interface Film {
   video: PlayedVideo | null;
 }
 
-/** Plays films of this computer in the room. Each film has its own connection to the box. */
+/** Plays films of this computer in the room. Each display that plays one has its own connection. */
 export class Films {
   /** The keys are ids of displays: several displays can play the same film, each at its own position. */
   #playing = new Map<string, Film>();
