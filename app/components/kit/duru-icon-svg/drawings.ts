@@ -20,8 +20,7 @@ async function load(file: string) {
   const drawing = await fetch(file)
     .then((answer) => answer.text())
     .then(read, () => undefined);
-  // The request fails without a network or when the server is busy. Forget a failed request, so that the next use of
-  // the icon sends a new one.
+  // Forget a failed request, so that the next use of the icon sends a new one.
   if (drawing) drawings.set(file, drawing);
   else fetches.delete(file);
   return drawing;
@@ -33,7 +32,7 @@ async function load(file: string) {
  */
 export const drawingOf = (file: string) => drawings.get(file);
 
-/** Resolves with `undefined` when there is no such icon, or no network. */
+/** Resolves with `undefined` if the file can't be fetched or holds no icon. */
 export function fetchDrawing(file: string) {
   const running = fetches.get(file) ?? load(file);
   fetches.set(file, running);

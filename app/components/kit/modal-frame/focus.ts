@@ -18,7 +18,7 @@ export function keepFocusInside(frame: HTMLElement, event: KeyboardEvent) {
   const wrapped = event.shiftKey ? controls.at(-1) : controls[0];
   const { activeElement } = document;
   const outside = !frame.contains(activeElement) || (event.shiftKey && activeElement === frame);
-  // For a moment after a dialog opens, all its controls are disabled. Tab would then lead to the page behind it.
+  // For a moment, a dialog may have no enabled control. Even then, Tab must not lead to the page behind the dialog.
   if (!outside && edge && activeElement !== edge) return;
   event.preventDefault();
   (wrapped ?? frame).focus();

@@ -4,8 +4,8 @@ import { modifier } from 'ember-modifier';
 import { isFocusFree } from '../../../lib/util/focus.ts';
 
 /**
- * The buttons of a dialog are disabled for this time after they have appeared. The second press of a hurried double
- * press can come this late, and must not hit them.
+ * How long buttons stay disabled after they have appeared or moved. The second press of a hurried double press must not
+ * hit them.
  */
 export const SETTLES_IN_MS = 500;
 
@@ -20,8 +20,7 @@ export default class Settling {
   /** The last value of `reason` for which the buttons were disabled and are enabled again. */
   @tracked private over: unknown = this;
   /**
-   * A copy of `over` for the modifier `follow`. It is untracked, because `follow` would otherwise run again at each
-   * change.
+   * Like `over`, but not tracked. If the modifier `follow` read `over`, it would run again at each change of `over`.
    */
   #settled: unknown;
   #focused: Element | null = null;
@@ -43,7 +42,7 @@ export default class Settling {
     if (reason === this.#settled) return undefined;
     this.#settled = undefined;
     if (!isGiven(reason)) return undefined;
-    // Forget the last value of `reason`, so that the buttons are disabled again if this value comes back.
+    // `reason` has changed. Forget its last value, so that the buttons are disabled again if that value comes back.
     this.over = this;
     // A button loses the focus when it is disabled. Remember the button, to give the focus back to it later.
     if (content.contains(document.activeElement)) this.#focused = document.activeElement;
