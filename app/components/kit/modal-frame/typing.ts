@@ -1,12 +1,11 @@
-/** A user who has pressed no key for this time has stopped typing for now. Between two words, people pause for less. */
+/** When no key has been pressed for this long, the client assumes that the user has paused. */
 const PAUSE_MS = 1500;
 
 const WRITING = 'input, textarea, [contenteditable]:not([contenteditable="false"]), iframe';
 
 /**
- * Gives the keyboard focus to a question that has opened by itself. While the user types in a field, the question waits
- * for a pause. If the user then goes on typing, the letters still go into the field. Returns a function that ends the
- * wait.
+ * Gives the keyboard focus to a dialog that has opened by itself. If the user is in a text field, waits for a pause in
+ * the typing. Letters that the user types later still go into the field. Returns a function that ends all this.
  */
 export function focusWhenTypingPauses(question: HTMLElement) {
   const field = document.activeElement;
@@ -19,7 +18,8 @@ export function focusWhenTypingPauses(question: HTMLElement) {
   const wait = () => {
     window.clearTimeout(pause);
     pause = window.setTimeout(() => {
-      // The user may be typing in an iframe, such as an applet. This page can't hear those keys.
+      // If an iframe has the focus, such as an applet's page, leave it there: the user may be typing, and this page
+      // can't hear those keys.
       if (!question.contains(document.activeElement) && document.activeElement?.localName !== 'iframe')
         question.focus();
     }, PAUSE_MS);

@@ -1,6 +1,6 @@
 import { tracked } from '@glimmer/tracking';
 
-/** An item that the user can select. The component that shows the list must change `selected` itself. */
+/** An item of a `MultiSelectList`. The list doesn't change `selected` itself: its function `onSelect` must do that. */
 export default class SelectableItem<Value = unknown> {
   @tracked selected: boolean;
 

@@ -5,12 +5,15 @@ import type Room from '../../../models/room.ts';
 import type CacheService from '../../../services/cache/index.ts';
 
 const CHUNK = 20;
-/** The first key press shows only this many results at once, because the first rows take longest to render. */
+/** The first search shows only this many results at first, so that they appear sooner. */
 const FIRST = 8;
-/** The other results follow after this time. It is long enough for the browser to paint the first rows. */
+/** The other results follow after this time, so that the browser can draw the first ones before. */
 const REST_AFTER_MS = 30;
 
-/** The results of a search, twenty at a time. A refresh of the rooms doesn't change them. */
+/**
+ * The results of a search for rooms: first up to twenty, and up to twenty more each time the user asks for more. When
+ * the list of rooms changes, the results stay the same.
+ */
 export default class SearchResults {
   @tracked shown: Room[] = [];
 

@@ -55,7 +55,7 @@ export default class RoomsLayout extends DuruComponent<RoomsSignature> {
   /** The default room has a tile of its own, so the favourites leave it out. */
   includeRoomInFavourites = (room: Room) => !(room.default && this.currentUser.enableDefaultRooms);
 
-  // Nearby rooms, which the client finds by Bluetooth
+  // Nearby rooms
 
   get nearbyRoomsEnabled() {
     return this.bluetooth.isSupported && this.storage.bluetoothEnabled && this.currentUser.enableBluetooth;

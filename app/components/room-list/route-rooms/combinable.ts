@@ -1,8 +1,8 @@
 import type Room from '../../../models/room.ts';
 
 /**
- * What the user has selected in the room list on computers: nothing, one room, or a range. A range has all rooms from
- * the one that was clicked first (`anchor`) to the one that was clicked last (`endpoint`).
+ * What the user has selected in the list of rooms: nothing, one room, or a range. A range lies between the room that
+ * was clicked first (`anchor`) and the one that was clicked last (`endpoint`), and includes both.
  */
 export type Selection =
   | { type: 'none' }
@@ -12,8 +12,8 @@ export type Selection =
 export const NOTHING: Selection = { type: 'none' };
 
 /**
- * Tells whether a room can be combined with others. Inactive rooms and combined rooms can't. Rooms without a group
- * can't either, unless the organisation has no groups.
+ * Tells whether a room can be combined with others. If the organisation has groups of rooms, only rooms in a group can
+ * be combined.
  */
 export function roomIsCombinable(room: Room, hasRoomGroups: boolean) {
   if (room.isInactiveOrUnsupported || room.isRoomCombination || room.containerised) return false;

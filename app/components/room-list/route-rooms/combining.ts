@@ -8,7 +8,7 @@ import type RoomCombination from '../../../models/room-combination.ts';
 import type Room from '../../../models/room.ts';
 import { NOTHING, roomIsCombinable, roomsAreCombinable, roomsOf, type Selection } from './combinable.ts';
 
-/** The pause before the client enters the combined room, because its boxes must restart first. */
+/** The client waits this long before it enters a new combined room, because the room's boxes restart. */
 const JOIN_AFTER = 2000;
 
 type List = Pick<
@@ -23,9 +23,8 @@ interface Refusal {
 /** Lets the user choose rooms of the list and combine them into one. */
 export default class Combining {
   @tracked isCombining = false;
-  /** The rooms that the user has picked one by one to combine them, in the order of the clicks. */
+  /** The rooms that will be combined, without those of a selected range. */
   @tracked roomsCombining: Room[] = [];
-  /** What the user has selected by clicks in the room list on computers: one room, or all rooms between two clicks. */
   @tracked selection: Selection = NOTHING;
   @tracked showCombineDialog = false;
 
@@ -83,8 +82,8 @@ export default class Combining {
   }
 
   /**
-   * Handles a click with Shift: selects all rooms from the one that was selected first to the clicked one. Returns
-   * false if no room was selected, or if these two rooms can't be combined.
+   * Handles a click with Shift: selects the range from the first selected room to the clicked one. Returns false if no
+   * room was selected, or if the two rooms are in different groups.
    */
   selectRange(collection: Room[], endpoint: Room) {
     const { selection } = this;
@@ -107,8 +106,8 @@ export default class Combining {
   }
 
   /**
-   * Handles a click with Control: begins to combine the selected room with the clicked one. Returns false if no single
-   * room was selected, or if these two rooms can't be combined.
+   * Handles a click with Control or Command: begins to combine the selected room with the clicked one. Returns false if
+   * no single room was selected, or if these two rooms can't be combined.
    */
   pickBeside(room: Room) {
     const { selection } = this;
