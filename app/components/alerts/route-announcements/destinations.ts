@@ -15,7 +15,7 @@ export const isRoomUnavailable = (type: GroupType, room: Room) => !room[SUPPORT[
 export const isGroupUnavailable = (type: GroupType, { boxes }: Group) =>
   !boxes?.length || boxes.some((box) => !box[SUPPORT[type]]);
 
-/** Returns the rooms of a room group, and of all groups below it, that an announcement can reach. */
+/** Returns the rooms of a room group and of all groups below it, except rooms that can't show such an announcement. */
 export const roomsOf = (type: GroupType, { id, descendant_ids }: RoomGroup, rooms: Room[]) =>
   findRoomsInRoomGroup({ id: id ?? '', descendant_ids: descendant_ids ?? [] }, rooms, (room) =>
     isRoomUnavailable(type, room),

@@ -18,6 +18,6 @@ const CLOCK = new Intl.DateTimeFormat('en-US', { hour: 'numeric', minute: '2-dig
 export function formatStart(date: string, seconds: number) {
   const midnight = new Date(`${date.slice(0, 10)}T00:00`);
   if (isNaN(midnight.getTime())) return '';
-  // Some browsers put a narrow space before AM and PM.
+  // Some browsers put a narrow space before AM and PM. Replace it by a normal space.
   return CLOCK.format(midnight.getTime() + seconds * 1000).replace(/\s/g, ' ');
 }

@@ -10,10 +10,7 @@ const ids = (records: { id: string | null }[]) => records.map(({ id }) => id ?? 
 /** A combined room stands for several rooms, which `room_ids` lists. For a single room, that list may be empty. */
 const roomIds = (rooms: Room[]) => rooms.flatMap(({ id, room_ids }) => (room_ids?.length ? room_ids : (id ?? [])));
 
-/**
- * Counts the displays that will show a text. An announcement group only lists its boxes, so each box counts as one
- * display.
- */
+/** Counts the screens that will show a text. For an announcement group, each box counts as one screen. */
 export function countDisplays({ announcementGroup, roomGroups, rooms }: Destinations, allRooms: Room[]) {
   if (announcementGroup) return announcementGroup.boxes?.length ?? 0;
   const reached = [...rooms, ...roomGroups.flatMap((group) => roomsOf('text', group, allRooms))];

@@ -1,6 +1,6 @@
 /** Finds and opens the cameras, the microphones and the screen of this computer for an announcement. */
 
-/** Boxes don't show more than 720 lines. */
+/** The picture of an announcement has at most 720 lines. */
 const HEIGHT = { ideal: 720, max: 720 };
 
 export interface DeviceOption {
@@ -27,7 +27,7 @@ export const openCamera = (id: string) =>
     video: { deviceId: { exact: id }, frameRate: { min: 15, max: 30 }, height: HEIGHT },
   });
 
-/** Captures the main screen. The desktop application's browser doesn't ask the user which screen to share. */
+/** Captures a screen. The desktop application's browser chooses the screen without asking the user. */
 export const openScreen = () =>
   navigator.mediaDevices.getDisplayMedia({ audio: false, video: { displaySurface: 'monitor', height: HEIGHT } });
 

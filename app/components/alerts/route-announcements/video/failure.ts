@@ -1,7 +1,7 @@
 import type { BroadcastStatus } from '../../../../services/broadcast/boxes.ts';
 import type IntlService from '../../../../services/intl/index.ts';
 
-/** Returns the text that tells the user why the announcement can't be shown. */
+/** Returns the text that tells the user why the announcement has failed. */
 export function explainFailure(status: BroadcastStatus | null, t: IntlService['t']) {
   if (!status?.numErrorBoxes) return t('route_announcements_video.announcement_generic_error');
   const { numBusyBoxes, numBusyBoxesAnnouncement, numBusyBoxesEmergency, numErrorBoxes } = status;

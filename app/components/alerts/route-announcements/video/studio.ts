@@ -4,7 +4,7 @@ import type RouteAnnouncements_Video from './index.gts';
 import Picture from './picture.ts';
 import { followVolume } from './volume.ts';
 
-/** The warnings that the chosen camera or microphone is no longer connected. */
+/** The keys of the texts that warn the user when the chosen camera or microphone is no longer connected. */
 const CAMERA_GONE = 'route_announcements_video.camera_not_available_error';
 const MICROPHONE_GONE = 'route_announcements_video.microphone_not_available_error';
 
@@ -212,8 +212,8 @@ export default class Studio {
   }
 
   /**
-   * Tells the user why the camera didn't open. If it is gone or can't record the wanted picture, returns another camera
-   * for one more try.
+   * Handles a camera that didn't open. If it is gone or can't record the wanted picture, returns another camera for one
+   * more try.
    */
   #explain(error: unknown, option: DeviceOption, isSecondTry: boolean) {
     const name = error instanceof DOMException || error instanceof Error ? error.name : '';
