@@ -78,7 +78,7 @@ export function playVideo(
   video.addEventListener('ended', () => tell('eos'));
   video.addEventListener('error', () => onBroken(new Error(video.error?.message ?? 'no film')));
 
-  /** Returns the film's sound for the box, and keeps it silent on this computer. */
+  /** Returns the film's sound as a stream. On this computer, the film stays silent. */
   function route() {
     const source = audio.createMediaElementSource(video);
     const silence = audio.createGain();

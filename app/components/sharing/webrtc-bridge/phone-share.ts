@@ -26,18 +26,18 @@ export class PhoneShare {
    * set. Then this is null.
    */
   #stashed: IceMessage[] | null = [];
-  /** The messages for the box that contain the plugin's offer and its ICE candidates. */
+  /** The messages with the plugin's offer and its ICE candidates. The client may have to send them to the box again. */
   #offer: object[] = [];
   /**
-   * The socket's `linkCount` when the plugin's latest message was sent to the box. A higher `linkCount` means that the
-   * client has connected to the box again since. Is null if the box didn't list the display when the message was sent.
+   * The socket's `linkCount` when the client sent the plugin's latest message to the box. If `linkCount` has changed
+   * since, that link to the box is gone. Is null if there was no message yet, or no display to send it for.
    */
   #offeredOn: number | null = null;
 
   constructor(
     private bridge: WebrtcBridge,
     private plugin: Plugin,
-    /** Is called when the share has ended by itself, or could not begin. */
+    /** Is called when the share has ended, or could not begin. */
     private ended: (error?: unknown) => void,
   ) {}
 
@@ -65,7 +65,7 @@ export class PhoneShare {
     this.plugin.stopScreenShare();
   }
 
-  /** Sends the offer again when there is a new link to the box: the offer or its answer was lost with the old link. */
+  /** Sends the offer again if it has no answer yet and wasn't sent over the present link to the box. */
   repeatOffer() {
     const { socket, stream } = this.bridge;
     if (!this.#stashed || !stream.sharedDisplay || this.#offeredOn === socket.linkCount) return;

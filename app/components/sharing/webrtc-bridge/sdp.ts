@@ -1,15 +1,12 @@
 const OPUS = 'useinbandfec=1';
 const VP8_FEEDBACK = 'a=rtcp-fb:96 nack pli';
 
-/** Offers the box the sound in stereo. The default is mono, which is meant for speech. */
+/** Changes an offer so that it offers stereo sound. The default is mono. */
 export function rewriteOffer(sdp: string) {
   return sdp.replace(OPUS, `${OPUS}; stereo=1; sprop-stereo=1; maxaveragebitrate=128000`);
 }
 
-/**
- * Adds limits for this browser's video encoder to the box's answer. The browser reads them there, so the box never sees
- * them.
- */
+/** Adds settings for this device's video encoder to the answer that the box has sent. The box never gets them. */
 export function rewriteAnswer(sdp: string, maxQuantization?: number, startBitrate?: number) {
   const limits = [
     `x-google-max-quantization=${maxQuantization}`,

@@ -19,15 +19,15 @@ export interface Connection {
    */
   stashed: IceMessage[] | null;
   /**
-   * The socket's `linkCount` when the offer was sent. A higher `linkCount` means that the client has connected to the
-   * box again since. Is null if the box didn't list the display when the offer was sent.
+   * The socket's `linkCount` when the client made the offer. If `linkCount` has changed since, that link to the box is
+   * gone. Is null if the offer wasn't sent, because the box didn't list the display.
    */
   offeredOn?: number | null;
-  /** The display on which a film plays. Is undefined for a share, which uses the display for which it was started. */
+  /** The id of the display on which a film plays. Is undefined for a share. */
   displayId?: string;
 }
 
-/** Sets up the connections to the room's box, for shares and for films. The client always makes the offer. */
+/** Sets up the page's WebRTC connections to the room's box, for shares and for films. */
 export class Signalling {
   /** The connection that made the latest offer. The box doesn't say to which connection an answer belongs. */
   #answered: Connection | null = null;
@@ -87,27 +87,24 @@ export class Signalling {
     try {
       await this.#send(connection, { type: 'sdp', sdp });
     } catch (error) {
-      // If the client has lost its link to the box, the offer is repeated on the next link. If the box no longer lists
-      // the display, nobody needs the offer. In all other cases the box has refused the offer.
+      // Ignore the failure if the link to the box was lost, because the client offers again over the next link. Ignore
+      // it also if the box no longer lists the display.
       if (connection.offeredOn === socket.linkCount && this.#displayOf(connection)) throw error;
     }
   }
 
-  /** Whether no picture can reach the box any more, although the box still lists the display. */
+  /** Whether the connection has failed or can no longer get an answer, although the box still lists the display. */
   isLost(connection: Connection) {
     if (!this.#displayOf(connection)) return false;
     return connection.peer.connectionState === 'failed' || this.#isUnanswered(connection);
   }
 
-  /** Whether the offer or its answer was lost with an earlier link. */
+  /** Whether the offer has no answer yet, and wasn't sent over the present link to the box. */
   #isUnanswered({ offeredOn, peer }: Connection) {
     return offeredOn !== undefined && offeredOn !== this.socket.linkCount && peer.signalingState === 'have-local-offer';
   }
 
-  /**
-   * Sends the offer of a film again if the offer or its answer was lost. A share gets a new connection instead, because
-   * the box may have dropped the receiver that it made for the first offer.
-   */
+  /** Sends a film's latest offer again if it or its answer was lost. A share gets a new connection instead. */
   repeatOffer() {
     const connection = this.#answered;
     if (!connection?.displayId || !this.#displayOf(connection) || !this.#isUnanswered(connection)) return;
@@ -127,7 +124,7 @@ export class Signalling {
     transceiver.setCodecPreferences(preferredCodecs);
   }
 
-  /** Returns null as long as the box doesn't list the display. */
+  /** Returns the display that the connection is for, or null if the box doesn't list it. */
   #displayOf({ displayId }: Connection) {
     return displayId === undefined ? this.bridge.stream.sharedDisplay : this.socket.getVideoDisplay(displayId);
   }
@@ -159,8 +156,8 @@ export class Signalling {
     try {
       await connection.peer.setRemoteDescription({ sdp, type: 'answer' });
     } catch (error) {
-      // Setting the answer also fails if the answer belongs to an earlier connection. The box doesn't say to which
-      // connection an answer belongs.
+      // Only log this error. The answer may belong to an earlier connection, because the box doesn't say to which
+      // connection it answers.
       this.logger.error('error setting remote description', { error });
       return;
     }

@@ -21,13 +21,14 @@ export type DeviceCardState =
 const byName = (a: DeviceInfo, b: DeviceInfo) => Number(a.name > b.name) - Number(a.name < b.name);
 
 /**
- * Gives students control of the displays and takes it back. The desktop layout and the phone layout extend this class.
+ * Here the user gives students control of the room's screens, and takes it back. The desktop layout and the phone
+ * layout extend this class.
  */
 export default class RouteGiveControl extends DuruComponent {
   /** The student whose removal the user is asked to confirm. */
   @tracked disconnecting: DeviceInfo | null = null;
   @tracked disconnectingAll = false;
-  /** The student who gets control once the user has chosen the displays. */
+  /** The student for whom the user has last opened the panel to choose screens. */
   @tracked pendingGiveControl: DeviceInfo | null = null;
   @tracked showGiveControlOverlay = false;
 
@@ -42,7 +43,7 @@ export default class RouteGiveControl extends DuruComponent {
     connectedDevices.listen(this, { device_left: this.handleDeviceLeft });
   }
 
-  // The students
+  // Lists of students
 
   get sortedDevices() {
     return this.connectedDevices.deviceInfo.filter(({ isPresenter }) => !isPresenter).sort(byName);
@@ -109,12 +110,12 @@ export default class RouteGiveControl extends DuruComponent {
     } catch (error) {
       this.logger.warn('could not give control to student', { error });
       this.notifications.showWarning(this.t('route_give_control.give_control_error_notification'));
-      // The client has already removed the student's request for control, but the box may still have it. Read the list
-      // of students again.
+      // The client has already removed the student's request for control. After this failure, the box may still have
+      // it, so read the list of students again.
       void this.connectedDevices.loadDevices();
     }
     this.#granting.delete(device.id);
-    // Close the panel for choosing displays, unless the user is already choosing displays for another student.
+    // Close the panel for choosing screens, unless the user has opened it for another student meanwhile.
     if (!this.isDestroying && this.pendingGiveControl === device) this.showGiveControlOverlay = false;
   };
 

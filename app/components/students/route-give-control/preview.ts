@@ -17,21 +17,23 @@ const IDLE: PreviewState = { state: 'selectingDevice' };
 const VANISHED = ['noDisplay', 'displayNotReady'];
 
 /**
- * Previews that the presenter denied before the box had begun them, by the id of the student's device. The map outlives
- * the screen: a new preview of the same student replaces the denied one even after the presenter has left and come
- * back.
+ * Denied previews that the box hadn't begun yet, by the id of the student's device. If the box begins one later, the
+ * client ends it, unless the presenter has asked for a new preview of that student.
  */
 const denied = new Map<string, PreviewState>();
 
 /**
- * Shows a student's screen to the presenter before the class sees it. The state may change during each `await`. In that
- * case the step that waited does nothing more.
+ * Shows a student's screen to the presenter before the class sees it. The state can change during any `await`, so check
+ * it again before you set it.
  */
 export default class ScreenPreview {
   @tracked state: PreviewState = IDLE;
 
   #hasLeft = false;
-  /** The id of the display that the presenter has just shown to the class. */
+  /**
+   * The id of the previewed display that the presenter wants to show to the class. Leaving this screen of the client
+   * doesn't end it.
+   */
   #accepted?: string;
 
   constructor(private screen: RouteGiveControl) {
@@ -94,15 +96,15 @@ export default class ScreenPreview {
       if (id !== display.id) return this.reset(loading);
       if (this.state === loading) this.state = { ...loading, state: 'previewingScreen' };
     } catch (error) {
-      // If the display has vanished, the student has refused to share, and the presenter needs no warning. The
-      // presenter also needs none after denying the preview or leaving this screen.
+      // Show no warning if the display has vanished, because the student may have refused to share. Show none either if
+      // the presenter has denied the preview or left this screen.
       const isOver = this.#hasLeft || this.device !== device;
       if (!(error instanceof Error && VANISHED.includes(error.message)) && !isOver) {
         logger.warn('could not share screen', { error });
         notifications.showWarning(this.screen.t('route_give_control.sharing_error_notification_icu', { device: true }));
       }
       if (this.device === device) this.state = IDLE;
-      // The box may have begun the share before the connection to it was lost. Nobody would see this share, so end it.
+      // In spite of the error, the box may have begun the share. Nobody sees it, so end it.
       await this.endUnseen(device);
     }
   }
@@ -147,7 +149,8 @@ export default class ScreenPreview {
         await socket.hideStream(display.id, false);
         return;
       }
-      // `displayNone` and `shareOtherScreen` would also revoke the control that the student has just got.
+      // Don't use `displayNone` and `shareOtherScreen` here: they would also take away the control that the student has
+      // just got.
       if (display) await socket.displayNoneWithoutRevoking(display.screens);
       await socket.shareOtherScreenWithoutRevoking(id, screens, 'screen', false);
     } catch (error) {
@@ -156,8 +159,8 @@ export default class ScreenPreview {
   }
 
   /**
-   * Closes the panel in which the presenter chooses displays for the preview. Runs on every click outside this panel,
-   * also while the panel is closed.
+   * Closes the panel in which the presenter chooses screens for the preview. Is called for clicks outside of this
+   * panel, even while it is closed.
    */
   closeSelector = () => {
     if (this.state.state === 'selectingScreen') this.state = IDLE;
@@ -208,7 +211,7 @@ export default class ScreenPreview {
   /** Ends the student's share if it is still hidden, because nobody looks at it any more. */
   private async endUnseen(device: DeviceInfo) {
     const { socket } = this.screen;
-    // This screen also closes when the connection to the box is lost. Wait until the box can be reached again.
+    // If the connection to the box is lost, wait until the client has a new list of displays.
     await socket.waitForDisplayCondition(() => (socket.receivedDisplays ? { succeed: true } : 'retry'));
     const display = this.findUnseen(device);
     if (display) await this.stop(display);

@@ -1,6 +1,6 @@
 import { QuestionTypes, type QuestionType } from '../../../lib/enums/index.ts';
 
-/** The kinds of questions that a teacher can ask without preparing anything. */
+/** The kinds of questions that a teacher can ask on the screen for assessments. */
 export const KINDS = [
   {
     type: QuestionTypes.MULTI_LETTER,
