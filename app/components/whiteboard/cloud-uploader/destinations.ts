@@ -12,12 +12,12 @@ export interface Destination {
   Uploader: typeof GoogleDriveUploader | typeof MicrosoftOnedriveUploader | typeof MicrosoftOnenoteUploader;
   /** The provider on whose page the user links an account. */
   provider: 'google' | 'microsoft';
-  /** The parameters that the provider's page always gets. */
+  /** The query parameters that always go to the page on which the user links an account. */
   linkParams: Data;
   linkHeading: string;
   linkWaiting: TextKey;
   linkError: TextKey;
-  /** Sends the backend the code with which the provider's page has answered. */
+  /** Sends the backend the code that the page for linking accounts has returned. */
   link: (cloud: CloudService, code: string) => Promise<unknown>;
 }
 

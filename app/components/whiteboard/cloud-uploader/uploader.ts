@@ -35,7 +35,7 @@ export default abstract class Uploader extends DuruComponent<{ Args: UploaderArg
   /** Is set when a request about the linked account has failed. */
   @tracked error = false;
   @tracked inFlight = false;
-  /** Is set when an account is linked, but its owner hasn't let Duru write to it. */
+  /** Whether the user must still allow Duru to write to the account. */
   @tracked needsApproval = false;
   @tracked hasSignage = false;
   @tracked hasVideoPlaylistItems = false;
@@ -61,12 +61,12 @@ export default abstract class Uploader extends DuruComponent<{ Args: UploaderArg
     return undefined;
   }
 
-  /** The reason why nothing can be saved to the linked account. */
+  /** The text that tells the user why nothing can be saved to the linked account: it has no notebook, for example. */
   get obstacle(): TextKey | undefined {
     return undefined;
   }
 
-  /** Whether the user must still choose a place for the picture. */
+  /** Whether the user must still choose a place for the picture, such as a page of a notebook. */
   get disableUpload() {
     return false;
   }

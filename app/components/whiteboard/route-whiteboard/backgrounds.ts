@@ -37,10 +37,12 @@ const PAGE = { width: 1920, height: 1080 };
 
 const isPdf = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes.subarray(0, 1024)).includes('%PDF-');
 
-/** The backgrounds that a board can have, and the user's choice among them. */
+/**
+ * Keeps the user's own background pictures and the background that the user has picked, and applies it to the boards.
+ */
 export default class Backgrounds {
   @tracked images: readonly CustomBackgroundImage[] = [];
-  /** Is null until the user picks a background. The picker then marks "blank", but applying it changes nothing. */
+  /** While this is null, the picker marks "blank", but applying it changes nothing. */
   @tracked choice: Choice | null = null;
 
   constructor(private screen: RouteWhiteboard) {
@@ -136,7 +138,7 @@ export default class Backgrounds {
           const page = await this.add(
             platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageBlob(jpeg) : opaqueFile(jpeg),
           );
-          // Choose the new page, unless the user has picked another background meanwhile: many pages take a while.
+          // Choose the new page for the user, unless the user has picked another background since the last page.
           if (this.choice === latest) this.choice = latest = page;
         }
       } catch (error) {

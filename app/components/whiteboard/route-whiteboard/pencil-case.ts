@@ -20,7 +20,7 @@ export default class PencilCase {
   @tracked selectedTextSize: Thickness = 'medium';
 
   customColours = new CustomColours();
-  /** The colour of the pen, the highlighter or the text tool, whichever was used last. */
+  /** The colour of the pen, the highlighter or the text tool, whichever was selected last. */
   colour = new WhiteboardColour(this.customColours.customColourLookups);
   shapeBorderColour = new Colour(this.customColours.customColourLookups);
   shapeFillColour = new Colour(this.customColours.customColourLookups, 'transparent');
@@ -42,7 +42,7 @@ export default class PencilCase {
     sheet.selectTool(this.selectedTool);
   }
 
-  /** The colours and the width of what the user draws next. */
+  /** The sizes of what the user draws next, and the colours of shapes. */
   get look() {
     const { selectedHighlighterThiccness, selectedPenThiccness, selectedTool } = this;
     const thickness = selectedTool === 'highlighter' ? selectedHighlighterThiccness : selectedPenThiccness;

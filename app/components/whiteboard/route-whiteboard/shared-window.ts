@@ -26,7 +26,7 @@ export default class SharedWindow {
     this.#replaced = sourceId;
     stream.sourceId = ownWindowSourceId;
     this.#switching = later(() => void stream.resetWebRTCSource(), PAUSE);
-    // When the user ends this share, forget its window. Otherwise `restore` would put that window into the next share.
+    // When this share ends, forget its window. Otherwise `restore` would put that window into the next share.
     streamer.onStop(() => {
       if (this.#replaced === null) return;
       cancel(this.#switching);
@@ -44,7 +44,7 @@ export default class SharedWindow {
     this.#replaced = null;
     const outcome = await stream.resetWebRTCSource();
     if (outcome === 'switched' || outcome === 'replaced' || stream.streamer !== streamer) return;
-    // The displays can't show the shared window again, because it has been closed meanwhile. End the share, or the
+    // The displays can't show the shared window again, for example because it has been closed. End the share, or the
     // displays would go on showing Duru's window.
     await stream.takeOff();
   }

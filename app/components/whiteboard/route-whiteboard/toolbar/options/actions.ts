@@ -1,8 +1,6 @@
 import type RouteWhiteboard from '../../index.gts';
 
-/**
- * Runs when the user has chosen an option of the menu, for example to save the drawing. The menu has already closed.
- */
+/** Runs when the user has chosen an option of the menu, for example to save the drawing. */
 type Action = (screen: RouteWhiteboard) => unknown;
 
 export const saveLocal: Action = async ({ boardData, boards, notifications, platform, sheet, t }) => {
