@@ -1,4 +1,4 @@
-/** The icons of a split display's quarters, in the order of their positions. */
+/** The icons of the four quarters of the room's screen, in the order of the quarters' positions. */
 export const QUADRANT_ICONS = [
   'display-top-left',
   'display-top-right',

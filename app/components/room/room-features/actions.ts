@@ -3,13 +3,13 @@ import { hasScreen } from '../../../screens.ts';
 import type RouteRoom from '../route-room/index.ts';
 import type { Feature, Place } from './index.ts';
 
-/** Says what the button of a feature does. The button stays busy until the promise that `start` returns has settled. */
+/** Says what the button of a feature does. */
 export interface RoomAction {
   start: () => unknown;
   /** Runs when the user releases the button after holding it down for at least half a second. */
   startLong?: () => unknown;
   longIcon?: string;
-  /** Keeps the button busy for longer than `start` does, for example while a question is open. */
+  /** While this is true, the button is busy, even if `start` has ended: for example while a dialog is open. */
   inFlight?: boolean;
   disabled?: boolean;
   /** The dialogs of the action. They are always rendered, so they decide themselves when they are visible. */
@@ -17,8 +17,8 @@ export interface RoomAction {
 }
 
 /**
- * The room's own screen creates one instance of each action and passes itself as `screen`. The header of each other
- * screen in the room creates its own instances, without `screen`.
+ * The room's own screen creates an instance of each action and passes itself as `screen`. Each `RoomLinks` creates its
+ * own instances, without `screen`.
  */
 type ActionClass = new (place: Place, screen?: RouteRoom) => RoomAction;
 
@@ -37,7 +37,10 @@ export class RoomActions {
     );
   }
 
-  /** Returns `undefined` when the feature has neither an action nor a screen. */
+  /**
+   * Returns what the feature's button does. Returns `undefined` if the feature has no action, and no screen that it
+   * could open.
+   */
   of({ name, screen }: Feature): RoomAction | undefined {
     const own = this.#own.get(name);
     if (own || !screen) return own;

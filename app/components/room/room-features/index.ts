@@ -3,20 +3,17 @@ import type DuruComponent from '../../../lib/bases/duru-component.ts';
 /** The component from which a feature gets the client's services. Any component will do, whatever its arguments. */
 export type Place = Pick<DuruComponent, Exclude<keyof DuruComponent & string, 'args'>>;
 
-/** A button on the room's screen. */
+/** The feature's button on the room's own screen. */
 interface Button {
   label: string;
-  /**
-   * The button's accessible name, if it isn't the label. It is the same in all languages, so that programs can find the
-   * button.
-   */
+  /** The button's accessible name, if it isn't the label. It is in English in every language. */
   ariaLabel?: string;
   disabled: boolean;
   badge?: string;
   featureNew?: boolean;
   /**
-   * A link on a web page can open the client and press a button. The link names the button by this value, which becomes
-   * the button's attribute `data-duru-link`.
+   * A link on a web page can open the client and make it press buttons. The client finds this button by this value,
+   * which is in the button's attribute `data-duru-link`.
    */
   link?: string;
   /** Keeps the button's normal size on phones and in narrow windows, where the other buttons are smaller. */
@@ -25,7 +22,7 @@ interface Button {
   forceWrap?: boolean;
 }
 
-/** A round link in the header of the screens inside a room. */
+/** The feature's round button in the header of the features' screens. */
 interface Link {
   label: string;
   disabled: boolean;
@@ -52,10 +49,7 @@ const PENDING_LIMIT = 9;
 
 const countOf = (pending: number) => (pending > PENDING_LIMIT ? `${PENDING_LIMIT}+` : String(pending || ''));
 
-/**
- * Returns all that the user can do in a room, in the order of the room's buttons. The client offers a feature only if
- * its screen or its action (see `actions.ts`) exists.
- */
+/** Returns the features that this user may use in this room, in the order of the room's buttons. */
 export function featuresOf({
   applet,
   currentUser,
@@ -74,8 +68,8 @@ export function featuresOf({
 
   const asksClass = isPresenter && currentUser.enableFeedback && socket.hasInstantPollFeature;
   const pollRuns = socket.instantPoll !== null;
-  // The client knows only this user's own poll (`ownInstantPoll`), not the questions of another user's poll. Such a
-  // poll counts as an assessment.
+  // The client knows the questions of a poll only if this user has started it (`ownInstantPoll`). It takes any other
+  // poll for an assessment.
   const isWellbeing = pollRuns && socket.ownInstantPoll?.questions?.[0]?.type === 'emoji';
   const isAssessment = pollRuns && !isWellbeing;
 

@@ -3,8 +3,8 @@ import type { RoomAction } from './actions.ts';
 import type { Place } from './index.ts';
 
 /**
- * Opens the page on which the teacher asks the class a question. If the teacher is sharing the computer's screen, this
- * also pauses the share where the school allows pauses, because the class would see the answers.
+ * Opens the screen on which the teacher asks the class a question. If the teacher shares the computer's screen, this
+ * can also pause the share, because the class would see the answers.
  */
 export default abstract class OpenFeedback implements RoomAction {
   abstract kind: 'assessment' | 'polling';
@@ -17,8 +17,7 @@ export default abstract class OpenFeedback implements RoomAction {
   start = () => {
     const { currentUser, platform, router, socket } = this.place;
     const mayPause = socket.isSharingScreen && currentUser.enableStreamFreeze;
-    // When the user opens this page from the room's own screen, the client pauses the share, and resumes it when the
-    // user leaves the page.
+    // `goToStudentFeedback` also opens the page, and pauses the share only while the user is on it.
     if (mayPause && this.screen && socket.instantPoll === null) return platform.goToStudentFeedback(this.kind, true);
     if (mayPause && !this.screen) this.pauseAtOnce();
     return void router.transitionTo(`home.rooms.room.student-${this.kind}`);

@@ -4,13 +4,13 @@ import type { TextKey } from '../../../lib/texts.ts';
 
 export type ClockStyle = 'analog' | 'digital' | 'hybrid';
 
-/** The settings that the user enters for one kind of widget. The form also sends the widget to the displays. */
+/** The settings that the user enters for one kind of widget. The form also asks the box to show the widget. */
 export abstract class WidgetForm {
   abstract type: 'clock' | 'stopwatch' | 'timer';
   abstract failureText: TextKey;
 
   @tracked title = '';
-  /** Is true while the user chooses the displays. */
+  /** Is true while the picker of displays is open. */
   @tracked showPlayOverlay = false;
 
   constructor(private screen: DuruComponent) {}
@@ -29,7 +29,7 @@ export abstract class WidgetForm {
     return undefined;
   };
 
-  /** Without `screens`, the box chooses the displays. */
+  /** Without `screens`, the box chooses where to show the widget. */
   playScreens = async (screens?: number[]) => {
     const { screen, type } = this;
     try {

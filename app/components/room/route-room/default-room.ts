@@ -3,7 +3,7 @@ import type RouteRoom from './index.ts';
 /** The client offers to make a room the default room when the user has entered it this many times in a row. */
 const HABIT = 5;
 
-/** Offers to make this room the user's default room. */
+/** Offers to make this room the user's default room, if the user has none and often enters this room. */
 export function offerDefaultRoom(screen: RouteRoom) {
   const { currentUser, notifications, socket, storage } = screen;
   const { room } = socket;

@@ -31,7 +31,7 @@ export interface RoomSignature {
     needRoomCode: boolean;
     hasRoomCodeTokenSupport: boolean;
     onSubmitRoomCode: (issueToken: boolean) => void;
-    /** Asks the user before leaving the room, because that would end the user's clocks on the displays. */
+    /** Asks the user before they leave the room, because their clocks and stopwatches on the displays then end. */
     showConfirmWidgetStopDialog: boolean;
     onConfirmWidgetStop: (confirmed: boolean) => void;
   };
@@ -39,15 +39,15 @@ export interface RoomSignature {
 }
 
 /**
- * Handles all that happens while the user is in a room. A press on Share only sends a request. The box answers with
- * `start_stream`, and only then does this client start to share. A presenter can cause a `start_stream`, too.
+ * The logic of the room's own screen. To begin a share, the client sends the box a request, and the share begins when
+ * the box answers with `start_stream`. A presenter can also make the box send `start_stream`.
  */
 export default class RouteRoom extends DuruComponent<RoomSignature> {
   @tracked selectedSource: Source = 'screen';
-  /** The window to share. Is null when the user shares the whole screen or a camera. */
+  /** The id of the window to share. Is null if the user hasn't asked to share a window. */
   private selectedWindow: string | null = null;
   /**
-   * Is true while the user chooses the displays for a share of the screen. The next property is the same for the
+   * Is true while the picker of displays is open for a share of the screen. The next property is the same for the
    * camera.
    */
   @tracked showStartScreenSharingOverlay = false;
@@ -55,7 +55,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
   @tracked noTransitionsStartSharingOverlay = false;
   @tracked showPreviewConfirmDialog = false;
   @tracked showCameraAccessModal = false;
-  /** The time from `performance.now()` at which this client's share appeared on the displays. */
+  /** The time from `performance.now()` at which this client's share began to run. */
   streamStartTime: number | null = null;
 
   actions = new RoomActions(this, this);
@@ -249,8 +249,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       this.notifications.showWarning(this.t('route_room.share_error_notification'));
     } finally {
       if (!this.isDestroying) {
-        // The share's toolbar opens now. Close the picker of displays without an animation, because the toolbar would
-        // show through it.
+        // If the share's toolbar will open next, close the picker of displays at once, without an animation.
         if (!this.platform.isPhoneShell && this.stream.toolbarAfterSharing)
           this.noTransitionsStartSharingOverlay = true;
         this.hideStartSharingOverlay();
@@ -282,7 +281,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     }
   }
 
-  // The room as a favourite or default room
+  // Favourite and default room
 
   toggleFavourite = async () => {
     const { room } = this.socket;

@@ -3,8 +3,8 @@ import type { RoomAction } from '../actions.ts';
 import type { Place } from '../index.ts';
 
 /**
- * Opens the list of applets, the small web applications that a class can use in the room. While an applet runs, a press
- * on the room's own screen opens this applet instead of the list.
+ * Opens the screen of applets, which are small web applications for the class. From the room's own screen, this also
+ * opens the running applet, if there is one.
  */
 export default class Applets implements RoomAction {
   constructor(

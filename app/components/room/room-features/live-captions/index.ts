@@ -2,7 +2,7 @@ import type { RoomAction } from '../actions.ts';
 import type { Place } from '../index.ts';
 import { startApplet } from '../start-applet.ts';
 
-/** Starts the live captions. They are an applet, but have a button of their own. */
+/** Opens the live captions, an applet that has a button of its own. */
 export default class LiveCaptions implements RoomAction {
   constructor(private place: Place) {}
 

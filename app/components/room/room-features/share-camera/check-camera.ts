@@ -15,8 +15,7 @@ async function askForCamera({ logger, mediaDevices, platform }: RouteRoom) {
   await mediaDevices.updateVideoInputDevices();
   await mediaDevices.checkCameraAccess();
   if (!prefersBackCamera) return;
-  // The cameras' names differ in each language and don't tell which one is on the back. Take the camera that the
-  // browser has just opened.
+  // The browser was asked for a camera on the device's back. Prefer the one that it has opened.
   const back = mediaDevices.cameras.find(({ deviceId }) => deviceId === opened);
   if (back) mediaDevices.preferredCamera = back;
 }

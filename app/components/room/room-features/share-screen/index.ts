@@ -23,8 +23,8 @@ export default class ShareScreen implements RoomAction {
   start = () => this.screen?.startSharing({ useCamera: this.useCamera });
 
   /**
-   * A display can be split into quarters, one for each share. While no display is split, a short press shares to a
-   * whole display, and a long press lets the user choose a quarter.
+   * In some rooms the screen can be split into quarters. While it isn't split, a short press shares to the whole
+   * screen, and a long press lets the user choose a quarter.
    */
   get startLong() {
     const { anyQuadrants, canShare, isQuadrants, portraitMode } = this.place.socket;

@@ -9,6 +9,6 @@ export function readNumber(text: string, limit: number) {
   return value <= limit ? value : undefined;
 }
 
-/** The arrows go round: after the highest number comes 0, and before 0 comes the highest number. */
+/** With the arrow buttons, the numbers go round: after the highest comes 0, and before 0 comes the highest. */
 export const oneUp = (value: number | null, limit: number) => ((value ?? 0) >= limit ? 0 : (value ?? 0) + 1);
 export const oneDown = (value: number | null, limit: number) => ((value ?? 0) <= 0 ? limit : (value ?? 0) - 1);
