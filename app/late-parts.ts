@@ -7,9 +7,8 @@ import pdfWorker from 'pdfjs-dist/build/pdf.worker.min.mjs?worker&url';
 const keep = (address: string) => async () => void (await (await fetch(address)).arrayBuffer());
 
 /**
- * The parts that a lesson needs besides its screens, the most urgent first. They are loaded in advance, so that a
- * lesson goes on when the server gets a new build in the middle of it. Parts that only the applications, the setup of
- * boxes and reports use are left out.
+ * Parts that a lesson may need besides its screens, the most urgent first. The client loads them in advance, so that a
+ * lesson can go on when the server gets a new build in the middle of it.
  */
 const parts: (() => Promise<unknown>)[] = [
   () => import('./services/socket/open-socket.ts'),

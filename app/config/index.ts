@@ -13,7 +13,7 @@ export interface BackendEntry {
   wildcardCert: boolean;
 }
 
-/** The configuration that the build has written into the page. It doesn't change while the client runs. */
+/** The client's configuration, from a `meta` element of the page. It doesn't change while the client runs. */
 export interface BuildConfiguration {
   modulePrefix: string;
   podModulePrefix: string;
@@ -35,25 +35,20 @@ export interface BuildConfiguration {
   licencePage: string;
   /** The site with the surveys. The client shows a survey only if it can reach this site. */
   surveySite: string;
-  /**
-   * The pages of the external video library on which teachers choose videos. The second page is for clients without an
-   * organisation.
-   */
+  /** The page of the external video library on which teachers choose videos. Some organisations use another page. */
   videoLibrarySite: string;
+  /** The page of the external video library for clients without an organisation. */
   videoLibraryOnlineSite: string;
-  /** The page on which the external wellbeing service shows its offers to teachers. */
+  /** The website of the external wellbeing service. */
   wellbeingSite: string;
-  /** The browser extensions that may steer the desktop application, as browsers name their origins. */
+  /** The origins of the browser extensions that may control the desktop application. */
   extensionOrigins: string[];
   /**
-   * The password of a new box, for its network and its console. Only applications that can set up boxes contain it: on
-   * a web server, any visitor could read it.
+   * The factory password of new boxes, for their Wi-Fi network and for the requests that set them up. The page of a web
+   * server doesn't contain it, because any visitor could read it there.
    */
   defaultWebconsolePassword?: string;
-  /**
-   * The host and port of a server that tells a client its public address. If this is missing, clients try only local
-   * addresses.
-   */
+  /** The host and port of a STUN server. It tells the client its public address for WebRTC connections. */
   stunServer?: string;
 }
 

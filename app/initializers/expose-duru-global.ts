@@ -4,9 +4,7 @@ declare global {
   var Duru: Application | undefined;
 }
 
-/**
- * Makes the running client reachable through the global `Duru`, for example for support staff in the browser's console.
- */
+/** Makes the running application available as `Duru` in the browser's console. */
 export default {
   initialize(application: Application) {
     globalThis.Duru = application;

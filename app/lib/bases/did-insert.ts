@@ -11,8 +11,7 @@ interface Signature {
 class DidInsert {}
 
 const manager = {
-  // Keep the framework from tracking what the callback reads: otherwise the callback would run again when a value that
-  // it has read changes.
+  // The callback runs only once, so the framework needn't track what it reads.
   capabilities: capabilities('3.22', { disableAutoTracking: true }),
   createModifier: () => ({}),
   installModifier(

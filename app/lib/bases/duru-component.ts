@@ -47,7 +47,7 @@ import Logger from '../logger/index.ts';
 import didInsert from './did-insert.ts';
 import { styleMapOf } from './style-maps.ts';
 
-/** The base of all components, with fields for the services. A service is created when its field is first read. */
+/** The base of all component classes. Its fields give access to the services. */
 export default class DuruComponent<Signature = unknown> extends Component<Signature> {
   @service declare announcements: AnnouncementsService;
   @service declare applet: AppletService;

@@ -42,7 +42,7 @@ export class OwnShareRoute extends AuthenticatedRoute {
   }
 }
 
-/** A route for people who haven't signed in yet. */
+/** A route for people who haven't signed in. Signed-in people are sent to the route `index` instead. */
 export class UnauthenticatedRoute<Model = unknown> extends DuruRoute<Model> {
   @service declare session: SessionService;
 

@@ -1,7 +1,7 @@
 import Service from '@ember/service';
 import Logger from '../logger/index.ts';
 
-/** The base of all services. Each service exists once, and is created when it is first used. */
+/** The base of most services. Each service exists once, and is created when it is first used. */
 export default class DuruService extends Service {
   logger = Logger.create(this);
 }

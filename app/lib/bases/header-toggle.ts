@@ -15,7 +15,8 @@ const PAIRS = {
 } as const;
 
 /**
- * Creates a component without markup. While it is rendered, a part of the application's frame is hidden or disabled.
+ * Creates a component without markup. While it is rendered, it hides or disables a part of the application's frame, or
+ * disables the Escape key.
  */
 export function headerToggle(take: keyof typeof PAIRS) {
   return class HeaderToggle extends DuruComponent {

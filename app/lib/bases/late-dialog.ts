@@ -4,7 +4,7 @@ import { next } from '@ember/runloop';
 import { tracked } from '@glimmer/tracking';
 import DuruComponent from './duru-component.ts';
 
-/** The base of buttons that open a dialog. The dialog's code is loaded only when the user opens it. */
+/** The base of buttons whose dialog is loaded later than the button: at the latest when the user opens it. */
 export default abstract class LateDialog<Signature, Dialog> extends DuruComponent<Signature> {
   /** The dialog's component while the dialog is open. */
   @tracked Dialog?: Dialog;

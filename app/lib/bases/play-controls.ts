@@ -10,8 +10,8 @@ import DuruComponent from './duru-component.ts';
 const TICK_MS = 500;
 
 /**
- * The base of all players. The box plays the content, and reports its position only when something changes. Between two
- * reports, the client moves the shown position by itself. The buttons follow the box's reports, not the user's press.
+ * The base of the controls for playing content. The box reports the position only when something changes, so the client
+ * moves the shown position in between. The buttons follow the box's reports, not the user's press.
  */
 export default abstract class PlayControls<Signature = unknown> extends DuruComponent<Signature> {
   abstract get display(): DisplayRecord | null;
@@ -19,8 +19,8 @@ export default abstract class PlayControls<Signature = unknown> extends DuruComp
   /** The time since the box's last report, in ms. It is updated only while the content plays. */
   @tracked localPositionOffset = 0;
   /**
-   * The position to which the user has moved the content, and the display with this content. The bar shows this
-   * position until the box reports that the content plays.
+   * The position that the user has chosen on the position bar, and the display to which it belongs. While this is set,
+   * the bar shows it for this display, instead of the position that the box has reported.
    */
   @tracked private wish: { displayId: string; seconds: number } | null = null;
   isSeeking = false;

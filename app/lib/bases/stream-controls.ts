@@ -1,10 +1,7 @@
 import type { DisplayRecord } from '../../services/socket/index.ts';
 import DuruComponent from './duru-component.ts';
 
-/**
- * The base of all screens with buttons for a running stream. The buttons follow the box's reports, not the user's
- * press.
- */
+/** A base for screens with buttons for a running stream. The buttons follow the box's reports, not the user's press. */
 export default abstract class StreamControls extends DuruComponent {
   abstract get display(): DisplayRecord | null;
 
@@ -46,7 +43,10 @@ export default abstract class StreamControls extends DuruComponent {
     if (camera) this.mediaDevices.selectCamera(camera);
   };
 
-  /** Opens a picture of this client's own share to draw on it, even if the other controls act on another display. */
+  /**
+   * Takes a picture of this client's own share, so that the user can draw on it. The other buttons may control another
+   * display.
+   */
   annotate = () => {
     const { isSharingCamera, myDisplay } = this.socket;
     return myDisplay && this.platform.handleScreenshot('annotate', myDisplay.screens, null, false, isSharingCamera);

@@ -11,7 +11,7 @@ export const addStyleMap = (folder: string, map: StyleMap) => void maps.set(fold
 const kebab = (name: string) => name.replace(/([a-z\d])([A-Z])/g, '$1-$2').toLowerCase();
 
 /**
- * Finds a component's folder by its class name: the styles of `RouteBoxSetup_StageProfile` are in
+ * Returns the styles of a component by its class name: those of `RouteBoxSetup_StageProfile` are in
  * `components/box-setup/route-box-setup/stage-profile`.
  */
 export function styleMapOf(className: string): StyleMap {

@@ -12,7 +12,7 @@ import { uuid } from '../util/uuid.ts';
 import { playlistItem } from './playlist-item.ts';
 import { previewOf } from './preview.ts';
 
-/** The origin of an item, as a saved playlist stores it: the client that added it, and its file. */
+/** What a saved playlist stores about the origin of an item: the client that saved it first, and its file or link. */
 export interface VideoMeta {
   client_id: unknown;
   file_hash: string | null;
@@ -21,7 +21,10 @@ export interface VideoMeta {
 
 export interface VideoContent {
   type: 'url' | 'local' | 'image';
-  /** `processing`: the item's file is being converted. `unavailable`: this client doesn't have the file. */
+  /**
+   * `processing`: the client is still preparing the item's file. `unavailable`: the client couldn't open the file that
+   * a playlist names.
+   */
   status: 'ready' | 'processing' | 'error' | 'unavailable';
   title?: string;
   /** The link, or the whole picture as a data URL. */

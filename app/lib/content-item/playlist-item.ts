@@ -34,7 +34,7 @@ export async function playlistItem(
   const client_id = clientOf(content, ownId);
   if (type === VideoTypes.URL) {
     return {
-      access_token: null, // the user who opens the playlist has an own token
+      access_token: null, // the backend adds the token of the user who opens the playlist
       client_id,
       file_hash: null,
       path: meta?.path ?? url,

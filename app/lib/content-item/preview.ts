@@ -6,7 +6,7 @@ import { jpegOf } from '../util/jpegOf.ts';
 const FRAMES = 5;
 const HEIGHT = 360;
 const QUALITY = 0.5;
-/** A frame whose data URL is shorter than this has only one colour, so it is no useful preview. */
+/** A shorter data URL holds no useful preview. */
 const LEAST_LENGTH = 1000;
 
 /**
@@ -30,8 +30,8 @@ async function drawFrame(video: HTMLVideoElement) {
 }
 
 /**
- * Returns the most detailed of five random frames of the video. Returns null when the file has no picture, or when all
- * these frames have only one colour.
+ * Returns one of five random frames of the video: the one with the largest JPEG, because it shows the most. Returns
+ * null when the file has no picture, or no known duration.
  */
 export async function previewOf(file: OpaqueFile, platform: PlatformService, onDuration: (seconds: number) => void) {
   const address = await platform.getFileSrc(file);

@@ -1,6 +1,6 @@
 import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
 
-/** Some browsers never answer when a page opens a database, so the client waits no longer than this. */
+/** A browser may never answer when a page opens a database, so the client waits no longer than this. */
 const TIMEOUT_MS = 2000;
 
 /**

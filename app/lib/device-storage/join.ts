@@ -1,6 +1,6 @@
 import { isPlainRecord } from '../util/isPlainRecord.ts';
 
-/** Finds what identifies an entry. Reports about boxes have an id. Saved users have no id, but a token of their own. */
+/** Returns what identifies an entry of a list: its id, its token, or otherwise its whole content. */
 const identify = (entry: unknown) =>
   (isPlainRecord(entry) ? (entry.id ?? entry.authToken) : undefined) ?? JSON.stringify(entry);
 

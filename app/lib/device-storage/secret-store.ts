@@ -32,12 +32,14 @@ interface Sealed {
 }
 
 interface Secret extends Sealed {
-  /** Older parts of the secret that couldn't be read when this part was written. */
+  /**
+   * Older parts of the secret that the client hadn't read when it wrote this part. It may be able to read them later.
+   */
   unread?: Sealed[];
 }
 
 interface Schema extends DBSchema {
-  /** Holds the key that the browser keeps by itself, and the name of the newest key at the `KeyKeeper`. */
+  /** Holds the encryption key for when no `KeyKeeper` works, and the name of the newest key in the `KeyKeeper`. */
   keys: { key: string; value: CryptoKey | string };
   secrets: { key: string; value: Secret };
 }
@@ -65,12 +67,12 @@ const partsOf = ({ unread = [], ...newest }: Secret): Sealed[] => [...unread, ne
 
 /**
  * Encrypts secrets and stores them in the browser's database. Without a `KeyKeeper`, the browser holds the key: this
- * page can use it, but nobody can read it.
+ * page can use the key, but can't read it.
  */
 export class EncryptedStore implements SecretStore {
   #logger = Logger.createWithName('EncryptedStore');
   /**
-   * For each secret, the stored parts that the last `get` could not decrypt. The next `set` must not overwrite them.
+   * For each secret, the stored parts that the client hasn't been able to read. `set` keeps them beside the new text.
    */
   #unread = new Map<string, Sealed[]>();
   #keptKey?: Promise<{ key: CryptoKey; keyName: string }>;
@@ -180,7 +182,7 @@ export function replaceSecretStore(other: SecretStore | undefined) {
   store = other;
 }
 
-/** Returns undefined for a page over plain HTTP, where browsers offer no encryption. */
+/** Returns undefined if the browser offers this page no encryption, as over plain HTTP. */
 export function secretStore(): SecretStore | undefined {
   if (isSecureContext) store ??= new EncryptedStore();
   return store;

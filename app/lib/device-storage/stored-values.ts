@@ -12,9 +12,9 @@ export interface StoredValue<Value = unknown, Standard = unknown> {
   shape: Validator<Value>;
   /** The default while nothing is stored. */
   standard: Standard;
-  /** A secret value is kept in the `SecretStore`, not in the record's text. */
+  /** True for a secret. The client keeps it in the `SecretStore`, and in the record's text only if that fails. */
   isSecret?: boolean;
-  /** The values inside of this value. Each of them has a `whose` of its own. */
+  /** Describes the values inside of this value, if it is a record. */
   parts?: StoredValues;
 }
 

@@ -1,6 +1,9 @@
 import type { ValueOf } from './values.ts';
 
-/** The default times for announcements on displays, in seconds. */
+/**
+ * The limits and the step for an announcement's duration, in seconds, if the organisation has set no others. Several
+ * announcements take turns every `rotation_interval` seconds.
+ */
 export const DefaultAnnouncementsConfig = {
   duration_max: 900,
   duration_min: 60,

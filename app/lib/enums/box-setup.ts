@@ -14,7 +14,7 @@ export type BoxSetupWizardStep = ValueOf<typeof BoxSetupWizardSteps>;
 
 export const ProfileTypes = enumerate('display_activation', 'box_setup');
 
-/** The choices for the room of an activated display. */
+/** The ways in which a display gets its room when it is activated. The chosen setup profile names one of them. */
 export const RoomConfigurationTypes = enumerate(
   'existing_room',
   'new_room',

@@ -1,6 +1,6 @@
 import { enumerate, type ValueOf } from './values.ts';
 
-/** The features that a client tells the box. The box tells them to the other clients. */
+/** What a client can do. Each client tells the box its features, and the box tells the other clients. */
 export const ClientFeature = enumerate(
   'applet_captions',
   'applet_client_can_leave_room',

@@ -1,4 +1,4 @@
-/** The closed sets of values that the client shares with boxes, the backend and its own stored records. */
+/** Fixed lists of values, such as the client's languages and the types of displays. */
 export * from './accounts.ts';
 export * from './announcements.ts';
 export * from './box-setup.ts';

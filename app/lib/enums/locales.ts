@@ -8,9 +8,7 @@ export const ClientLocalesMap = {
 } as const;
 export type ClientLocale = keyof typeof ClientLocalesMap;
 
-/**
- * The languages whose texts are released. The others are meant only for organisations that allow unreleased languages.
- */
+/** The released languages. An organisation can also allow its users the others. */
 export const clientReleasedLocales = ['en-gb', 'en-us'] as const satisfies ClientLocale[];
 
 export function isClientLocale(locale: string): asserts locale is ClientLocale {

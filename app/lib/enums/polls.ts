@@ -3,7 +3,7 @@ import { enumerate, type ValueOf } from './values.ts';
 export const QuestionTypes = enumerate('multi_letter', 'multi_number', 'true_false', 'yes_no', 'emoji', 'free_form');
 export type QuestionType = ValueOf<typeof QuestionTypes>;
 
-/** The colour of each answer, by the answer's number. */
+/** The colours of a poll's answers, in the order of the answers. */
 export const AnswerColors = [
   'rgb(59,127,196)',
   'rgb(119,178,97)',

@@ -1,6 +1,6 @@
 import { enumerate, type ValueOf } from './values.ts';
 
-/** The kinds of content on a display: a share, a queue of content, or a widget. */
+/** The types of displays. A display shows a share, a queue of content, or a widget. */
 export const DisplayType = enumerate('stream', 'video', 'widget');
 export type DisplayType = ValueOf<typeof DisplayType>;
 
@@ -16,7 +16,7 @@ export type VideoType = ValueOf<typeof VideoTypes>;
 export const VideoSubTypes = enumerate('google_drive');
 export type VideoSubType = ValueOf<typeof VideoSubTypes>;
 
-/** The kinds of input on a display. The box sends them to the computer that shares its screen there. */
+/** The kinds of input at a room's screen. The box sends the input to the computer that shares its own screen there. */
 export const InputTypes = enumerate('mouse', 'touch', 'pen');
 
 /** The reasons why a box refuses a request. */

@@ -1,6 +1,6 @@
 import { enumerate, type ValueOf } from './values.ts';
 
-/** The ways in which a share reaches the box. */
+/** The techniques with which a client can send its share to the box. */
 export const StreamingMethod = enumerate('airplay', 'brimrtc', 'native', 'webrtc');
 export type StreamingMethod = ValueOf<typeof StreamingMethod>;
 
@@ -12,8 +12,8 @@ export const StreamingMethodLabels: Record<StreamingMethod, string> = {
 };
 
 /**
- * The types of running streams, as the box names them. Three of the names have hyphens, so `enumerate` can't build this
- * list.
+ * The types of streams, as clients and boxes name them. Three of the names have hyphens, so `enumerate` can't build
+ * this list.
  */
 export const StreamTypes = {
   AIRPLAY: 'airplay',
@@ -32,8 +32,8 @@ export const WebrtcCodecs = { h264: 'h264', vp8: 'vp8', vp9: 'vp9' } as const;
 export type WebrtcCodec = ValueOf<typeof WebrtcCodecs>;
 
 /**
- * The measurements that the native streamer can make. This is the part of an application that sends a share without the
- * browser.
+ * The measurements that the native streamer can make, with their labels. The native streamer is a program that sends a
+ * share without the browser.
  */
 export const ProfilingModeLabels = {
   PM_DISABLED: 'Disabled',

@@ -1,7 +1,7 @@
 /** The union of an enumeration's values: `type TimerPhase = ValueOf<typeof TimerPhase>`. */
 export type ValueOf<Enumeration> = Enumeration[keyof Enumeration];
 
-/** An enumeration whose members are named like their values, in capitals. */
+/** Creates an enumeration: `enumerate('end', 'low')` returns `{ END: 'end', LOW: 'low' }`. */
 export function enumerate<const Value extends string>(...values: Value[]) {
   return Object.fromEntries(values.map((value) => [value.toUpperCase(), value])) as { [V in Value as Uppercase<V>]: V };
 }

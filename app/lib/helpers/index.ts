@@ -26,7 +26,7 @@ type Styles = Record<string, string | number>;
 const declaration = (property: string, value: string | number) => `${property}: ${value};`;
 
 /**
- * Writes a `style` attribute: `{{makeStyle "width" this.width}}`, or
+ * Returns the text of a `style` attribute: `{{makeStyle "width" this.width}}`, or
  * `{{makeStyle width=this.width height=this.height}}`.
  */
 export function makeStyle(...args: (string | number | null | undefined | Styles)[]) {
