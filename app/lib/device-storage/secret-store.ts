@@ -4,7 +4,7 @@ import { uuid } from '../util/uuid.ts';
 import { lazyDatabase } from './database.ts';
 import { join } from './join.ts';
 
-/** Stores JSON texts so that nobody can read them from the device's disk. */
+/** Stores JSON texts in encrypted form. */
 export interface SecretStore {
   get(name: string): Promise<string | undefined>;
   set(name: string, text: string): Promise<void>;

@@ -18,7 +18,7 @@ export interface LogDump {
 
 const WEEK = 604_800_000;
 const PRUNE_EVERY = 10_000;
-/** The log keeps only this many debug records, because a share logs its statistics every second. */
+/** The log keeps only about this many debug records, because a share logs its statistics every second. */
 const MOST_DEBUG = 500;
 const CONSOLE_LEVELS = ['debug', 'error', 'info', 'log', 'warn'] as const;
 
@@ -124,7 +124,7 @@ export default class Logger {
     return { context: this.context, recent: [...this.oldLogs, ...this.logs].map((record) => this.#sanitised(record)) };
   }
 
-  /** Returns the records since the last backup. */
+  /** Returns the records since the last call. The client then writes them to the disk. */
   static logBackup(): LogDump {
     const recent = this.logs.map((record) => this.#sanitised(record));
     this.logs = [];
@@ -170,8 +170,7 @@ export default class Logger {
 Logger.catchUncaught();
 Logger.overrideConsoleLogging();
 
-// Give errors a JSON form. Otherwise JSON would write an error as `{}`, and the logs that users send would lack the
-// error's message.
+// Give errors a JSON form. Otherwise JSON would write an error as `{}`.
 Object.defineProperty(Error.prototype, 'toJSON', {
   configurable: true,
   writable: true,

@@ -12,7 +12,7 @@ const WHOLLY_SENSITIVE = /^headers$|^network_settings$|password/;
  * and with shares.
  */
 const NAMES_A_PERSON = /token|email|^user_id$|^responses$/;
-/** In a record with such a key, `user_id` is an email address or a guest's code. */
+/** In a record with such a key, `user_id` can be an email address or a guest's code. */
 const KNOWN_BY_ADDRESS = /^name$|^user_type$/;
 
 type Entries = Record<string, unknown>;
@@ -29,10 +29,7 @@ interface Place {
   secret: boolean;
 }
 
-/**
- * Makes a value safe for a log that leaves the client: without secrets, long texts, long lists, and values that JSON
- * can't hold.
- */
+/** Prepares a value for a log that is stored or sent: replaces secrets and long texts, and shortens long lists. */
 export function sanitise(value: unknown, { around, secret }: Place = { around: [], secret: false }): unknown {
   if (typeof value === 'string') return secret ? 'REDACTED' : shorten(value);
   if (typeof value !== 'object' || value === null) return value;
@@ -62,10 +59,9 @@ function sanitiseRecord(record: Entries, place: Place): Entries {
 const hasJsonForm = (instance: object): instance is { toJSON(): unknown } =>
   'toJSON' in instance && typeof instance.toJSON === 'function';
 
-/** Errors and other instances are logged in their JSON form. */
+/** Errors and other instances of classes are logged in their JSON form, or only with their class name. */
 function sanitiseInstance(instance: object, place: Place): unknown {
-  // Log only the class name of services and of the store's records. They refer to all other services, and some errors
-  // contain one of them.
+  // Log only the class name of services and of the store's records, because each of them refers to many others.
   if (getOwner(instance)) return `[${instance.constructor.name}]`;
   try {
     const form = hasJsonForm(instance) ? instance.toJSON() : { ...instance };

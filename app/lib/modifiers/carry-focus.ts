@@ -2,8 +2,8 @@ import { modifier } from 'ember-modifier';
 import { focusNear, isFocusFree, lastFocused, rememberOpener, returnFocus } from '../util/focus.ts';
 
 /**
- * The focus moves as soon as the pressed button has lost it, for example because the button is covered or disabled. If
- * the button still has the focus after this time, the focus stays there.
+ * The focus moves only when the focused control has lost it, for example because it is covered now. If that takes
+ * longer than this, the focus stays where it is.
  */
 const LATEST_MS = 1000;
 
@@ -14,7 +14,10 @@ function whenFree(goOn: () => void, end = performance.now() + LATEST_MS) {
   });
 }
 
-/** Moves the keyboard focus into this element when it opens, and back to the button that opened it when it closes. */
+/**
+ * When this element appears, it gets the keyboard focus. When it is removed, the control that had the focus before gets
+ * it back.
+ */
 export default modifier((element: HTMLElement) => {
   const opener = lastFocused();
   rememberOpener(element, opener);

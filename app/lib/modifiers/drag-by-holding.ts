@@ -18,7 +18,7 @@ export default modifier<{ Element: HTMLElement; Args: { Positional: [distance: n
     isHeld = false;
   };
   const begin = (event: TouchEvent) => {
-    if (!event.isTrusted) return; // the event that this modifier sends below
+    if (!event.isTrusted) return; // this modifier has sent the event itself
     event.stopPropagation();
     release();
     const [touch, another] = event.touches;
@@ -27,14 +27,14 @@ export default modifier<{ Element: HTMLElement; Args: { Positional: [distance: n
     start = touch;
     timer = window.setTimeout(() => {
       isHeld = true;
-      // Send a plain event, because some browsers on phones don't let a page create a `TouchEvent`.
+      // Send a plain event, because some browsers don't let a page create a `TouchEvent`.
       item.dispatchEvent(Object.assign(new Event('touchstart'), { changedTouches: [touch] }));
     }, HOLD_MS);
   };
   const move = (event: TouchEvent) => {
     const [touch] = event.touches;
     if (isHeld)
-      event.preventDefault(); // no scrolling
+      event.preventDefault(); // keep the browser from scrolling the list
     else if (start && touch) {
       const way = Math.max(Math.abs(touch.clientX - start.clientX), Math.abs(touch.clientY - start.clientY));
       if (way >= distance) release();

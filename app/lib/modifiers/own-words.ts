@@ -4,7 +4,10 @@ import Modifier from 'ember-modifier';
 import type { TextKey } from '../texts.ts';
 import type IntlService from '../../services/intl/index.ts';
 
-/** Descriptions of buttons that show only an icon. The key is the button's fixed name or its first word. */
+/**
+ * The texts with which screen readers describe buttons that show only an icon. The key is the button's fixed English
+ * name, or the first word of this name.
+ */
 const DEEDS = new Map<string, TextKey>([
   ['Add', 'route_announcements_destination_picker.add_button'],
   ['Browse', 'route_direct_video_add_videos.file_browser_button'],
@@ -53,8 +56,8 @@ export default class OwnWordsModifier extends Modifier<{
   @service declare intl: IntlService;
 
   /**
-   * A button passes `given` when its name can change, such as from "Pause" to "Play", because this method runs again
-   * only when an argument changes.
+   * A button passes `given` when its name can change, such as from "Pause" to "Play". Otherwise this method wouldn't
+   * run again after the change.
    */
   modify(button: HTMLButtonElement, [given]: [name?: string]) {
     const name = given ?? button.ariaLabel;
@@ -67,7 +70,7 @@ export default class OwnWordsModifier extends Modifier<{
       return;
     }
     const deed = DEEDS.get(name) ?? DEEDS.get(name.split(' ')[0] ?? '');
-    // Screen readers already read a button's title and text.
+    // A button with a title or a text needs no description, because screen readers read these.
     if (!deed || button.title || button.textContent.trim()) return;
     const text = this.intl.t(deed);
     described.set(button, text);

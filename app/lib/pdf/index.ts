@@ -17,10 +17,7 @@ export interface PdfPage {
 
 const JPEG_QUALITY = 0.8;
 
-/**
- * Files that the library needs for some PDF documents: fonts, tables of characters, and decoders for the pictures of
- * scanners.
- */
+/** The addresses of files that the library needs for some PDF documents, such as fonts. */
 const ASSETS = new Map(
   Object.entries(
     import.meta.glob<string>('/node_modules/pdfjs-dist/{cmaps,standard_fonts,wasm}/*.{bcmap,pfb,ttf,wasm}', {

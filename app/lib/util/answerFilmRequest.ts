@@ -63,7 +63,7 @@ export function answerFilmRequest(request: string, size: number | null): FilmAns
 export class FilmRequests {
   #text = '';
 
-  /** The most letters in a request. Boxes never send more, so the client closes a connection on which more arrive. */
+  /** The most letters in a request. The client closes a connection on which more arrive. */
   static longest = 65_536;
 
   /** Returns false when the text is too long for a request. */

@@ -69,9 +69,9 @@ async function run<Part>(load: () => Promise<Part>, addresses: string[]) {
 }
 
 /**
- * The build puts this function around each `import()`, with the names of all files that the import needs. Browsers
- * never retry a script that failed once, not even when only another script imports it. Therefore the browser may import
- * a part only when all its files are downloaded.
+ * The build puts this function around each `import()`, with the names of all files that the import needs. Some browsers
+ * never load a script again after its download has failed once. So this function downloads all files first, and only
+ * then lets the browser import them.
  */
 export async function bringPart<Part>(load: () => Promise<Part>, names: string[] = [], importer?: string) {
   if (files.size === 0) keepFilesOfPage();

@@ -4,7 +4,7 @@ import { whenIdle } from './whenIdle.ts';
 
 const seen = Promise.withResolvers<void>();
 
-/** Resolves when the user can see the client's first screen. Work that the user doesn't wait for begins only then. */
+/** Resolves soon after the client's first screen is rendered. Work that the user doesn't wait for begins only then. */
 export const firstScreen = seen.promise;
 
 let starting: Promise<void> | undefined;
@@ -18,7 +18,7 @@ export function afterScreen(act: () => void) {
   else next(act);
 }
 
-/** Call this when the client starts. */
+/** Call this when the client starts, so that `afterScreen` waits for the first screen. */
 export function awaitFirstScreen() {
   starting = Promise.race([firstScreen, sleep(1000)]).then(() => void (starting = undefined));
 }

@@ -15,7 +15,10 @@ let standIn: Element | null = null;
 
 let last: Element | null = null;
 
-/** After a dialog has closed, the screen behind it may still be covered for this time. */
+/**
+ * The screen behind a closed dialog can stay covered for a moment. The client tries to give the focus back for at most
+ * this long.
+ */
 const STAYS_COVERED_MS = 1000;
 
 /** Returns the element that has the focus, or that had it until the element was removed, covered or disabled. */

@@ -4,7 +4,7 @@ const FORMAT = new Intl.DateTimeFormat('en-GB', {
   year: 'numeric',
   hour: '2-digit',
   minute: '2-digit',
-  hourCycle: 'h12', // with `hour12` some engines write noon as 00:07PM
+  hourCycle: 'h12', // with `hour12`, some engines write 12:07PM as 00:07PM
 });
 
 /** Writes a date with the day first: 25/03/2024 02:07PM. */

@@ -7,7 +7,8 @@ const QUALITY = 0.5;
 export async function getImageThumbnail(url: string) {
   const image = new Image();
   image.src = url;
-  // Without `decode`, the page would freeze while it draws the picture.
+  // Let the browser decode the picture in the background. Otherwise it would decode the picture while drawing it, and
+  // the page would freeze meanwhile.
   await image.decode();
   const canvas = document.createElement('canvas');
   canvas.height = HEIGHT;

@@ -4,7 +4,9 @@ import { sleep } from './sleep.ts';
 /** The pauses before the second, the third and the fourth try to load a part of the client. */
 const PAUSES_MS = [200, 1000, 3000];
 
-/** Loads a part of the client, and tries again when a file was lost: `await loadPart(() => import('./heavy.ts'))`. */
+/**
+ * Loads a part of the client, and tries again when a download has failed: `await loadPart(() => import('./heavy.ts'))`.
+ */
 export async function loadPart<Part>(load: () => Promise<Part>): Promise<Part> {
   for (const pause of PAUSES_MS) {
     try {
@@ -14,8 +16,8 @@ export async function loadPart<Part>(load: () => Promise<Part>): Promise<Part> {
       await sleep(pause);
     }
   }
-  // In a finished build, `bringPart` downloads the scripts, and can repeat a lost download. The development server
-  // works without it, and the browser never retries a lost script, so only a reload of the page helps.
+  // In a finished build, `bringPart` can repeat a failed download. The development server works without `bringPart`,
+  // and the browser may never load a failed script again, so reload the page.
   if (import.meta.env.DEV && !isReloaded()) location.reload();
   return load();
 }
