@@ -37,8 +37,8 @@ import {
 } from './shapes.ts';
 
 /**
- * The messages between an applet's page, the client and the box. Each message has an envelope, and its receiver
- * acknowledges it. An answer is a part of the acknowledgement, with an envelope of its own.
+ * The messages between an applet's page, the client and the box. The answer to a message is a part of its
+ * acknowledgement.
  */
 
 const device = { device_id: stringP };
@@ -99,7 +99,7 @@ export const REQUESTS = {
   'get-room-devices': unknownP,
 };
 
-/** The messages that a page may send to the box. The client passes them on, like all messages that it doesn't know. */
+/** The messages that a page may send to the box. The client passes them on. */
 const TO_BOX = {
   applet: unknownP,
   'copy-image-to-clipboard': fieldsP({ dataUrl: stringP }),
@@ -132,7 +132,7 @@ const signageLock = fieldsP({ signageLock: booleanP });
 const active = fieldsP({ active: booleanP });
 const enabled = fieldsP({ enabled: booleanP });
 
-/** The messages that a page gets from the client or the box: news, and answers to its requests. */
+/** The messages that a page gets from the client or the box. */
 export const TO_PAGE = {
   applet: unknownP,
   'screen-share-request': screenShareRequestPayloadP,
@@ -213,7 +213,7 @@ export const appletMessageInP = messageP('appletMessageInP', TO_PAGE);
 
 const fromClientOrBoxP = orP(strLiteralP('duru-box'), strLiteralP('duru-client'));
 
-/** The box's acknowledgement of a message from the page. The client passes it on unchanged. */
+/** The box's acknowledgement of a message from the page. The client passes it on to the page. */
 export const boxAckP = labelP(
   'appletMessageAckP',
   objectP({

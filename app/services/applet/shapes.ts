@@ -13,7 +13,7 @@ import {
 import { TimerPhase, TimerPosition } from '../../lib/enums/index.ts';
 import { fieldsP, oneOfP } from '../../lib/validation/tolerant.ts';
 
-/** The parts of applet messages. The log shows their names when a message has the wrong shape. */
+/** The shapes of the data in applet messages. */
 
 const textsP = <const Value extends string>(...values: Value[]) => orP(...values.map((value) => strLiteralP(value)));
 
@@ -30,7 +30,7 @@ export const timerPhaseP = labelP('timerPhaseP', oneOfP(TimerPhase));
 export const timerPositionP = labelP('timerPositionP', oneOfP(TimerPosition));
 export const userRolesP = labelP('userRolesP', fieldsP({ admin: booleanP, presenter: booleanP }));
 
-/** Says how much of the client stays visible around the applet's page. */
+/** The view modes. Each one says how much of the client is visible around the applet's page. */
 export const clientViewModeP = labelP(
   'clientViewModeP',
   textsP('normal', 'primary-header-only', 'secondary-header-only', 'focused', 'fullscreen'),
@@ -90,7 +90,7 @@ export const screenShareRequestPayloadP = labelP(
 export const cloudExportResponseP = labelP(
   'cloudExportResponseP',
   fieldsP({
-    // A reason that isn't listed here is dropped, so that the rest of the message still counts.
+    // The reason for which the export has failed. An unknown reason doesn't make the whole message invalid.
     failureReason: defaultP(
       undefined,
       labelP(

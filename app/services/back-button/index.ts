@@ -7,8 +7,8 @@ import DuruService from '../../lib/bases/duru-service.ts';
 type Callback = () => unknown;
 
 /**
- * Handles the back buttons of phones and browsers. A phone's back button calls only the callback that was added last. A
- * browser's back button closes the newest dialog; without a dialog, it leads to the last address as usual.
+ * In the phone application, the back button calls the callback that was added last. In a browser, it closes the newest
+ * dialog that was added with `addDialog`, or leads back as usual if there is none.
  */
 export default class BackButtonService extends DuruService {
   @service declare router: RouterService;
@@ -23,8 +23,8 @@ export default class BackButtonService extends DuruService {
     // Listen before the router does: at a press of the browser's back button, the router would leave the screen beneath
     // an open dialog instead of closing the dialog.
     window.addEventListener('popstate', this.handleBrowserBack);
-    // The browser's back button changes the address at once. If a screen then stops the transition, to ask the user a
-    // question or to keep an alert visible, put back the address of this screen.
+    // The browser's back button changes the address at once. If the transition is then aborted, put back the address of
+    // the current screen.
     this.router.on('routeDidChange', ({ isAborted }: Transition) => {
       if (isAborted) this.restoreAddress();
     });
@@ -67,10 +67,7 @@ export default class BackButtonService extends DuruService {
     close();
   };
 
-  /**
-   * Puts the current screen's address back. The browser's back button changes it before the client can stop this, and
-   * the next press would leave the screen without a question.
-   */
+  /** Puts back the current screen's address, after the browser's back button has changed it. */
   private restoreAddress() {
     const { currentURL, location } = this.router;
     if (currentURL && typeof location !== 'string') location.setURL(currentURL);

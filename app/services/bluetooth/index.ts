@@ -7,7 +7,7 @@ import type PlatformService from '../platform/index.ts';
 import { parsePayload, type RoomBeacon } from './payload.ts';
 import type { Heard } from './scanner.ts';
 
-/** A box without a beacon for this time is no longer nearby. */
+/** When the list of nearby rooms is updated, beacons that are older than this are left out. */
 const FORGET_AFTER_MS = 120_000;
 const SYSTEMS = ['windows', 'mac', 'ios', 'android'];
 
@@ -37,7 +37,6 @@ export default class BluetoothService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // Wait until `PlatformService` is complete: its constructor may be creating this service.
     next(() => {
       if (this.isDestroying) return;
       this.#scanner = this.platform.beacons?.({

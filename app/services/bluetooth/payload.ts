@@ -10,7 +10,10 @@ const HAS_CODE = 1;
 
 const textOf = (bytes: number[]) => String.fromCharCode(...bytes);
 
-/** Finds the part of an advertisement that boxes fill. Each part begins with its length and its type. */
+/**
+ * Returns the data that a box has put into its Bluetooth advertisement. An advertisement has several parts, and each
+ * part begins with its length and its type.
+ */
 export function findServiceData(advertisement: number[]) {
   for (let start = 0; start < LONGEST_BYTES;) {
     const length = advertisement[start] ?? 0;
@@ -24,7 +27,7 @@ export function findServiceData(advertisement: number[]) {
 }
 
 export interface RoomBeacon {
-  /** Is null when the box doesn't send its room code. */
+  /** The room's code, or null when the beacon doesn't contain it. */
   roomCode: string | null;
   shortId: string;
 }

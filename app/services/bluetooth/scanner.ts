@@ -10,7 +10,7 @@ export interface Heard {
 }
 
 interface Handlers {
-  /** Called when this device can scan, and when it no longer can. */
+  /** Is called whenever the scanner learns whether this device can scan. */
   available: (now: boolean) => void;
   heard: (beacon: Heard) => void;
   refused: (what: string, error: unknown) => void;

@@ -14,22 +14,19 @@ import type StorageService from '../storage/index.ts';
 import { maySetUp } from './permission.ts';
 import type { BoxReport, ConfiguredBox } from './report.ts';
 
-/** The id of the report that an earlier version of the client has stored. */
+/** An earlier version of the client may have stored a report without an id. That report gets this id. */
 const EARLIER = 'earlier';
 
-/**
- * The HTTP statuses after which the backend may still accept the same report later: when the user has signed in again,
- * or simply after a while.
- */
+/** The HTTP statuses below 500 that don't count as a refusal: the backend may still accept the same report later. */
 const NOT_NOW = [401, 408, 429];
 
-/** Tells whether the backend will never accept the report. */
+/** Tells whether this error means that the backend has refused the report. */
 const isRefusal = (error: unknown) =>
   isRequestFailure(error) && error.status !== undefined && error.status < 500 && !NOT_NOW.includes(error.status);
 
 /**
- * Reports new boxes that are set up, but that the backend doesn't know yet: one report for each room. A report is
- * stored with its first box. It is deleted when the backend has accepted it, or when a user skips it.
+ * Tells the backend which new boxes were set up. A report is stored on this device until the backend has accepted it or
+ * a user has skipped it.
  */
 export default class BoxReportsService extends DuruService {
   @service declare cloud: CloudService;
@@ -39,12 +36,10 @@ export default class BoxReportsService extends DuruService {
   @service declare session: SessionService;
   @service declare storage: StorageService;
 
-  /**
-   * The ids of the reports that the backend has refused, for example because the profile that a report names is gone.
-   */
+  /** The ids of the reports that the backend has refused. */
   @tracked private refused: readonly string[] = [];
 
-  /** The ids of the reports that belong to an open page: it still adds boxes to them, or asks its user about them. */
+  /** The ids of the reports that `sendWaiting` must not send yet. */
   @tracked private held: readonly string[] = [];
 
   #sending = new Map<string, Promise<void>>();
@@ -68,7 +63,6 @@ export default class BoxReportsService extends DuruService {
   isRefused = ({ id }: BoxReport) => this.refused.includes(id);
   isHeld = ({ id }: BoxReport) => this.held.includes(id);
 
-  /** Tells whether boxes are being set up, or a page asks its user about their reports. */
   get areHeld() {
     return this.held.length > 0;
   }
@@ -81,7 +75,7 @@ export default class BoxReportsService extends DuruService {
     return report;
   }
 
-  /** Holds a report for a page. Until its release, only this page sends or skips it. */
+  /** Keeps `sendWaiting` from sending a report until `release` is called for it. */
   hold = ({ id }: BoxReport) => (this.held = [...this.held, id]);
 
   /** Stores the report with one more box. */
@@ -100,18 +94,15 @@ export default class BoxReportsService extends DuruService {
     await this.store([...this.all.filter(({ id }) => id !== report.id), grown]);
   }
 
-  /**
-   * Call this when the page of the report has closed. This service then sends the report, because the user has no
-   * button for it any more.
-   */
+  /** Call this when a page no longer works on a report. From then on, this service may send the report by itself. */
   release = ({ id }: BoxReport) => {
     this.held = this.held.filter((held) => held !== id);
     void this.sendWaiting();
   };
 
   /**
-   * Sends a report, and rejects when the backend hasn't accepted it. While a report is on its way, further calls don't
-   * send it again, but get the same result.
+   * Sends a report to the backend, and rejects when this fails. While a report is on its way, further calls with the
+   * same report get the same result.
    */
   send(report: BoxReport): Promise<void> {
     const running = this.#sending.get(report.id);
@@ -124,7 +115,6 @@ export default class BoxReportsService extends DuruService {
   private async submit(reportId: string) {
     const report = this.waiting.find(({ id }) => id === reportId);
     if (!report) {
-      // The report still exists, but the user has signed out or has lost the right to send it. It stays stored.
       if (this.all.some(({ id }) => id === reportId)) throw new Error('this user may not send the report');
       return;
     }
@@ -138,7 +128,10 @@ export default class BoxReportsService extends DuruService {
     await this.forget(reportId);
   }
 
-  /** Sends all reports that no page holds. Failed ones are sent again later, unless the backend has refused them. */
+  /**
+   * Sends the reports that this user may send, except those that a page holds or that the backend has refused. Repeats
+   * this later until no such report is left.
+   */
   sendWaiting = async () => {
     const reports = this.waiting.filter((report) => !this.isHeld(report) && !this.isRefused(report));
     await Promise.allSettled(reports.map((report) => this.send(report)));
@@ -148,7 +141,7 @@ export default class BoxReportsService extends DuruService {
     this.#retries.report(this.sendWaiting, !reports.some(isLeft));
   };
 
-  /** Deletes a report that wasn't sent. The backend will never hear of its boxes. */
+  /** Deletes a report that the backend hasn't accepted. */
   skip = ({ id }: BoxReport) => this.forget(id);
 
   private get school() {

@@ -7,10 +7,7 @@ export interface ConfiguredBox {
   notes: string;
 }
 
-/**
- * The new boxes of one room, for the backend. All boxes must go in one request, because the backend may create a room
- * for each request.
- */
+/** A report to the backend about one or more new boxes. */
 export interface BoxReport {
   id: string;
   /** The backend and the organisation of the boxes. Both are missing in the report of an earlier version. */
@@ -21,6 +18,6 @@ export interface BoxReport {
   profile: BoxSetupProfile;
   /** The room's name, as users see it. */
   room?: string;
-  /** The Wi-Fi network that this device was in before the setup. */
+  /** The name of the Wi-Fi network that this device was in before the set-up of the boxes. */
   ssid: string | null;
 }

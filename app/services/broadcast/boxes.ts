@@ -30,10 +30,10 @@ export interface BoxBroadcastState {
   announcement: BoxAnnouncementHandle | null;
   box: DestinationBox;
   status: 'idle' | 'starting' | 'started' | 'fail';
-  /** Why the box has stopped playing, or couldn't start, unless it has refused the announcement. */
+  /** Why the box doesn't play, such as a lost connection. For a refusal, see `fail_reason`. */
   idle_reason: IdleReason | null;
   idle_timestamp: number | null;
-  /** Why the box refuses the announcement. The reason stays until the box plays. */
+  /** Why the box has refused the announcement. Is null again as soon as the box plays. */
   fail_reason: VideoAnnouncementBusyType | null;
   fail_timestamp: number | null;
 }
@@ -51,7 +51,7 @@ export const isDown = ({ status }: BoxBroadcastState) => status === 'idle' || st
 
 export const areMost = (some: BoxBroadcastState[], all: BoxBroadcastState[]) => some.length > all.length / 2;
 
-/** Notes that a box plays. Returns true only for the box with which half of all boxes play. */
+/** Notes that a box plays. Returns true if at least half of all boxes play now, but fewer did before. */
 export function noteStart(state: BoxBroadcastState, all: BoxBroadcastState[]) {
   const countBefore = all.filter(({ status }) => status === 'started').length;
   Object.assign(state, { status: 'started', ...NO_REASONS });
@@ -77,7 +77,7 @@ export function noteEnd(state: BoxBroadcastState, reason: EndReason) {
   return true;
 }
 
-/** Counts the boxes that are available for the announcement, and those that aren't, by their reason. */
+/** Counts how many boxes are available for the announcement, and how many aren't. */
 export function statusOf(states: BoxBroadcastState[]) {
   const count = (test: (state: BoxBroadcastState) => boolean) => states.filter(test).length;
   const numBoxes = states.length;

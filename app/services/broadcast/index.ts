@@ -19,7 +19,7 @@ interface Events {
    * once: a moment later it is null.
    */
   broadcastStatusFailed: [];
-  /** Raised when somebody has ended the announcement on more than half of the boxes. */
+  /** Raised when more than half of the boxes have ended the announcement themselves. */
   broadcastStatusStopped: [];
 }
 

@@ -86,7 +86,7 @@ export default class MediaLink {
     });
     transport.on('connectionstatechange', (state) => this.logger.info('transport state changed', { state }));
 
-    // Don't stop the tracks when the announcement ends, because the preview still shows them.
+    // Don't let the transport stop the tracks when it closes, because the page still needs the microphone.
     const stopTracks = false;
     const picture = await transport.produce({
       codecOptions: { videoGoogleStartBitrate: START_BITRATE_KBPS },

@@ -32,7 +32,7 @@ interface Visit {
   ports?: Validated<typeof portsP>;
   consumers?: Producers;
   ready: PromiseWithResolvers<void>;
-  /** Makes a `connect` or `start` fail that still waits for the box. */
+  /** Ends the wait for the box: a `connect` or `start` that is still running fails. */
   giveUp: (error: Error) => void;
 }
 

@@ -158,7 +158,7 @@ export default class Transmission {
       await announcement?.start();
     } catch (error) {
       this.service.logger.warn('failed to connect/start box', { box: box.id, error });
-      // If the box hasn't reported why it failed, note a timeout. Otherwise the box would never be started again.
+      // If the box still counts as starting, note a timeout. Otherwise it would never be started again.
       if (!isDown(state)) this.#noteEnd(state, 'timeout');
     }
   }
@@ -174,7 +174,6 @@ export default class Transmission {
     if (this.#ended) return;
     const { logger } = this.service;
     logger.info('a box has ended the announcement', { box: state.box.id, reason });
-    // Note the reason before the stop: `stop` makes a waiting `#start` fail, which then reads the reasons.
     if (noteEnd(state, reason)) this.service.updateBroadcastStatus();
     else logger.info('idle reason ignored after already failing', { fail: state.fail_reason, reason });
     state.announcement?.stop();

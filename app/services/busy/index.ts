@@ -14,7 +14,7 @@ import type SocketService from '../socket/index.ts';
 import type StreamService from '../stream/index.ts';
 import { askBeforeLeaving } from './question.ts';
 
-/** The activities that end, or whose content is lost, when the page is replaced. */
+/** The activities that a reload of the page could disturb. */
 export type Activity = 'alert' | 'announcement' | 'dialog' | 'drawing' | 'film' | 'form' | 'poll' | 'setup' | 'share';
 
 interface Hold {
@@ -33,7 +33,7 @@ interface Hold {
  *     this.busy.hold(this, 'form');
  *     this.busy.hold(this, 'drawing', () => this.isDrawnOn);
  *
- * The answers aren't tracked, so a template doesn't update when they change.
+ * Don't use the answers in a template: it may not update when they change.
  */
 export default class BusyService extends DuruService {
   @service declare announcements: AnnouncementsService;
@@ -91,8 +91,8 @@ export default class BusyService extends DuruService {
   }
 
   /**
-   * Reports that the `holder`, such as a form, would lose something if the page closed. This counts while `isOn`
-   * returns true, until the holder is destroyed.
+   * Reports an activity of a component, the `holder`. The activity counts as running while `isOn` returns true, until
+   * the component is destroyed.
    */
   hold(holder: object, activity: Activity, isOn = () => true) {
     const hold = { activity, isOn };

@@ -1,7 +1,4 @@
-/**
- * When the client's own code opens another page, the browser leaves this page within this time after the `navigate`
- * event.
- */
+/** For this long after the client's own code has begun to leave the page, the browser asks no question. */
 const ANNOUNCED_MS = 1000;
 
 interface Move extends Event {
@@ -10,9 +7,8 @@ interface Move extends Event {
 }
 
 /**
- * Makes the browser ask the user before it closes or reloads the page. When the page itself opens another page, no
- * question comes: the `navigate` event tells this. The event also comes when the user goes back to another site, but
- * with the type `traverse`.
+ * Makes the browser ask the user before the page is closed or reloaded, while `isNeeded` returns true. The browser asks
+ * no question when the client's own code leaves the page.
  */
 export function askBeforeLeaving(isNeeded: () => boolean) {
   let leavesByItself = false;

@@ -22,7 +22,7 @@ interface Loaders {
 export default class HomeModel {
   @tracked announcementsTab?: string;
   onClearTabParam?: () => void;
-  /** The emergency to whose displays the user sends texts. */
+  /** The emergency that the user has opened, to send texts to its displays. */
   @tracked emergency?: Emergency;
 
   #roomsFailed = false;
@@ -66,8 +66,7 @@ export default class HomeModel {
     const rooms = await this.load(this.loaders.fetchRooms, this.refreshRooms);
     this.#roomsFailed = !rooms;
     if (rooms) this.setRooms(rooms);
-    // After a first failure, the next try comes a second later. Only when this fails, too, the list says that the rooms
-    // can't be loaded.
+    // After a first failure, the rooms still count as being loaded until the client tries again.
     this.cache.isLoadingRooms = !rooms && !hadFailed;
   };
 

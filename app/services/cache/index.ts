@@ -83,7 +83,7 @@ export default class CacheService extends DuruService {
     this.replace('roomGroups', groups);
   }
 
-  /** Tells whether the list of rooms was ever loaded. Only then an empty list means that there are no rooms. */
+  /** Tells whether the client knows the organisation's rooms. Otherwise, an empty list of rooms says nothing. */
   get knowsRooms() {
     return this.hasRooms || this.rooms.length > 0;
   }
@@ -106,7 +106,6 @@ export default class CacheService extends DuruService {
     this.replace('videoAnnouncementGroups', groups);
   }
 
-  /** True while the first list of rooms is being loaded. */
   get awaitsRooms() {
     return this.isLoadingRooms && this.rooms.length === 0;
   }
@@ -133,7 +132,6 @@ export default class CacheService extends DuruService {
     return this.roomGroups.filter((group) => !group.parent_id);
   }
 
-  /** The names of the room groups, by their ids. Each room in a search's result needs one of them. */
   @cached
   get roomGroupNames() {
     return new Map(this.roomGroups.map(({ id, name }) => [id, name]));
@@ -205,7 +203,7 @@ export default class CacheService extends DuruService {
     this.notifyObservers();
   }
 
-  /** Plain copies for the search: each key press compares up to ten thousand rooms, and reading a record is slow. */
+  /** Plain copies of the rooms and groups. The search is much faster with them than with the records. */
   @cached
   private get searched() {
     return {
@@ -224,17 +222,14 @@ export default class CacheService extends DuruService {
   }
 
   /**
-   * The first search has to copy all rooms, which takes long. So the client runs an empty search as soon as it is idle,
-   * before the user presses a key.
+   * The first search after a change has to copy all rooms, which takes long. So the client runs an empty search as soon
+   * as the browser is idle.
    */
   private prepareSearch() {
     whenIdle(() => !this.isDestroying && this.searchRooms(''));
   }
 
-  /**
-   * Deletes all stored lists when the device has no space for one of them. Otherwise the next start would show only
-   * some lists.
-   */
+  /** Deletes the stored lists if the device couldn't store all of them. */
   private async dropIfRefused() {
     const { lists } = this.session.store;
     if (await lists.lastWrite) return;
