@@ -3,10 +3,7 @@ import { atMost } from '../../lib/util/inTime.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import type CurrentUserService from './index.ts';
 
-/**
- * The client opens the sync link before it loads the lists, so that it misses no change. After this time, it goes on
- * without the link.
- */
+/** The client waits no longer than this for the sync link before it loads the organisation. */
 const TIMEOUT_MS = 1000;
 
 /** Registers this client. When that fails, the id of the last registration is used. */
@@ -32,12 +29,12 @@ function isExpiredOffline({ identityIsValid, logger, session }: CurrentUserServi
 }
 
 /**
- * Runs when somebody has signed in or out. After each `await`, this checks whether the same user is still signed in.
+ * Runs when another user or guest is signed in, or nobody any more. After each `await`, this stops if that has changed
+ * again.
  */
 export async function contextObserver(user: CurrentUserService) {
   const { logBackup, messages, partyKey, registration, session, storage, sync, tabLock } = user;
-  // If the client is open in two tabs, only one of them may work for the user. The other tab waits here until that one
-  // is closed.
+  // Only one tab at a time may work for the user. If another tab does so now, wait here until it is closed.
   await tabLock.ready;
   const isCurrent = () => user.partyKey === partyKey && !user.isDestroying;
   if (!isCurrent()) return;

@@ -7,8 +7,8 @@ const wantedId = ({ session }: CurrentUserService) =>
   session.read('identity')?.organisation_id.toString() ?? session.read('organisation')?.id;
 
 /**
- * Is true when the backend doesn't find the organisation. A proxy may also answer 404 for a moment, while the backend
- * behind it is updated, so the client asks a second time before it forgets the organisation.
+ * Whether the backend has answered that the organisation doesn't exist (404). One such answer may be wrong, so the
+ * client forgets the organisation only after a second one.
  */
 const isGone = (error: unknown) => isRequestFailure(error) && error.status === 404;
 const CONFIRMED_AFTER = 5000;
@@ -39,7 +39,7 @@ export async function reloadOrganisation(user: CurrentUserService) {
   }
 }
 
-/** Forgets the organisation, and signs the user out. */
+/** Forgets the organisation and signs the user out. If nobody is signed in, opens the list of organisations. */
 export function invalidateOrganisation({ platform, router, session }: CurrentUserService) {
   forgetVideoConfig(platform);
   session.write('organisation', undefined);
@@ -47,7 +47,7 @@ export function invalidateOrganisation({ platform, router, session }: CurrentUse
   else router.transitionTo('select-org');
 }
 
-/** Runs when the user has chosen an organisation, and when the client has loaded it again or has forgotten it. */
+/** Runs each time when the stored record of the organisation is replaced or removed. */
 export function organisationObserver(user: CurrentUserService) {
   const { bluetooth, platform, session, storage, versionCheck } = user;
   platform.refreshLocale();

@@ -11,7 +11,7 @@ export default class Party extends FeatureSwitches {
   @service declare platform: PlatformService;
   @service declare socket: SocketService;
 
-  /** The id of this client's registration with the backend. */
+  /** The id that the backend has given to this client. */
   @tracked clientId?: string;
 
   get user() {
@@ -165,10 +165,7 @@ export default class Party extends FeatureSwitches {
     return this.enableSyncServiceConnection && this.platform.supportsDeviceAlerts;
   }
 
-  /**
-   * The headers with the credentials of the user or guest, for each request to the backend. They are empty while nobody
-   * is signed in.
-   */
+  /** The headers that prove to the backend who is signed in. They are empty while nobody is signed in. */
   get authHeaders(): Record<string, string> {
     const { user, guest } = this;
     if (!this.session.isAuthenticated) return {};

@@ -11,8 +11,8 @@ export type PictureType =
   | 'wellness_item';
 
 /**
- * Fetches each picture once. When a picture couldn't be fetched, it is fetched again only after `clear` was called for
- * its type.
+ * Fetches each picture only once, even if that fails. `clear` forgets the pictures of one type, so that they are
+ * fetched again.
  */
 export default class Pictures {
   #byType = new Map<PictureType, Map<string, Promise<string>>>();

@@ -3,7 +3,8 @@ import type CurrentUserService from './index.ts';
 
 const REFRESH_EVERY = 12 * 3_600_000;
 /**
- * The first pause after a failed registration. It is short, because a client that was never registered gets no alerts.
+ * The first pause before another attempt to register a client that has no id yet. It is short, because such a client
+ * can't open the sync link.
  */
 const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 60_000;
@@ -25,8 +26,7 @@ export default class Registration {
   async update() {
     const { cloud, partyKey, storage } = this.user;
     const { client } = await cloud.updateClient();
-    // Drop the answer when somebody else has signed in meanwhile: it holds a token for the user who was signed in when
-    // the client asked.
+    // Drop the answer if the user has changed or signed out meanwhile, because it belongs to the earlier user.
     if (this.user.partyKey !== partyKey) throw new Error('somebody else is signed in now');
     this.user.clientId = client.id;
     void storage.write('cached_client_id', client.id);
@@ -54,8 +54,7 @@ export default class Registration {
   }
 
   /**
-   * Registers the client again after a change of the network. Further changes during this time don't begin another
-   * registration.
+   * Registers the client again after a change of the network. Changes during this registration don't begin another one.
    */
   async refreshAfterNetworkChange(reason: string) {
     if (!this.user.session.isAuthenticated) return;

@@ -71,7 +71,7 @@ class FeatureSwitches extends DuruService {
     return this.session.read('organisation')?.market === 'corporate';
   }
 
-  /** A null in the organisation's record means off. The default holds only when the key is missing. */
+  /** A null in the organisation's record means off. The default holds only if the record or its key is missing. */
   featureEnabled(key: Key, otherwise = true) {
     const organisation = this.session.read('organisation');
     return organisation && key in organisation ? Boolean(organisation[key]) : otherwise;

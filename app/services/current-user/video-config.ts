@@ -12,14 +12,17 @@ import type { VideoConfiguration } from '../session/data.ts';
 
 export interface ResolutionLimit {
   resolution: Resolution;
-  /** Tells whether the limit also holds for the user's choice, not only for the default. */
+  /** Is true if the limit holds for all streaming methods of this device, not only for one. */
   unconditional: boolean;
 }
 
 const ranksAbove = (values: readonly string[], value: string | undefined, limit: string) =>
   value !== undefined && values.indexOf(value) > values.indexOf(limit);
 
-/** The organisation's settings, lowered to what this device can encode. */
+/**
+ * Returns the organisation's video settings with a default resolution that doesn't exceed the limit. An unconditional
+ * limit also lowers the maximum.
+ */
 export function withinLimit(
   raw: VideoConfiguration | null | undefined,
   limit?: ResolutionLimit | null,
@@ -35,8 +38,8 @@ export function withinLimit(
 }
 
 /**
- * Applies the organisation's video settings. A default replaces the user's choice if the organisation has changed it
- * after that choice. A maximum always holds.
+ * Applies the organisation's video settings on this device. A default replaces the user's choice if the organisation
+ * has set it after the user last chose a video setting. A maximum always holds.
  */
 export function applyOrganisationDefaults(platform: PlatformService, config: VideoConfiguration) {
   const { session } = platform;
@@ -55,7 +58,7 @@ export function applyOrganisationDefaults(platform: PlatformService, config: Vid
   }
 }
 
-/** Forgets the user's choices, so that the defaults of the next organisation apply, however old they are. */
+/** Forgets the user's video settings, so that the defaults of the next organisation apply, however old they are. */
 export function forgetVideoConfig(platform: PlatformService) {
   for (const field of VideoConfigFields) platform.setConfig(field, undefined, { skipCloud: true });
   platform.session.write('video_config_set_at', undefined);

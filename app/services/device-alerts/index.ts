@@ -17,14 +17,14 @@ import SystemNotice from './system-notice.ts';
 
 const ALERT_SCREEN = 'home.device-alert';
 const ROOM_LIST = 'home.rooms.index';
-/** A whole school hears of an alert at the same moment, so the clients spread their requests over this time. */
+/** An alert reaches many devices at the same moment, so the clients spread their requests over this time. */
 const SPREAD_S = 5;
 
 const now = () => new Date().toISOString();
 
 /**
- * Shows the emergencies that the backend reports to this device. The newest one covers the screen until the user
- * acknowledges it. `seen.ts` decides which of them still go on, in whatever order the news comes.
+ * Shows the newest emergency that the backend has reported to this device, until it ends or the user acknowledges it.
+ * `seen.ts` decides which emergencies still go on.
  */
 export default class DeviceAlertsService extends DuruService {
   @service declare cloud: CloudService;
@@ -36,7 +36,7 @@ export default class DeviceAlertsService extends DuruService {
   @service declare storage: StorageService;
   @service declare sync: SyncService;
 
-  /** Is false after a new alert, until the user has closed the list of emergencies that opens because of the alert. */
+  /** Is false after a new alert. The list of emergencies then opens by itself when the user is at the list of rooms. */
   @tracked userViewedAcknowledge = true;
 
   #reports = new Set<string>();
@@ -66,7 +66,10 @@ export default class DeviceAlertsService extends DuruService {
     return this.storage.deviceAlertsSeen;
   }
 
-  /** The alert that the tray's icon shows as long as it goes on, even when the user has acknowledged it. */
+  /**
+   * The id of the alert that goes on, even if the user has acknowledged it. While there is one, the tray's icon shows
+   * an emergency.
+   */
   get activeTrayAlertId() {
     return this.emergency.activeDeviceAlertId;
   }
@@ -79,8 +82,8 @@ export default class DeviceAlertsService extends DuruService {
   }
 
   /**
-   * Shows an alert, or notes its end. An alert that has ended before counts as a new one, because the diagnostics
-   * simulate the same alert again and again.
+   * Shows an alert, or notes its end. An alert that has ended before counts as a new one, because the test buttons in
+   * the hidden panel simulate the same alert each time.
    */
   handleDeviceAlertSync = (payload: EmergencySyncPayload) => {
     const { id, is_cancelled } = payload;
@@ -134,7 +137,7 @@ export default class DeviceAlertsService extends DuruService {
     void this.storage.setMap('device_alerts', new Map(seen));
     if (active === before) return this.showAlert();
     this.userViewedAcknowledge = true;
-    // Storing the id raises an event, and `showAlert` listens to it.
+    // This write raises an event, and `showAlert` runs at that event.
     void this.storage.write('active_device_alert_id', active ?? undefined);
   }
 
@@ -160,9 +163,8 @@ export default class DeviceAlertsService extends DuruService {
   }
 
   /**
-   * Tells the backend that this device has received an alert, or that the user has acknowledged it. The backend repeats
-   * an alert until it has this report. A repeated alert causes no second report while the first one is on its way, but
-   * the user's press does.
+   * Tells the backend that this device has received an alert, or that the user has acknowledged it. Does nothing while
+   * the same report is on its way.
    */
   private async report(id: string, cause: 'push' | 'user') {
     const alert = this.seen.get(id);

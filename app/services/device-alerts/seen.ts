@@ -1,7 +1,7 @@
 import { LONGEST_TEXT } from '../emergency/records.ts';
 import type { EmergencySyncPayload } from '../sync/messages.ts';
 
-/** An emergency that the backend has told this device of. */
+/** An emergency that the backend has reported to this device over the sync link. */
 export interface SeenDeviceAlert {
   /** The time at which the user acknowledged the emergency, by this device's clock. */
   acknowledged_at: string | null;
@@ -12,17 +12,14 @@ export interface SeenDeviceAlert {
   unlisted?: boolean;
 }
 
-/** All emergencies that the backend has told this device of, by their id. */
+/** The emergencies that the backend has reported to this device, by their id. */
 export type SeenAlerts = ReadonlyMap<string, SeenDeviceAlert>;
 
 export const isLive = ({ message, unlisted }: SeenDeviceAlert) => !message.is_cancelled && !unlisted;
 
 const createdAt = ({ message }: SeenDeviceAlert) => Date.parse(message.created_at) || 0;
 
-/**
- * The newest alert that goes on. It covers the screen until the user has acknowledged it. If two alerts are equally
- * new, the one with `activeId` stays.
- */
+/** Returns the newest alert that goes on. If two alerts are equally new, the one with `activeId` wins. */
 export function activeAlert(seen: SeenAlerts, activeId?: string | null): SeenDeviceAlert | null {
   const current = seen.get(activeId ?? '');
   const live = [...(current ? [current] : []), ...seen.values()].filter(isLive);
@@ -43,7 +40,7 @@ export function comesTooLate(seen: SeenAlerts, { id, is_cancelled }: EmergencySy
 
 export function afterPush(seen: SeenAlerts, payload: EmergencySyncPayload, now: string): SeenAlerts {
   const known = comesTooLate(seen, payload) ? undefined : seen.get(payload.id);
-  // Don't store the alert's token: anybody who has it can command the boxes.
+  // Don't store the alert's token: with it, anybody could report an emergency to the boxes.
   const message = { ...payload, authentication_token: '', message: payload.message.slice(0, LONGEST_TEXT) };
   return new Map(seen).set(payload.id, { acknowledged_at: null, received_at: now, ...known, message });
 }

@@ -6,8 +6,8 @@ const GAP = 500;
 const ICON = `${import.meta.env.BASE_URL}images/duru_icon_notification.png`;
 
 /**
- * Shows an alert as a notification of the operating system, which the user sees even in another tab or program. Repeats
- * it until the user has acknowledged the alert.
+ * Shows an alert as a notification of the operating system, again and again, so that a user in another tab or program
+ * notices it.
  */
 export default class SystemNotice {
   #notice?: Notification;
@@ -45,7 +45,7 @@ export default class SystemNotice {
         renotify: true,
       } as NotificationOptions);
     } catch (error) {
-      // Phones only show the notifications of service workers.
+      // Browsers on phones refuse this: there, only service workers may show notifications.
       return this.logger.warn('could not open a notification', { error });
     }
     this.#notice.onclick = () => window.focus();

@@ -5,16 +5,13 @@ import type EmergencyService from './index.ts';
 
 const LOOK_EVERY_MS = 500;
 
-/**
- * Tells the displays that an emergency has started or ended. Shows the user who has raised or ended it how many
- * displays haven't confirmed this.
- */
+/** Tells the boxes that an emergency has started or ended. Then warns the user if some boxes haven't confirmed this. */
 export default class Deliveries {
   /** The deliveries that are under way, by the emergency's id. */
   #running = new Map<string, AbortController>();
   /**
-   * The emergencies that were raised on this device and still go on. The value is the notice about displays that
-   * haven't confirmed the emergency, if there is one.
+   * The emergencies that were raised on this device and still go on. The value is the notice about boxes that haven't
+   * confirmed the emergency, if there is one.
    */
   #raised = new Map<string, ListedToast | undefined>();
 
@@ -41,7 +38,7 @@ export default class Deliveries {
     const { currentUser, logger, socket } = this.service;
     const { partyKey } = currentUser;
     const delivery = new AbortController();
-    // Stop the earlier delivery: a slow one would bring the alert back to displays that have already heard of its end.
+    // Stop the earlier delivery: a slow one could bring the alert back to boxes that have already heard of its end.
     this.#running.get(id)?.abort();
     this.#running.set(id, delivery);
     if (isCancelled) this.forget(id);
@@ -59,8 +56,8 @@ export default class Deliveries {
   }
 
   /**
-   * Tells the user how many displays haven't confirmed an emergency or its end. Waits until the user has acknowledged
-   * the alert, which covers the page and would hide the notice.
+   * Tells the user how many boxes haven't confirmed an emergency or its end. Waits until the user has acknowledged the
+   * alert, which covers the page and would hide the notice.
    */
   private async tell(
     id: string,

@@ -1,22 +1,20 @@
 import { inTime } from '../../lib/util/inTime.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 
-/** A user who raises an emergency can't wait longer to hear whether it has worked. */
+/** The search for the outcome of a request ends after this time, because the user waits for the result. */
 const TIMEOUT_MS = 5000;
 const PAUSE = 1000;
 
 interface Question {
   /** Asks for the list of emergencies. Resolves with false when the list didn't come. */
   ask: () => Promise<boolean>;
-  /** Whether the list shows that the backend has carried out the request. */
+  /** Whether the list of emergencies shows that the backend has raised or ended the emergency. */
   isDone: () => boolean;
-  /** Is true when the backend may still be working on the request. */
+  /** Is true when the backend may still be working on the request, so that the list may not show the result yet. */
   mayComeLate: boolean;
 }
 
-/**
- * Finds out whether the backend has carried out a request whose answer was lost. Only the list of emergencies can tell.
- */
+/** After a failed request, finds out from the list of emergencies whether the backend has carried it out after all. */
 export async function findOut({ ask, isDone, mayComeLate }: Question) {
   const end = performance.now() + TIMEOUT_MS;
   const left = () => Math.max(0, end - performance.now());

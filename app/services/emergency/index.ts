@@ -28,9 +28,9 @@ import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 
 /** When a list takes longer than this, the client asks for it again. */
 const ANSWER_TIMEOUT_MS = 3000;
-/** The longest pause before the next request for a list. A backend that hangs is asked at least every ten seconds. */
+/** The longest pause before the client asks for a list again. */
 const LONGEST_PAUSE_MS = 6000;
-/** The sync link breaks for a whole school at the same moment, so the clients spread their requests over this time. */
+/** The sync link can break for a whole school at once, so the clients spread their requests over this time. */
 const SPREAD_S = 3;
 
 /** The organisation's emergencies. Lists those that go on, and raises and ends them. */
@@ -60,15 +60,13 @@ export default class EmergencyService extends DuruService {
   #deliveries = new Deliveries(this);
   #retries?: Retries;
   /**
-   * Asks for the list of emergencies while an alert covers the room or the page of a device without a sync link. The
-   * pauses grow, because an emergency can last for days.
+   * Repeats the request for the list of emergencies while an alert covers the screen and this device has no sync link,
+   * over which it would hear of the end.
    */
   #questionsInRoom?: Retries;
 
   constructor(owner: Owner) {
     super(owner);
-    // Subscribe a moment later, because one of the services that are listened to may be creating this service right
-    // now.
     next(this, this.subscribe);
   }
 
@@ -98,7 +96,7 @@ export default class EmergencyService extends DuruService {
     return (this.#retries ??= new Retries(this.network, LONGEST_PAUSE_MS));
   }
 
-  // Emergencies that go on
+  // Emergencies and their types
 
   @cached
   get emergencies(): Emergency[] {
@@ -111,7 +109,7 @@ export default class EmergencyService extends DuruService {
     return readTypes(this.session.read('cache')?.emergencyTypes);
   }
 
-  /** Is false until the types of emergencies are loaded. Until then, an empty list doesn't mean that there are none. */
+  /** Is false until the types of emergencies are loaded. Until then, `emergencyTypes` is empty. */
   get knowsTypes() {
     return this.session.read('cache')?.emergencyTypes !== undefined;
   }
@@ -124,7 +122,7 @@ export default class EmergencyService extends DuruService {
     return this.activeEmergencies.filter(({ is_device_alert }) => is_device_alert);
   }
 
-  /** The newest alert in the backend's list. */
+  /** The newest running alert in the backend's list. Is null if the organisation doesn't show alerts on devices. */
   get activeDeviceAlertBackend(): Emergency | null {
     if (!this.currentUser.enableDeviceAlerts) return null;
     const newestFirst = this.activeDeviceAlerts.sort((a, b) => Date.parse(b.created_at) - Date.parse(a.created_at));
@@ -145,7 +143,7 @@ export default class EmergencyService extends DuruService {
     return this.socket.emergency && readEmergency(this.socket.emergency);
   }
 
-  /** Users may end only the emergencies that they have raised. */
+  /** Whether this user has raised the emergency. Only then may they end it. */
   isMine = ({ user_id }: Pick<Emergency, 'user_id'>) =>
     user_id !== null && user_id === String(this.currentUser.user?.id);
 
@@ -168,7 +166,7 @@ export default class EmergencyService extends DuruService {
     return this.activeDeviceAlert?.acknowledged_at ? null : this.activeDeviceAlert;
   }
 
-  /** Whether an emergency concerns the room that the client is in. */
+  /** Whether an emergency interrupts the room that the client is in. */
   get activeDeviceAlertAtCurrentLocation() {
     const { isConnected, room } = this.socket;
     const { activeDeviceAlert: activeAlert, emergencies } = this;
@@ -198,8 +196,8 @@ export default class EmergencyService extends DuruService {
       const active = new Set(this.activeEmergencies.map(({ id }) => id));
       for (const id of raised) if (!active.has(id)) this.#deliveries.forget(id);
       this.deviceAlerts.handleList(active, seen);
-      // Don't clear the room again each time the list is requested anew. Some alerts leave the room in use, and its
-      // shares would end every few seconds.
+      // When the client repeats this request by itself, don't clear a room that was already interrupted: new shares
+      // there would end every few seconds.
       if (this.activeDeviceAlertAtCurrentLocation && !(isRepeated && wasHere)) this.clearRoom();
       return true;
     } catch (error) {
@@ -252,8 +250,8 @@ export default class EmergencyService extends DuruService {
   }
 
   /**
-   * Is true when an alert covers the room or the page, and this device has no sync link to hear of its end. Phones,
-   * guests and some users never have this link.
+   * Is true when an alert covers the room or the page, and this device never has a sync link, over which it would hear
+   * of the end.
    */
   private get isKeptOut() {
     const { canUseDeviceAlerts, enableDeviceAlerts } = this.currentUser;
@@ -261,7 +259,10 @@ export default class EmergencyService extends DuruService {
     return !canUseDeviceAlerts && (isCovered || this.deviceAlerts.takesPage);
   }
 
-  /** Clears the room's displays and takes back the control of them, because an emergency needs the whole room. */
+  /**
+   * Ends this device's share, and asks the box to clear the room's screens and to take the control of them away from
+   * students.
+   */
   stopRoomStreams() {
     this.stream.stopSharing();
     const { displayList, isConnected } = this.socket;
@@ -283,9 +284,8 @@ export default class EmergencyService extends DuruService {
   // Raising and ending
 
   /**
-   * Ends the emergencies in `conflicts`, and then raises a new one. Resolves as soon as the client knows whether the
-   * emergency was raised. The result is null when it wasn't raised, or when nobody can tell. The user has been told by
-   * then.
+   * Tries to end the emergencies in `conflicts`, and then to raise a new one. Resolves with null when the new one
+   * wasn't raised, or when nobody can tell.
    */
   async trigger(type: EmergencyType, location: EmergencyLocation, conflicts: Pick<Emergency, 'id'>[]) {
     await Promise.all(conflicts.map((conflict) => this.cancel(conflict, false)));
@@ -294,9 +294,7 @@ export default class EmergencyService extends DuruService {
     return emergency;
   }
 
-  /**
-   * Ends an emergency. Resolves with false when it goes on, or when nobody can tell. The user has been told by then.
-   */
+  /** Ends an emergency. Resolves with false when it goes on, or when nobody can tell. */
   async cancel({ id }: Pick<Emergency, 'id'>, refresh = true) {
     const emergency = await end(this, id);
     if (refresh) void this.refreshEmergencies();
@@ -304,7 +302,10 @@ export default class EmergencyService extends DuruService {
     return emergency !== false;
   }
 
-  /** Is true while displays are still being told. If the page closed now, some would never hear of the emergency. */
+  /**
+   * Is true while the client still tells boxes about an emergency or its end. If the page closed now, some boxes might
+   * not hear of it.
+   */
   get isDelivering() {
     return this.#deliveries.isRunning;
   }
@@ -320,7 +321,10 @@ export default class EmergencyService extends DuruService {
     await this.refreshEmergencies();
   }
 
-  /** Tells the displays about an emergency or its end, even displays without a connected client. */
+  /**
+   * Tells the boxes of an emergency about its start or end, if it is shown on displays. The client needn't be in their
+   * rooms.
+   */
   async floodEmergency(emergency: RaisedEmergency, isCancelled: boolean) {
     if (emergency.is_display_alert) await this.#deliveries.deliver(emergency, isCancelled);
   }

@@ -4,7 +4,7 @@ import type EmergencyService from './index.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 import { isNotFound, isRefusal, isSilence, refusalOf } from './refusal.ts';
 
-/** The outcome of a request that failed. "offline" means that the request hasn't even left the device. */
+/** What has become of a failed request. "offline" means that the device had no network when the client sent it. */
 type Fate = 'offline' | Awaited<ReturnType<typeof findOut>>;
 
 async function fateOf(
@@ -27,10 +27,7 @@ function readListed({ emergencies, session }: EmergencyService, id?: string): Ra
   return listed && result.success ? { ...result.value, is_display_alert: listed.is_display_alert } : null;
 }
 
-/**
- * Raises an emergency. Resolves with null when it wasn't raised, or when nobody can tell. By then, the user has read
- * why.
- */
+/** Raises an emergency. Resolves with null when it wasn't raised, or when nobody can tell. */
 export async function raise(service: EmergencyService, type: EmergencyType, location: EmergencyLocation) {
   const { cloud, currentUser, logger, network } = service;
   const room_group_id = location.type === 'location' ? location.id : undefined;
@@ -58,7 +55,10 @@ export async function raise(service: EmergencyService, type: EmergencyType, loca
   }
 }
 
-/** Ends an emergency. Resolves with what is known of it, or with false when it goes on or nobody can tell. */
+/**
+ * Ends an emergency. Resolves with its record, or with null if the client has none. Resolves with false when the
+ * emergency goes on, or when nobody can tell.
+ */
 export async function end(service: EmergencyService, id: string) {
   const { cloud, currentUser, logger, network } = service;
   const { partyKey } = currentUser;

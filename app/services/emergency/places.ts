@@ -8,8 +8,8 @@ interface Situation {
 }
 
 /**
- * Whether an emergency interrupts the lesson in a room. Some alerts leave their rooms in use, unless the displays show
- * the alert too.
+ * Whether an emergency interrupts the lesson in a room. Emergencies of the whole organisation always do. Others may
+ * leave their rooms in use, unless they are shown on displays.
  */
 export function concernsRoom(room_group_id: string | null | undefined, { emergencies, seen, activeAlert }: Situation) {
   if (emergencies.some((emergency) => !emergency.room_group_id)) return true;

@@ -15,7 +15,7 @@ export interface EmergencyMessage {
   is_active: boolean;
   message: string;
   start_date: string;
-  /** The time of day, in seconds since midnight. */
+  /** The time of day at which the text was sent, in seconds since midnight. */
   start_time: number;
   user_name: string | null;
 }
@@ -33,27 +33,27 @@ export interface Emergency {
   is_display_alert: boolean;
   message: string;
   notifications: EmergencyMessage[];
-  /** The place that the emergency concerns. Is null for the whole organisation. */
+  /** The location (a group of rooms) that the emergency concerns. Without one, it concerns the whole organisation. */
   room_group_id: string | null;
   splash_url: string | null;
   /** The user who has raised the emergency, and may end it. */
   user_id: string | null;
 }
 
-/** The place where an emergency is raised. */
+/** The place for which a user raises an emergency. */
 export type EmergencyLocation =
   | { type: 'organisation' }
   | { type: 'location'; id: string; name: string }
   | { type: 'room'; id: string; hasLocation: boolean };
 
-/** Longer texts are cut: they would freeze the page. */
+/** Longer texts are cut, because an extremely long text would freeze the page. */
 export const LONGEST_TEXT = 1000;
 
 const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
 const textOrNull = (value: unknown) => text(value) || null;
 const words = (value: unknown) => text(value).slice(0, LONGEST_TEXT);
 const records = (list: unknown) => (Array.isArray(list) ? list.filter(isPlainRecord) : []);
-/** Skips records without an id. They would look like emergencies of the whole organisation that nobody can end. */
+/** Skips records without an id, because the client needs the id for its requests about them. */
 const withId = (list: unknown) => records(list).filter(({ id }) => text(id));
 
 const readMessage = (raw: Record<string, unknown>): EmergencyMessage => ({
@@ -92,8 +92,8 @@ export const readTypes = (list: unknown): EmergencyType[] =>
   }));
 
 /**
- * Reads the backend's list. An emergency's type says whether it goes to devices and displays. Whether the user has
- * acknowledged it is known only on this device.
+ * Reads the backend's list of emergencies. An emergency's type says whether it goes to devices and displays. The time
+ * of the acknowledgement comes from this device's own records.
  */
 export function readEmergencies(list: unknown, types: EmergencyType[], seen: SeenAlerts): Emergency[] {
   return withId(list).map((raw) => {

@@ -18,7 +18,7 @@ const command = <FieldsP extends Validator<object>>(
 
 const urlsP = arrayP(stringP);
 
-/** The extension's commands. They run the same tasks as the links that open the client. */
+/** The commands of the browser extension. All but `message` run the same tasks as the links that open the client. */
 const COMMANDS = new Map([
   ['link', command(objectP({ url: stringP }), ({ shareLink }, { url }) => shareLink.perform(url))],
   ['message', command(objectP({ message: stringP }), ({ shareMessage }, { message }) => shareMessage.perform(message))],
@@ -33,7 +33,7 @@ const COMMANDS = new Map([
   ['stop', command(objectP({}), ({ stop }) => stop.perform())],
 ]);
 
-/** Fails when the command is unknown or incomplete, or when its task gives up. */
+/** Runs a command of the browser extension. Rejects when the command is unknown or incomplete, or when it fails. */
 export async function runCommand({ platform }: ExtensionService, name: string, message: unknown) {
   const known = COMMANDS.get(name);
   if (!known) throw new Error('unknown command');
