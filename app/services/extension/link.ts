@@ -10,10 +10,10 @@ import type ExtensionService from './index.ts';
 
 const VERSION = 1;
 const RETRY_AFTER = 30_000;
-/** Changes within this time are sent to the extension together. */
+/** The client tells the browser extension of changes only when nothing has changed for this long. */
 const CALM = 200;
 
-/** Logs the extension's messages as they come. "Debug Logging" in the hidden panel shows them in the console. */
+/** Writes the extension's messages to the browser's console, if "Debug Logging" is on in the hidden panel. */
 const output = debug('duru-client:extension');
 
 const messageP = and2P(objectP({ version: numLiteralP(VERSION), command: stringP }), unknownP);
@@ -59,7 +59,7 @@ export default class ExtensionLink {
     this.logger.info('server listening');
   });
 
-  /** Sends the current state to all connections. */
+  /** Tells the connected extensions the current state, if it has changed. */
   stateDidChange = task({ restartable: true }, async () => {
     await timeout(CALM);
     await Promise.all([...this.told.keys()].map(this.tellState));

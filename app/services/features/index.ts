@@ -5,10 +5,7 @@ import type CurrentUserService from '../current-user/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 
-/**
- * Tells which features the client offers. This depends on the user, and also on the organisation's lists or on the box
- * of the room.
- */
+/** Tells whether the client offers announcements, shared messages and shared links. */
 export default class FeaturesService extends DuruService {
   @service declare cache: CacheService;
   @service declare currentUser: CurrentUserService;

@@ -37,7 +37,7 @@ export default class HeaderService extends createTypedEvented<Events>() {
     return this.noEscapeCount > 0;
   }
 
-  /** A CSS class, by which page headers have another colour on test backends. */
+  /** A CSS class for page headers. Their colour is different on the backend "Staging". */
   get classByBackendName() {
     return this.platform.backendName.toLowerCase();
   }

@@ -14,8 +14,8 @@ const catalogues = new Map(Object.entries(FILES).map(([path, load]) => [path.rep
 const normalise = (locale: string) => locale.replaceAll('_', '-').toLowerCase();
 
 /**
- * The texts of the client. The first screen waits only for the language in use (`ready`). The others are loaded after
- * it, so that a change of language never waits for the network.
+ * The texts of the client. The first screen waits only for the language in use (`ready`). The client loads the other
+ * languages later.
  */
 export default class IntlService extends BaseIntlService {
   logger = Logger.create(this);

@@ -23,15 +23,15 @@ const sanitised = (modifiers: unknown): Modifier[] =>
 
 const same = (some: Modifier[], others: Modifier[]) => some.join() === others.join();
 
-/** Handles the shortcuts of the whole client. A dialog can push a table of its own: only the newest table is used. */
+/** Handles the keyboard shortcuts that screens and dialogs register. Only the newest table of shortcuts is in use. */
 export default class KeyboardService extends DuruService {
   @service declare platform: PlatformService;
 
   @tracked shortcutStates: Shortcuts[] = [new Map()];
 
   /**
-   * The tables of shortcuts, always up to date. `shortcutStates` gets the same tables a moment later, because it must
-   * not change while the page is being drawn.
+   * The tables of shortcuts with all changes. `handleKeydown` reads `shortcutStates`, which gets the same tables a
+   * moment later.
    */
   #latest = this.shortcutStates;
 

@@ -3,10 +3,10 @@ import type LogBackupService from './index.ts';
 
 /** The folder with the log files. All names are those of files in this folder. */
 export interface LogFolder {
-  /** Resolves with the beginning of the names of all files from this run of the application. */
+  /** Resolves with the text with which the names of all log files from this run of the application begin. */
   run: () => Promise<string>;
   list: () => Promise<{ name: string; size: number }[]>;
-  /** Creates the file when it is missing. */
+  /** Adds the text to the end of the file, and creates the file when it is missing. */
   append: (name: string, text: string) => Promise<void>;
   read: (name: string) => Promise<Blob>;
   /** Resolves when the whole archive is on the disk. After a failure, no archive is left. */
@@ -23,7 +23,7 @@ interface Run {
 const BACKUP_EVERY_MS = 7_200_000;
 const ROTATE_EVERY_MS = 86_400_000;
 const OLDEST_MS = 604_800_000;
-/** The limit for all archives together. */
+/** The largest size of all archives together. Above it, the client deletes the oldest ones. */
 const LARGEST_BYTES = 50_000_000;
 const NOBODY = '00000000-0000-0000-0000-000000000000';
 const ARCHIVE = '.tar.gz';
@@ -93,7 +93,7 @@ export default class LogRuns {
   private async backupLogs() {
     if (this.logFileName === null) return;
     const { recent } = Logger.logBackup();
-    // If the write fails, the records are still in memory, and in the log that a user sends.
+    // If the write fails, the file lacks these records. They stay in memory, for the log that a user can send.
     await this.folder.append(this.logFileName, recent.map(lineOf).join('')).catch(() => {});
     this.logger.info('finished backing up logs', { numSaved: recent.length });
   }

@@ -106,7 +106,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     this.cameraAccessGranted = await this.platform.mayUseCameras(this.cameras.length > 0);
   }
 
-  /** Returns true when another camera has become the preferred one. */
+  /** Notes that this camera can't be opened. Returns true when another camera has become the preferred one instead. */
   markCameraDefunct(camera: MediaDeviceInfo) {
     this.logger.info('marking camera as defunct', { camera });
     if (!this.isDefunctCamera(camera)) this.defunctCameras = [...this.defunctCameras, camera];
@@ -118,7 +118,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     return true;
   }
 
-  /** Removes the device code that some systems add: "Integrated Camera (04f2:b6d9)". */
+  /** Shortens names such as "Integrated Camera (04f2:b6d9)" to the part before the bracket. */
   parseCameraLabel = (label: string) => (label.endsWith(')') ? label.replace(/ *\(.*$/, '') : label);
 
   updatePreferredCameraStream(stream: MediaStream | null) {
@@ -127,8 +127,9 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
   }
 
   /**
-   * Warns the users of a browser on Windows when their screen is upright, because cameras may not work then. Returns
-   * true when it has warned them.
+   * In browsers on Windows, warns the user when the screen is upright, because cameras may not work then. With
+   * `fromEvent`, this warns only if the screen was turned during a share of the camera. Returns true when it has warned
+   * the user.
    */
   handleBadCameraOrientation(fromEvent: boolean) {
     const before = this.orientation;

@@ -22,7 +22,7 @@ export interface StoredMessage {
   subject: string | null;
 }
 
-/** The user's inbox: the list that the backend gave last, kept on the device. */
+/** The user's inbox. The device keeps the backend's last list until a request for a new one fails. */
 export default class MessagesService extends DuruService {
   @service declare cache: CacheService;
   @service declare currentUser: CurrentUserService;
@@ -32,13 +32,15 @@ export default class MessagesService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // Subscribe a moment later: the sync service may just be creating this service, and isn't complete yet.
     next(() => {
       if (!this.isDestroying) this.sync.on('sync_messages', oneAtATime(this.check));
     });
   }
 
-  /** The messages that are stored on this device. Undefined when the last request for the list has failed. */
+  /**
+   * The backend's last list of messages, as it is stored on this device. Is undefined before the first list, and after
+   * a failed request for a new one.
+   */
   get storedMessages() {
     return this.storage.read('messages');
   }
@@ -93,7 +95,7 @@ export default class MessagesService extends DuruService {
   }
 
   private unload(isGone: (record: Message) => boolean) {
-    // The store refuses to unload a record that is being saved.
+    // Leave out records that are being saved, because the store refuses to unload them.
     for (const record of this.records) if (isGone(record) && !record.isSaving) record.unloadRecord();
   }
 }

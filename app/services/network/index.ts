@@ -8,8 +8,8 @@ import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 
 /**
- * The time limit for finding this device's address. It is short, because the client's registration with the backend
- * waits for the address.
+ * The application must read this device's address within this time. It is short, because the client's registration with
+ * the backend waits for the address.
  */
 const TIMEOUT_MS = 3000;
 
@@ -55,7 +55,7 @@ export default class NetworkService extends createTypedEvented<{ network_change:
     return navigator.onLine;
   }
 
-  /** Services call this when they notice a changed connection before the browser does. */
+  /** The sync service calls this when its link is up, which counts as a change of the network. */
   notifyConnectionChange() {
     this.logger.info('external connection change notification received');
     this.handleConnectionChange();
@@ -63,7 +63,7 @@ export default class NetworkService extends createTypedEvented<{ network_change:
 
   /**
    * Returns this device's address on the local network. If the application can't read it, a box tells which address it
-   * sees. Returns undefined in a room whose box is behind the backend's relay.
+   * sees. Returns undefined if that fails, and in a room whose box is behind the backend's relay.
    */
   async getLocalIpAddress(): Promise<string | undefined> {
     if (this.socket.room?.containerised) return undefined;

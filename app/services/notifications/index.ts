@@ -8,9 +8,12 @@ import { type NotificationAction, ToastList } from './toasts.ts';
 export type { NotificationAction } from './toasts.ts';
 
 export interface ShowOptions {
-  /** In the desktop application, shows the notice in the window, even if the user doesn't look at it. */
+  /** In the desktop application, always shows the notice in the page, and never as a notice of the system. */
   appOnly?: boolean;
-  /** Never shows the notice as a toast in the page. */
+  /**
+   * Never shows the notice in the page. The user sees it only while looking at another window, and only if the system
+   * can show notices.
+   */
   desktopOnly?: boolean;
   duration?: number | null;
   persistAfterTransition?: boolean;
@@ -37,7 +40,7 @@ export default class NotificationsService extends createTypedEvented<{ show: [] 
 
   toasts = new ToastList();
 
-  /** Shows a notice. Returns its entry in the page's list of toasts, or undefined when the system shows it. */
+  /** Shows a notice. Returns its entry in the page's list of toasts, or undefined if it isn't in the page at once. */
   show(icon: string, fullText: string, actions: NotificationAction[] = [], options: ShowOptions = {}) {
     this.trigger('show');
     const text = cut(fullText);

@@ -12,7 +12,10 @@ const NAMES: Record<Right, string> = {
   screen: 'Screen Capture',
 };
 
-/** The rights that macOS has granted to the client: "authorized", another text, or null on other systems. */
+/**
+ * The states of the client's rights on macOS. "authorized" means that the user has granted the right. Null means that
+ * the state is unknown, as on other systems.
+ */
 export default class PermissionService extends DuruService {
   @service declare platform: PlatformService;
 
@@ -20,7 +23,6 @@ export default class PermissionService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // Read the rights a moment later: the platform service, which knows them, may just be creating this service.
     queueMicrotask(() => {
       void this.refresh();
       // The user may have changed a right in the system's settings, so read the rights again when they come back to the
@@ -56,13 +58,13 @@ export default class PermissionService extends DuruService {
     return this.statuses.screen ?? null;
   }
 
-  /** Asks macOS for a right. Resolves when the user has answered, or when the system's settings are open. */
+  /** Asks the user for a right, or opens the settings of macOS. Then reads the rights again. */
   async ask(right: Right) {
     await this.platform.rights?.ask(right);
     await this.refresh();
   }
 
-  /** Restarts the application on a desktop or a phone. Does nothing in a browser. */
+  /** Restarts the application on a desktop or a phone. Does nothing elsewhere. */
   restartApp() {
     void this.platform.restartApp();
   }

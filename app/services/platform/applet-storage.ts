@@ -15,12 +15,12 @@ interface Schema extends DBSchema {
   };
 }
 
-/** The key under which a screenshot is stored until the whiteboard applet opens it. */
+/** The key under which the client stores a screenshot for the whiteboard applet. */
 export const SCREENSHOT_KEY = 'annotation-screenshot';
 
 /**
- * The database must open within this time, which is long enough for slow computers. After a timeout, a sign-out would
- * leave the user's data on the device, and an applet that couldn't read its data might overwrite them.
+ * The client waits this long for the database to open. The time is long, because after a timeout, a sign-out leaves the
+ * user's data on the device.
  */
 const TIMEOUT_MS = 60_000;
 
@@ -37,7 +37,7 @@ const isNothing = (value: unknown) => value === null || value === undefined;
 
 /**
  * Stores the data of applets on this device, for all users or for one. Applets are web pages that run inside the
- * client, such as the whiteboard. Promises resolve when the data are on the disk.
+ * client, such as the whiteboard. A write resolves when the browser has stored the data.
  */
 export default class AppletStorage {
   constructor(private logger: Logger) {}
@@ -86,7 +86,7 @@ export default class AppletStorage {
     });
   }
 
-  /** Deletes the data that applets keep for users, and screenshots that the whiteboard applet hasn't opened yet. */
+  /** Deletes what applets have stored for any user, and the screenshot for the whiteboard applet. */
   forgetPerson() {
     return this.attempt('forget a person', {}, async (db) => {
       const transaction = db.transaction(['applet-kv', 'applet-user-kv'], 'readwrite');

@@ -6,7 +6,7 @@ function cacheOf({ host }: PlatformService) {
   return host.files.imageCache;
 }
 
-/** Lists only this user's pictures. Pictures of other users stay on the device until those users are back. */
+/** Lists only the signed-in user's pictures. The device also keeps those of other users. */
 export async function listBackgroundImages({ currentUser, host, logger, storage }: PlatformService) {
   try {
     const files = (await host.files.imageCache?.list()) ?? [];

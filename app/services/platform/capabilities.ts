@@ -12,8 +12,8 @@ function modelNumbers(model: string) {
 }
 
 /**
- * Tells what is possible on this device. Screens and services ask here, instead of testing for an operating system or
- * for an edition of the client.
+ * Tells what is possible on this device. Screens and services should ask here, instead of testing for an operating
+ * system or for an edition of the client.
  */
 export default class Capabilities extends StreamingChoices {
   get #osMinor() {
@@ -47,7 +47,7 @@ export default class Capabilities extends StreamingChoices {
     return forced ? forced === 'mobile' : this.isPhone;
   }
 
-  /** The room's screen uses its narrow layout: on phones, and in narrow windows. */
+  /** Screens that have a narrow layout use it: on phones, and in narrow windows. */
   get isCompact() {
     return this.isMobile || this.isNarrow;
   }
@@ -98,7 +98,7 @@ export default class Capabilities extends StreamingChoices {
     return this.extendModuleUnsupported || this.isMacDesktopX86;
   }
 
-  /** Touch, pen and mouse input at the box can control this device. */
+  /** People can control this device from the room's screens, for example by touch. */
   get hasTouch() {
     return this.isDesktopShell;
   }
@@ -127,7 +127,7 @@ export default class Capabilities extends StreamingChoices {
     return !this.isPhoneShell && (this.platform !== 'browser' || 'documentPictureInPicture' in window);
   }
 
-  /** While a display plays a video, the application's own window can shrink to a small remote control. */
+  /** The client's window can shrink to a small remote control for what a display plays. */
   get hasMiniPlayer() {
     return this.isDesktopShell || this.wrapper === 'chrome';
   }
@@ -144,7 +144,7 @@ export default class Capabilities extends StreamingChoices {
     return this.platform === 'windows' && this.streamType === 'opus-split';
   }
 
-  /** When a share was interrupted, the client can start it again without asking the user. */
+  /** The client can begin to capture the screen without asking the user. */
   get hasAutomaticShare() {
     if (this.platform === 'android') return false;
     return this.streamType === 'webrtc' ? this.isDesktopShell : this.streamType === 'opus-split';
@@ -216,10 +216,7 @@ export default class Capabilities extends StreamingChoices {
     return this.socket.hasPlayContentFeature && (this.canOpenPorts || this.socket.hasLocalVideoWebsocketsFeature);
   }
 
-  /**
-   * The user must grant rights, such as the use of the camera, in the system's settings before the client first needs
-   * them.
-   */
+  /** The user allows the camera in the system's settings. The client must check this before it shares the camera. */
   get grantsRightsInSettings() {
     return this.platform === 'mac';
   }
@@ -257,7 +254,7 @@ export default class Capabilities extends StreamingChoices {
     return (this.isDesktopShell && this.host.newBoxes !== null) || this.platform === 'android';
   }
 
-  /** The client runs in a browser, on a system that has a desktop application. */
+  /** The client runs in a browser, on any system but ChromeOS. There it offers the desktop application. */
   get offersDesktopApp() {
     return this.platform === 'browser' && this.browserNativePlatform !== 'chrome';
   }
