@@ -1,4 +1,4 @@
-/** Tells other programs on Windows that the client uses a room: the file `active` exists only during that time. */
+/** Creates or deletes the file `active`. It tells other programs on Windows whether the client uses a room. */
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { system } from './system.ts';

@@ -27,7 +27,7 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
 
   async function open() {
     isOpening = true;
-    // A page may open a window only after the user has pressed something. `userGesture` makes the browser believe that.
+    // `userGesture` makes this call count as a press of the user. Without one, browsers can refuse to open a window.
     const expression = `void open(${JSON.stringify(PAGE)}, '_blank', 'popup,noopener')`;
     // The browser answers this command when it has opened the window. If it has refused, the timer that `show` has
     // started soon tries again.
@@ -94,7 +94,7 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
           hide();
         },
       };
-      bridge.open({ emergency }, info).catch(() => {}); // the window is closed already
+      bridge.open({ emergency }, info).catch(() => {}); // the window may be closed by now
       return true;
     },
   };

@@ -1,6 +1,6 @@
 /**
- * What the client's page can ask of the host, the program that shows the page in a browser on a computer. The page gets
- * only these functions, never Node modules. Each call reaches the host as JSON.
+ * The object `duruHost` in the client's page, in the desktop application. With it, the page calls the host: the program
+ * that has started the browser and controls it.
  */
 export interface DesktopApi extends HostApi {
   shell: 'electron';
@@ -28,14 +28,11 @@ export interface HostInfo {
   portable: boolean;
   /** False when a developer started the application from its sources. */
   packaged: boolean;
-  /**
-   * Why the application was started: by the user, at login, because the client has asked for a restart, or after a
-   * crash.
-   */
+  /** Why the application was started: by the user, at a login to the computer, for a restart, or after a crash. */
   startReason: 'user' | 'login' | 'restart' | 'crash';
   /**
-   * The names of the installed programs that come with the application and do what neither the browser nor Node can do.
-   * On Windows and macOS, the program `wifi` joins networks.
+   * The native modules that are installed. These are programs for what a web page can't do, such as `bluetooth` or
+   * `wifi`.
    */
   modules: string[];
 }
@@ -55,7 +52,7 @@ export interface HostApi {
      * state.
      */
     place(bounds: Partial<Bounds>): Promise<void>;
-    /** Moves the window by one step, while the user drags it. The window must be in its normal state. */
+    /** Moves the window's top left corner to this place. The window must be in its normal state. */
     move(place: { left: number; top: number }): Promise<void>;
     /** Keeps the window above all other windows, or no longer. Resolves with false if the system can't do it. */
     keepOnTop(on: boolean): Promise<boolean>;
@@ -121,7 +118,10 @@ export interface HostApi {
     list(): Promise<{ name: string; size: number }[]>;
     /** The address at which the page can read the file. */
     address(name: string): Promise<string>;
-    /** The address for one PUT request. Its body is added to the end of the file. */
+    /**
+     * Returns an address to which the page can send a text once, by PUT. The host adds the text to the end of the file,
+     * or creates the file.
+     */
     appending(name: string): Promise<string>;
     /**
      * Packs these log files into an archive. Resolves when the whole archive is on the disk. If packing fails, no
@@ -150,19 +150,19 @@ export interface HostApi {
   };
   ports: {
     /**
-     * Connects once to a port of a box over TCP, or sends a few bytes to it over UDP. Rejects when that fails. Over
-     * UDP, nothing tells whether the bytes have arrived.
+     * Tries to reach a port of a box, and rejects when that fails. Over UDP, it resolves as soon as a few bytes are
+     * sent, even if they never arrive.
      */
     reach(host: string, port: number, way: 'tcp' | 'udp'): Promise<void>;
   };
   films: {
     /**
      * Lets a box play a file of this computer. Resolves when the box is reached. The event `film.ended` follows when
-     * the box has closed the connection.
+     * the connection to the box is closed.
      */
     serve(film: { host: string; port: number; path: string }): Promise<void>;
   };
-  /** The server that passes an announcement on to many boxes. Only the client on this computer can use it. */
+  /** The server on this computer that passes the user's live announcement on to many boxes. */
   mediaServer: {
     /** Resolves when the server runs. */
     start(): Promise<void>;
@@ -189,7 +189,7 @@ export interface HostApi {
   newBoxes: {
     /** Sends a request to a box that is still being set up. This computer must have joined the box's own network. */
     ask(request: BoxRequest): Promise<{ status: number; text: string }>;
-    /** The names of the network adapters that are in use. */
+    /** The names of the network adapters that have an IPv4 address. */
     adapters(): Promise<string[]>;
   };
   programs: {
@@ -215,20 +215,20 @@ export interface HostApi {
      * gets no host object. `hidden` keeps it out of sight, for a sign-out that needs nothing from the user.
      */
     expectSignIn(hidden: boolean): Promise<void>;
-    /** Makes the sites that the sign-in windows have visited forget who has signed in. */
+    /** Signs the user out of the sites that sign-in windows have visited, by deleting their cookies and stored data. */
     forgetSignIns(): Promise<void>;
-    /** Closes the sign-in windows. The client can't do that itself while they load another page. */
+    /** Closes the sign-in windows, even while they load another page. */
     closeSignIns(): Promise<void>;
     /** Facts about this computer for the support, such as its processor and its memory. */
     facts(): Promise<Record<string, unknown>>;
     /** The addresses of this computer in its networks. */
     addresses(): Promise<string[]>;
-    /** Tells other programs on this computer whether the client uses a room. */
+    /** On Windows, tells other programs whether the client uses a room. */
     markActive(on: boolean): Promise<void>;
-    /** Sets whether the system starts the application when the user signs in to the computer. */
+    /** Sets whether Windows or macOS starts the application when the user signs in to the computer. */
     openAtLogin(on: boolean): Promise<void>;
     openDevTools(): Promise<void>;
-    /** Lets the browser crash. As after every crash, nothing is cleaned up, and the application starts again. */
+    /** Makes the browser crash, to test how the application recovers. */
     crash(): Promise<void>;
     quit(): Promise<void>;
     /** Quits the application and starts it again. */

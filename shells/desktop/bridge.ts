@@ -20,7 +20,7 @@ interface Context {
 
 export class Bridge<Events extends object = HostEvents> {
   #channel = `duru-${randomUUID()}`;
-  #page: Context | undefined; // the context of the client's page: only its calls are answered
+  #page: Context | undefined; // the host answers only calls from this context
   #pipe: Pipe;
   #session: string;
   #target: string;
