@@ -6,10 +6,7 @@ const ATTEMPTS = 100;
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 600_000;
 
-/**
- * Repeats the acknowledgement of an alert until the backend has it, because the school must know who has seen the
- * alert. Gives up after some fifteen hours.
- */
+/** Repeats the acknowledgement of an alert until the backend has accepted it. Gives up after some fifteen hours. */
 export async function repeatAcknowledgement<Reply>(id: string, send: () => Promise<Reply>, logger: Logger) {
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
     try {

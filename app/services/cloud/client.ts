@@ -29,7 +29,7 @@ interface Call extends ApiRequest {
 const wasLost = (failure: unknown) =>
   isRequestFailure(failure) && failure.error !== 'timeout' && (failure.status ?? 500) >= 500;
 
-/** Sends every request to the backend, with the user's credentials, and reports how it fails. */
+/** Sends requests to the backend, and reports how they fail. */
 export default class CloudClient extends DuruService {
   @service declare currentUser: CurrentUserService;
   @service declare intl: IntlService;
@@ -45,7 +45,7 @@ export default class CloudClient extends DuruService {
     return this.currentUser.isGuest ? 'guests' : 'users';
   }
 
-  /** Calls the API as the user or guest who is signed in. */
+  /** Sends a request to the API, with the credentials of the signed-in user or guest if there is one. */
   async doApiRequest<Reply>(request: ApiRequest<Reply>): Promise<Reply> {
     const { authHeaders: headers, partyKey } = this.currentUser;
     const answer = this.doRequest({ timeout: TIMEOUT, ...request, namespace: config.apiNamespace, headers });
@@ -94,7 +94,7 @@ export default class CloudClient extends DuruService {
     return reply;
   }
 
-  /** Tells the user that a request has timed out. The notice stays when the user's screen closes right afterwards. */
+  /** Shows the notice for a request that has timed out. The notice stays when the user moves to another screen. */
   timeoutErrorAlert() {
     const text = this.intl.t('service_cloud.offline_error_notification');
     this.notifications.showWarning(text, [], { persistAfterTransition: true });

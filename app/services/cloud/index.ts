@@ -27,17 +27,14 @@ const videoMetadataP = objectP({
   title: nullableP(stringP),
 });
 
-/**
- * The backend's API. Plain requests are rows of the tables in `operations/`. The methods here send more than one
- * request, wait before they send one, or use another service than the API.
- */
+/** The requests to the backend. Simple ones are rows of the tables in `operations/`, the others are methods here. */
 export default class CloudService extends ApiClient {
   async lookupOrgCode(subdomain: string) {
     const { organisations } = await this.searchOrganisations(subdomain);
     return organisations[0] ?? null;
   }
 
-  /** Tells the backend what the user did. Never rejects, because no feature depends on it. */
+  /** Reports an event to the backend, such as the start of an applet. Never rejects. */
   async sendEvent(name: string, data?: Data, { redact }: { redact?: boolean } = {}): Promise<unknown> {
     if (!this.session.isAuthenticated) return null;
     const room_id = this.socket.room?.id;
@@ -95,9 +92,7 @@ export default class CloudService extends ApiClient {
     return `${this.platform.backend}/${config.apiNamespace}/video_thumbnails?url=`;
   }
 
-  /**
-   * Fetches a video's thumbnail. The HTTP status isn't checked, because the video can be played without a thumbnail.
-   */
+  /** Fetches a video's thumbnail. Doesn't check the HTTP status, so the result may be no picture. */
   async getThumbnailImage(address: string) {
     const url = this.thumbnailImageBaseUrl + encodeURIComponent(address);
     const response = await fetch(url, { headers: this.currentUser.authHeaders });

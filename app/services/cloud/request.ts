@@ -3,10 +3,7 @@ import { serializeQueryParams } from '../../lib/util/serializeQueryParams.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH';
 
-/**
- * Keeps replies out of the browser's cache: they are for one user only. With the cache, a request that hangs would also
- * hold up the same request of the next user.
- */
+/** Keeps the backend's replies out of the browser's cache, because they are for one user only. */
 export const PRIVATE = { cache: 'no-store' } as const satisfies RequestInit;
 
 /** The form in which the data are sent: as JSON, or as form text in the address and, except on GET, in the body too. */
@@ -23,15 +20,13 @@ export interface ApiRequest<Reply = unknown> {
   data?: Data;
   /** Is true when the data or the reply hold secrets, which the log must not show. */
   redact?: boolean;
-  /** The timeout in milliseconds. Without it, the request has 15 seconds. */
+  /** The timeout in milliseconds. In `doApiRequest`, it is 15 seconds by default. */
   timeout?: number;
   /** Is false for requests that are sent every second, because they would fill the log. */
   log?: boolean;
   /** Is true when the request has its own credentials. When the backend refuses them, the user's session goes on. */
   ownCredentials?: boolean;
-  /**
-   * Is true when the answer changes what the user sees. If another user signs in meanwhile, the request never settles.
-   */
+  /** If this is true and the user has signed out before the answer comes, the request never settles. */
   personal?: boolean;
 }
 
@@ -47,8 +42,8 @@ export function isRequestFailure(value: unknown): value is RequestFailure {
 }
 
 /**
- * The backend answers with these statuses while it is updated, or when too many clients ask at once, as when lessons
- * begin.
+ * The HTTP statuses below 500 after which the backend may accept the same request later. While the backend is updated,
+ * a proxy may answer 404.
  */
 const ASK_LATER = [404, 408, 429];
 

@@ -8,7 +8,7 @@ interface Upload extends Pick<Presign, 'fields' | 'url'> {
   fileName?: string;
 }
 
-/** Uploads a file through the backend, because the storage doesn't answer browsers. */
+/** Sends a file to the backend, which passes it on to the storage. */
 async function upload({ platform }: CloudService, { fields, url, key, file, fileName }: Upload, keyFirst: boolean) {
   const form = new FormData();
   if (keyFirst) form.set('key', fields.key ?? key);

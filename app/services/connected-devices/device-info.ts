@@ -1,7 +1,7 @@
 import { tracked } from '@glimmer/tracking';
 import type { DeviceRecord } from '../socket/index.ts';
 
-/** The time in ms after which a device's request to control the displays is forgotten, if nobody has answered it. */
+/** After this time in ms, a device's request to control the displays no longer counts. */
 const REQUEST_LIFE = 600_000;
 
 /** Another device in the room. */
@@ -12,7 +12,7 @@ export default class DeviceInfo {
   isPresenter: boolean;
   remote: boolean;
   features: string[];
-  /** The time of the request on the clock of `performance.now()`, or null when the device hasn't asked for control. */
+  /** When the device asked for control, by the clock of `performance.now()`. Is null without such a request. */
   @tracked controlRequestedAt: number | null;
 
   constructor({ control_requested_ago, features, id, name, platform, presenter, remote }: DeviceRecord) {

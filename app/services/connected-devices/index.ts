@@ -41,8 +41,7 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
 
   private handleStatusChanged = () => {
     const { isConnected, isConnecting } = this.socket;
-    // Clear the list when the user leaves the room: the next room may fail to list its devices, and must not show those
-    // of the last one.
+    // Clear the list, because the next room may fail to list its devices, and must not show those of the last one.
     if (!(isConnected || isConnecting) || !this.currentUser.isPresenter) this.deviceInfo = [];
     else if (isConnected) void this.loadDevices();
   };
@@ -83,10 +82,7 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
     this.trigger(event, info);
   }
 
-  /**
-   * Removes the requests of the devices that may now control a display. If another presenter has granted a request,
-   * this client learns it only from the box's new list of controls.
-   */
+  /** Removes the requests of devices that have control now. Another presenter may have granted them. */
   private handleControlGiven = (controls: Record<string, number[]> | null) => {
     for (const info of this.deviceInfo) {
       if (controls && Object.hasOwn(controls, info.id)) info.controlRequestedAt = null;

@@ -13,7 +13,7 @@ interface KeyPair {
   privateKey: CryptoKey;
 }
 
-/** The client replaces a key pair when it is a month old. */
+/** Tells whether a key pair is younger than a month. The client replaces older ones. */
 function isFresh({ created }: KeyPair) {
   const oldest = new Date();
   oldest.setMonth(oldest.getMonth() - 1);
@@ -25,7 +25,10 @@ function toPem(der: ArrayBuffer) {
   return `-----BEGIN PUBLIC KEY-----\n${base64.match(/.{1,64}/g)?.join('\n')}\n-----END PUBLIC KEY-----\n`;
 }
 
-/** Keeps the key pair by which boxes recognise this client. */
+/**
+ * Keeps the key pair of this client's identity. The backend issues the identity for the public key. With the private
+ * key, the client proves to boxes that the identity is its own.
+ */
 export default class CryptoService extends DuruService {
   @service declare session: SessionService;
 

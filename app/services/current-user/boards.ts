@@ -22,7 +22,7 @@ export default class BoardData {
   @tracked boardsSize = 1;
   @tracked index = 0;
 
-  /** The open board. Its drawings get into `boards` only when the user leaves the board. */
+  /** The open board. Until the user leaves it, `boards` may lack its latest drawings. */
   open: { readonly items: readonly BoardItem[] } | null = null;
   #saved = new WeakSet<BoardItem>();
 

@@ -6,8 +6,8 @@ import type CurrentUserService from './index.ts';
 const RECORD = /\.dmp$/;
 
 /**
- * Sends the records of crashes to the backend, and deletes them. If another version of the application has crashed, its
- * records are only deleted, because the fault may be mended by now.
+ * Sends the records of crashes to the backend, and deletes them. After an update of the application, the old records
+ * are only deleted.
  */
 export async function reportCrashes({ cloud, logger, platform, storage }: CurrentUserService) {
   const { logs, packaged } = platform.host;

@@ -6,7 +6,7 @@ import type CurrentUserService from './index.ts';
 
 const FIRST_RETRY = 60_000;
 const LONGEST_RETRY = 3_600_000;
-/** The shortest and the longest pause before the next check. Timers can't count further than about three weeks. */
+/** The shortest and the longest pause between a successful check and the next one. */
 const SOONEST = 60_000;
 const LATEST = 24 * 3_600_000;
 const LOOK_AGAIN = 1000;
@@ -26,7 +26,7 @@ const isFinal = (error: unknown) =>
 export default class IdentityCheck {
   #timer?: Timer;
   #backoff = FIRST_RETRY;
-  /** The time from which `provide` may ask the backend again. */
+  /** After a failure, `provide` doesn't ask the backend again before this time. */
   #providesFrom = 0;
   /** The renewal that is under way. All callers share it. */
   #renewal?: { partyKey: string; done: Promise<void> };
@@ -63,9 +63,8 @@ export default class IdentityCheck {
   }
 
   /**
-   * Gets the identity for a box that wants it now. This asks the backend at once, even if the last check has failed. If
-   * the backend is overloaded, this asks only once a minute: boxes want a signature on each new connection, and all
-   * clients of a school would ask every two seconds.
+   * Fetches a new identity for a box if the client has no valid one. After a failure, an expired identity must do.
+   * Without one, this tries again while `isWanted` returns true.
    */
   async provide(isWanted: () => boolean) {
     const { partyKey, session } = this.user;
@@ -119,10 +118,7 @@ export default class IdentityCheck {
     await this.#renewal.done;
   }
 
-  /**
-   * False while the stored identity was issued for an earlier key pair, for example because the request for a new
-   * identity has failed.
-   */
+  /** Tells whether the stored identity was issued for the present key pair. */
   private get hasIdentityOfKey() {
     return this.user.session.read('keyPair')?.hasIdentity ?? false;
   }

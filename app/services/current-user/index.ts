@@ -35,14 +35,18 @@ import Pictures, { type PictureType } from './pictures.ts';
 import Registration from './registration.ts';
 import { withinLimit } from './video-config.ts';
 
-/** The data that a sign-in through an identity provider needs until it is complete. */
+/**
+ * An unfinished sign-in through an identity provider. The ids are only for users who must first choose a school of
+ * their district.
+ */
 export interface IdpLoginData {
   districtId: string | null;
   partialId: string | null;
 }
 
 /**
- * The client's id before its first registration: a promise that has already failed, so that no caller waits for the id.
+ * Returns a promise that has already failed. Callers who want the client's id before its registration get this promise,
+ * so that they don't wait.
  */
 function notRegistered() {
   const clientId = Promise.reject<string | undefined>(new Error('the client is not registered yet'));
@@ -85,8 +89,8 @@ export default class CurrentUserService extends Party {
   boxSetupFirmwarePaths = new Map<string, string>();
 
   /**
-   * The picture of the last nudge, a short tip that presenters see in a room. The next room may show the same tip
-   * again.
+   * The picture of the last nudge, which is a short tip for presenters. If the same tip comes again, the client doesn't
+   * fetch its picture again.
    */
   nudgeGif: { gif: string; id: string } | null = null;
 
@@ -113,8 +117,6 @@ export default class CurrentUserService extends Party {
       this.registration.stop();
       this.identityCheck.stop();
     });
-    // Subscribe only after this constructor: the services with these events use this service in their own constructors,
-    // and this service isn't complete yet.
     next(this, this.subscribe);
   }
 
@@ -295,9 +297,7 @@ export default class CurrentUserService extends Party {
     this.reserveAppletData(null);
   }
 
-  /**
-   * Deletes the data that applets have stored for another user. Guests share one code, so nothing is kept for guests.
-   */
+  /** Deletes what applets have stored, unless it belongs to this user. The data of guests are never kept. */
   reserveAppletData(owner = this.isGuest ? null : this.owner) {
     if (owner && owner === this.storage.read('applet_data_owner')) return;
     // Don't await this deletion: some browsers never open the database with the applets' data, and the next user would
@@ -308,12 +308,9 @@ export default class CurrentUserService extends Party {
       .catch(() => {});
   }
 
-  // Small things that screens share
+  // Other helpers
 
-  /**
-   * Returns this client's id at the backend, and waits for the registration if it is under way. Returns undefined when
-   * the client couldn't be registered.
-   */
+  /** Returns this client's id at the backend, if it has one. Waits for a registration that is under way. */
   async registeredClientId() {
     return (await this.clientIdPromise.catch(() => undefined)) ?? this.clientId;
   }

@@ -19,7 +19,7 @@ export const userP = recordWithP(
   { id: textP, email: stringP, auth_token: stringP },
   {
     name: stringP,
-    /** The time when the user accepted the licence. */
+    /** Is set when the user has accepted the licence. */
     eula: unknownP,
     is_presenter: yesP,
     is_admin: yesP,
@@ -173,10 +173,7 @@ export const accounts = {
     reply: objectP({ code: textP }),
     redact: true,
   }),
-  /**
-   * Fetches a tip for the user. Resolves with null when there is none, even if the backend sends an empty record for
-   * this.
-   */
+  /** Fetches a tip for the user. Resolves with null when the reply contains no valid tip. */
   getNudge: ({ platform }, showHidden: boolean) => ({
     method: 'GET',
     path: 'nudge',

@@ -13,7 +13,7 @@ const boxP = fieldsP({
 
 /**
  * The backend's answer after it has raised or ended an emergency. Wrong fields get default values, because the request
- * must not seem to have failed. Boxes accept the news of an emergency from anybody who has the `authentication_token`.
+ * must not seem to have failed.
  */
 export const raisedEmergencyP = fieldsP({
   id: defaultP('', textP),
@@ -28,8 +28,7 @@ const alertReport = (report: string) =>
     method: 'POST',
     path: `device_alerts/${report}`,
     kind: 'json',
-    // After a reload, the user may acknowledge an alert before this client has registered with the backend again. Send
-    // the stored id then.
+    // After a reload, this client may not have registered with the backend again yet. Send the stored id then.
     data: { client_id: currentUser.clientId ?? storage.read('cached_client_id'), emergency_id, time },
   })) satisfies Row;
 

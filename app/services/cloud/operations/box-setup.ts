@@ -19,13 +19,10 @@ import type { Row } from './index.ts';
 const proxyP = fieldsP({ auth: stringP });
 const absentOr = <Value>(validator: Validator<Value>) => optionalP(nullableP(validator));
 
-/**
- * The settings that a new box gets, exactly as the backend has sent them. If one of them has the wrong shape, the whole
- * profile is skipped: a box that lacks a part of its settings may never be reached again.
- */
+/** The settings that a new box gets. If one of them has the wrong shape, the client leaves out the whole profile. */
 const boxSettings = {
   display_settings: absentOr(anyRecordP),
-  /** The firmware for each kind of update that a box takes. */
+  /** The firmware for each update type. Each box reports its own update type. */
   firmware: absentOr(recordP(fieldsP({ url: stringP, version: stringP }))),
   network_settings: absentOr(fieldsP({ iface: unknownP })),
   proxy_settings: fallbackP({ auth: 'none' }, proxyP),
@@ -39,7 +36,7 @@ const boxSetupProfileP = fieldsP({
   profile_type: strLiteralP('box_setup'),
   available_mac_addresses: fallbackP([], listP(stringP)),
   enable_manual_iface_selection: yesP,
-  /** Says how the new boxes are given their room. */
+  /** Decides what the client asks the user about the room of the new boxes. */
   locate_mode: defaultP('', stringP),
   /** Settings for boxes whose version lies between `gt` and `lt`. They replace only the settings that they contain. */
   overrides: fallbackP(
@@ -72,7 +69,7 @@ export type SetupProfile = BoxSetupProfile | ActivationProfile;
 export const isInstallation = (profile: SetupProfile): profile is BoxSetupProfile =>
   profile.profile_type === 'box_setup';
 
-/** The room that an activated display belongs to. Each configuration has its own fields. */
+/** The room that a new display gets. `room_configuration` decides which of the other fields are set. */
 export interface DisplayActivationLocation {
   room_configuration: RoomConfigurationType;
   room_group_id?: string;
@@ -81,7 +78,7 @@ export interface DisplayActivationLocation {
   room_type?: RoomType;
 }
 
-/** The place of the new boxes. */
+/** The room of new boxes, as the client reports it to the backend. */
 export interface BoxSetupLocation {
   /** The room's id, or the name of a new room. */
   identifier: string;

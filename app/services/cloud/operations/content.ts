@@ -16,9 +16,7 @@ import type { Row } from './index.ts';
 const nameP = defaultP('', stringP);
 
 const uploadFields = { fields: recordP(textP), url: stringP };
-/**
- * A form with which the client may upload one file to the backend's storage. The storage needs all fields of the form.
- */
+/** A form with which the client may upload a file to the backend's storage. */
 const presignP = objectP({ ...uploadFields, key_prefix: stringP });
 export type Presign = Validated<typeof presignP>;
 
@@ -71,7 +69,7 @@ export const content = {
     data: { file_hash },
     // `pre_signed_url`, the form for the upload, is null when the backend has the document already.
     reply: objectP({ key: textP, pre_signed_url: fallbackP(null, nullableP(objectP(uploadFields))) }),
-    redact: true, // anybody who has the signed form can upload with it
+    redact: true, // whoever reads the signed form in the log could upload with it
   }),
   getDocument: (_cloud, id: string) => ({
     method: 'GET',
@@ -79,7 +77,7 @@ export const content = {
     kind: 'query',
     data: {},
     reply: objectP({ status: stringP, url: defaultP(null, stringP) }),
-    log: false, // this is sent every second
+    log: false, // sent every second, which would fill the log
   }),
   getCrashReportPresignedUrl: (_cloud, context: Data, filename: string) => ({
     method: 'POST',
@@ -88,7 +86,7 @@ export const content = {
     data: { context, filename },
     reply: presignP,
   }),
-  /** Asks where to upload a log file. Resolves with null when the backend doesn't want the file. */
+  /** Asks the backend where to upload a log file. Resolves with null if the backend names no place. */
   getLogsPresignedUrl: (cloud, file: { prefix: string; extension: string; requested: boolean; platform: string }) => ({
     method: 'POST',
     path: `${cloud.userController}/logs`,
@@ -135,7 +133,7 @@ export const content = {
       files: fallbackP([], listP(driveItemP)),
       next_page_token: defaultP(null, textP),
     }),
-    redact: true, // the token gives access to the whole drive
+    redact: true, // keeps the token for the user's drive out of the log
   }),
   linkGoogle: (_cloud, code: string) => ({
     method: 'POST',

@@ -7,7 +7,7 @@ import { boxSetup } from './box-setup.ts';
 import { content } from './content.ts';
 import { rooms } from './rooms.ts';
 
-/** All requests to the API. Each row says what is sent, and `CloudClient` sends it. */
+/** The simple requests to the API. Each row describes one request, and `CloudClient` sends it. */
 const OPERATIONS = { ...accounts, ...alerts, ...boxSetup, ...content, ...rooms };
 
 export type Row = (cloud: CloudClient, ...args: never[]) => ApiRequest | Promise<ApiRequest>;

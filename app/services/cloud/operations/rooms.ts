@@ -8,7 +8,7 @@ import type { Row } from './index.ts';
 
 const maybeTextP = defaultP(undefined, textP);
 
-/** The organisation with its settings. Its `enable_…` switches aren't checked here: `featureEnabled` reads them. */
+/** The organisation with its settings. Its `enable_…` switches also stay in it, and `featureEnabled` reads them. */
 export const organisationP = recordWithP(
   { id: textP },
   {
@@ -21,7 +21,7 @@ export const organisationP = recordWithP(
     integrations: stringP,
     hide_room_list: yesP,
     selected_locales: listP(stringP),
-    /** Says which updates of the application are installed automatically. */
+    /** Says which updates the desktop application downloads by itself. */
     auto_update_level: stringP,
     default_locale: stringP,
     chain_box_limit: amountP,
@@ -130,7 +130,7 @@ export const rooms = {
       path: 'events/update_client',
       kind: 'json',
       data: { client },
-      // `auth_token` is for the sync link, over which the backend sends news. Backends without this link send no token.
+      // The client needs `auth_token` for the connection over which the backend reports changes. It may be missing.
       reply: objectP({ client: objectP({ id: textP, auth_token: defaultP(undefined, stringP) }) }),
       redact: true,
       timeout: 8000,
@@ -162,6 +162,6 @@ export const rooms = {
         objectP({ urls: orP(stringP, arrayP(stringP)), username: maybeTextP, credential: maybeTextP }),
       ),
     }),
-    redact: true, // the reply has the passwords of relay servers
+    redact: true, // keeps the passwords of relay servers out of the log
   }),
 } satisfies Record<string, Row>;
