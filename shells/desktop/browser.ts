@@ -19,7 +19,7 @@ const { env, platform } = process;
 
 const ALLOWED = 1;
 
-/** Preferences of the browser's profile, under the browser's own names. Only the client uses this profile. */
+/** Preferences of the browser profile that only this application uses, under the browser's own names. */
 const PREFERENCES = {
   // The browser must not offer to save passwords or to translate, because its offers would cover the client.
   credentials_enable_service: false,
@@ -39,7 +39,7 @@ function merged(stored: unknown, own: Record<string, unknown>): Record<string, u
 
 function setPreferences(profile: string) {
   const file = join(profile, 'Default', 'Preferences');
-  mkdirSync(dirname(file), { recursive: true, mode: 0o700 }); // the folder holds the user's sign-ins
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 }); // keeps other users from reading the sign-ins
   writeStored(file, merged(readStored(file, {}), PREFERENCES));
 }
 
@@ -52,7 +52,7 @@ export const crashRecords = (profile: string) =>
 
 interface Options {
   profile: string;
-  /** The local web server from which the browser loads the client. */
+  /** Serves the client's page to the browser, from this computer. */
   site: Site;
   /** Additional flags. They follow the flags that every browser gets, because the last flag of a kind counts. */
   flags?: string[];
@@ -75,7 +75,7 @@ function start(program: string, page: string, { site, profile, flags = [] }: Opt
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // as root, the browser refuses to start with its sandbox
       '--no-default-browser-check',
       '--hide-crash-restore-bubble',
-      '--disable-features=HttpsUpgrades', // boxes and intranets often have no HTTPS
+      '--disable-features=HttpsUpgrades', // opens http addresses as they are, without trying HTTPS first
       // Browsers slow down the pages of hidden windows. But a hidden client must continue to share, and to receive
       // alerts.
       '--disable-background-timer-throttling',
@@ -104,7 +104,9 @@ function start(program: string, page: string, { site, profile, flags = [] }: Opt
 type Running = ReturnType<typeof start>;
 
 const PATIENCE_MS = {
-  /** How long a browser may take to ask for the client's page. A computer that has just started is slow. */
+  /**
+   * How long a browser may take from its start until the host controls it. A computer that has just started is slow.
+   */
   window: 60_000,
   /**
    * How long a browser that has asked for the client's page may take to answer a command. If the school forbids remote
@@ -157,14 +159,13 @@ interface Known {
   silent?: string[];
 }
 
-/** The browser runs but answers no command, because the school forbids remote control. */
+/** The browser runs, but the host can't control it. Probably the school forbids remote control. */
 class Refusal extends Error {}
 
 async function startSteered(program: string, language: string, options: Options) {
   const flags = [
     '--remote-debugging-pipe',
-    // The browser shares the only screen, or a window that the user has chosen in the client, without asking. In all
-    // other cases it shows its own dialog.
+    // The browser shares the only screen, or a window that the user has chosen in the client, without asking.
     `--auto-select-desktop-capture-source=${screenName(language)}`,
     `--auto-select-window-capture-source-by-title=${MARK}`,
     ...(options.flags ?? []),

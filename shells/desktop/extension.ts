@@ -7,7 +7,7 @@ import type { ExtensionEvent, ExtensionOrigins, HostApi } from './api.ts';
 /** Path and port are fixed in the extension. */
 const PATH = '/extension';
 const PORT = Number(process.env.DURU_EXTENSION_PORT ?? 12_804);
-/** The browser extension may send long messages, which the client passes on to the room. */
+/** A longer message from the browser extension ends its connection. */
 const LARGEST_MESSAGE_BYTES = 10_000_000;
 
 const EXTENSION = /^(chrome|moz|safari-web)-extension:\/\/[\w-]+$/i;
@@ -76,8 +76,8 @@ export function createExtension(tell: Tell) {
     return true;
   }
 
-  // A reloaded page opens the server again, maybe while the call of the page before it still runs. So the calls run one
-  // by one.
+  // After a reload, the new page calls `open` again, maybe while the old page's call still runs. So these calls run one
+  // after the other.
   let opening: Promise<unknown> = Promise.resolve();
 
   const extension: HostApi['extension'] = {

@@ -9,7 +9,7 @@ function readPlaces() {
   try {
     return readFileSync(join(settings, 'user-dirs.dirs'), 'utf8');
   } catch {
-    return ''; // another system, or the folders have their English names
+    return ''; // there is no such file, so take the English names
   }
 }
 

@@ -1,5 +1,5 @@
 /**
- * Runs in every document before its first script, and gives the client's own page its host object.
+ * Gives a page of the client its host object, before the page's first script runs.
  * This is plain JavaScript, because the file is sent to the browser as it is.
  */
 function giveHost({ channel, origin, info, shell, wishes }) {
@@ -59,7 +59,7 @@ function giveHost({ channel, origin, info, shell, wishes }) {
   // The window's close button only hides the window, so the page refuses to be unloaded, unless it loads another page.
   let leaving = false;
   navigation.addEventListener('navigate', ({ destination }) => {
-    if (destination.sameDocument) return; // another screen of the client
+    if (destination.sameDocument) return; // the page stays, and shows another screen of the client
     leaving = true;
     setTimeout(() => (leaving = false), 1000);
   });

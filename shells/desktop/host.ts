@@ -1,4 +1,4 @@
-/** Starts the client in a window of its own and keeps it alive until the user quits. */
+/** Starts the browser that shows the client, and does what the client's page asks for. */
 import { setTimeout as wait } from 'node:timers/promises';
 import { markActive } from './active.ts';
 import { createAlert } from './alert.ts';
@@ -38,7 +38,10 @@ const PERMISSIONS = [
   'windowManagement',
   'wakeLockScreen',
 ];
-/** When the application quits, the client may take this long to end its share, and then the browser to close. */
+/**
+ * When the application quits, the client first has the time `cleanUp` for its last work. Then the browser has the time
+ * `close` to end.
+ */
 const TIMEOUT_MS = { cleanUp: 10_000, close: 3000 };
 /** Where the window can't be hidden, it is minimised. This is how often to check whether the user has restored it. */
 const LOOK_EVERY_MS = 500;
@@ -195,8 +198,8 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   }
 
   /**
-   * Checks whether the window shows the client, and otherwise loads the client again. When an address can't be opened,
-   * the browser shows an error page, which no alert and no link would reach.
+   * Runs after each page load. If the page isn't the client's, loads the client again: the browser's error page, for
+   * example, would get no alerts and no links.
    */
   async function welcome() {
     const expression = 'document.querySelector("meta[name^=duru]") !== null';
@@ -215,7 +218,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   async function end(shutdown: boolean) {
     const done = new Promise<void>((resolve) => (cleanedUp = resolve));
     note('quitting', { shutdown });
-    // Hide the window first, because the rest can take some seconds.
+    // Hide the window at once, because the client and the browser can need some seconds to end.
     window.hide().catch((error: Error) => console.warn(error.message));
     void bridge.raise('quitting', { shutdown });
     await Promise.race([done, exited, wait(TIMEOUT_MS.cleanUp, undefined, { ref: false })]);

@@ -4,7 +4,7 @@
  * whose `args`, a regular expression, match the arguments. While the program runs, it also follows the steps that are
  * added to the file `NAME.orders`, one in each line.
  * A step is `{ print }`, `{ complain }` (prints an error), `{ wait }` (in ms), `{ exit }` (with this code) or `{ die }`
- * (crashes). After its last step, the program waits until its input ends.
+ * (crashes). The program runs until its input ends, unless a step ends it before.
  * A native module also has `calls`, with the steps for each call. Such a step can also be `{ answer }` or `{ refuse }`.
  * A call without steps is answered with null.
  * The program notes its start, and each line of its input, in the file `NAME.calls`.
@@ -50,7 +50,7 @@ lines.on('line', (line) => {
 });
 
 const orders = () => read(file('orders')).split('\n').slice(0, -1);
-let done = orders().length; // the steps until now were for earlier runs
+let done = orders().length; // skip the steps of earlier runs
 const script = JSON.parse(read(file('json')) || '[]').findLast((part) =>
   new RegExp(part.args ?? '').test(args.join(' ')),
 );
