@@ -11,7 +11,7 @@ export type BoxFeature = Validated<typeof boxFeaturesP>[number];
 
 const NOT_OFFERED = new Set<ClientFeature>(['local_video_tcp', 'local_video_websockets', 'no_stream_audio']);
 
-/** The features that this client reports to the box, in the order in which boxes have always received them. */
+/** The features that this client reports when it connects to a box. */
 export function supportedFeatures(canOpenPorts: boolean): ClientFeature[] {
   const localVideo = canOpenPorts ? 'local_video_tcp' : 'local_video_websockets';
   return Object.values(ClientFeature)
@@ -89,7 +89,8 @@ function askForRoomCode(link: Link, { has_room_code_token_support }: Reply) {
 
 /** Signs the box's challenge. This proves that the client has the private key which belongs to its identity. */
 export async function sign({ crypto, currentUser, session }: Link, challenge: unknown, isWanted: () => boolean) {
-  // The box checks the signature against the client's identity. Fetch the identity now if it is missing or has expired.
+  // The box checks the signature against the client's identity. Get a new identity from the backend if it is missing or
+  // has expired.
   await currentUser.identityCheck.provide(isWanted);
   if (!session.read('identity')) throw new Error('no identity yet');
   const signature = await crypto.sign(new TextEncoder().encode(String(challenge)));
@@ -118,7 +119,7 @@ export async function sendHandshake(link: Link): Promise<void> {
   if (reason === 'room_code') {
     link.wantsTrust = false;
     link.wantsTrust = await askForRoomCode(link, refusal);
-    // The box has accepted the signature, and wants to see it again together with the code.
+    // The box wants to see an accepted signature again, together with the room's code.
     return sendAgain(link.signedChallenge);
   }
 
@@ -127,7 +128,7 @@ export async function sendHandshake(link: Link): Promise<void> {
   if (reason !== 'challenge') return;
   if (signedChallenge) await sleep(PAUSE);
   const signature = await sign(link, refusal.challenge, isSameLink).catch((error: unknown) => {
-    // Signing also fails when the connection has ended meanwhile. This is no error.
+    // If the connection has ended meanwhile, it doesn't matter that the signing has failed.
     if (!isSameLink()) return;
     const party = link.currentUser.isGuest ? 'guest' : 'user';
     link.logger.error(`challenge signing error while processing ${party} handshake`, { error });

@@ -42,7 +42,7 @@ export default class Inbox {
       try {
         handle();
       } catch (error) {
-        // An error thrown into the socket library would close the connection.
+        // An error that reaches the socket library could keep it from receiving further messages.
         reportError(error);
       }
     }

@@ -32,9 +32,8 @@ export type { TimerUpdate } from './subjects/timer.ts';
 type Verdict<Value> = { succeed: Value } | { fail: Error } | 'retry';
 
 /**
- * The room that the user is in. `link.ts` keeps the connection to its box. Each file in `subjects/` adds the members of
- * one subject: the state that the box has sent, questions about it, and requests to the box. A request doesn't change
- * the state here. The box pushes the new state when it has handled the request.
+ * The room that the user is in. `link.ts` connects the client to its box, and each file in `subjects/` adds the state
+ * and the requests of one subject. After a request, the box itself sends the changed state.
  */
 export default class SocketService extends linkWithSubjects() {
   @service declare applet: AppletService;
@@ -48,7 +47,7 @@ export default class SocketService extends linkWithSubjects() {
 
   disconnect() {
     super.disconnect();
-    // Tell the subjects even without a connection: the user may leave the room while the connection is lost.
+    // The user may leave the room while the connection is lost. `roomLeft` must run then, too.
     if (!this.isDestroying) for (const { roomLeft } of allSubjects) roomLeft?.(this);
   }
 
@@ -58,7 +57,7 @@ export default class SocketService extends linkWithSubjects() {
     for (const { linkLost } of allSubjects) linkLost?.(this);
   }
 
-  /** Runs `check` now and after each `event`, until it succeeds or fails. A lost connection does not end the wait. */
+  /** Runs `check` now and after each `event`, as long as it returns "retry". Goes on when the connection is lost. */
   waitForEventCondition<Value>(event: keyof SubjectEvents, check: () => Verdict<Value>): Promise<Value> {
     return new Promise((resolve, reject) => {
       const evaluate = () => {

@@ -29,8 +29,8 @@ export const commonClientOptions = {
 };
 
 /**
- * Call `resolve` when `roomCode` holds the room's code. With `issueToken`, the box trusts this device, and doesn't ask
- * it for the code again.
+ * Call `resolve` when `roomCode` holds the room's code. Pass true if the box should trust this device from now on, and
+ * not ask for the code again.
  */
 export interface RoomCodeAnswer {
   resolve: (issueToken?: boolean) => void;
@@ -43,9 +43,7 @@ interface LinkEvents {
 
 type Address = { ip_address: string | null; wildcard_hostname: string | null };
 
-/**
- * Opens the connection to a room's box, restores it after a drop, and closes it. `subjects/` has the box's messages.
- */
+/** Opens the connection to a room's box, restores it after a drop, and closes it. */
 export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>() {
   @service declare crypto: CryptoService;
   @service declare currentUser: CurrentUserService;
@@ -61,9 +59,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   @tracked features: BoxFeature[] | null = null;
   @tracked roomCode: string | null = null;
   /**
-   * Whether the user wants the box to trust this device from now on. Keeps its value until the box accepts the
-   * handshake or asks for the code again, even when the connection drops meanwhile. Is undefined while the client sends
-   * the remembered code without asking the user.
+   * Whether the user wants the box to trust this device from now on. Keeps its value when the connection drops, because
+   * the next handshake needs it.
    */
   wantsTrust?: boolean = false;
   /** The signature of the box's last challenge, in Base64. */
@@ -75,10 +72,11 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
    */
   @tracked _gracefulRoomId: string | null = null;
   @tracked _chainBroken = false;
-  /** Is true when the backend no longer accepts the user's session. The box and its relay don't accept it either. */
+  /** Is true when the client couldn't enter the room because the user's session has expired. */
   @tracked sessionExpired = false;
   /**
-   * Goes up with every new or lost connection. Compare it after an `await` to see whether the connection has changed.
+   * Goes up whenever a connection ends. Compare it before and after an `await` to see whether the connection has
+   * changed.
    */
   linkCount = 0;
   /** Is true when there has been a connection during this stay in the room. */
@@ -93,8 +91,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   protected framing = new Framing(this.logger);
 
   /**
-   * Goes up with each attempt to connect, and when the connection is closed. An attempt opens no socket if the number
-   * has changed while it loaded the room and the socket library.
+   * Goes up with each attempt to connect, and in `disconnect`. An attempt opens no socket if the number has changed
+   * since it began.
    */
   #attempt = 0;
   #timeout?: Timer;
@@ -190,8 +188,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   }
 
   /**
-   * Resolves with the box's reply. Rejects with the reply when the box refuses, and with an empty record when there is
-   * no connection. Quiet requests are logged at debug level.
+   * Sends a request. Resolves with the box's reply, and rejects with it when the box refuses. Rejects with an empty
+   * record when there is no connection, or when it is lost before the reply.
    */
   framedSend({ eventName, requestData }: { eventName: string; requestData?: object }, quiet = false): Promise<Reply> {
     // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- as every refusal, a reply
@@ -222,8 +220,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   }
 
   /**
-   * Some networks block the boxes' host names, which HTTPS needs. After failures, the client uses HTTP with the box's
-   * IP address instead. A page that was itself loaded over HTTPS can't do this.
+   * Whether to connect to the box over HTTPS. After failures, the client uses HTTP with the box's IP address instead,
+   * but a page that was itself loaded over HTTPS can't do this.
    */
   shouldUseHttps() {
     if (this.platform.isHttpsContext) return true;
@@ -249,7 +247,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.trigger('status_changed');
   }
 
-  /** Opens a new connection after a pause, when the handshake has failed or the box has ended the connection. */
+  /** Opens a new connection after a pause. */
   connectAgain() {
     this.retry('scheduling generic connection retry', () => this.connect());
   }
@@ -293,7 +291,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
         this.createConnectionLater();
       }
     } catch (error) {
-      // The socket library is loaded over the network, which can fail.
+      // Loading the socket library can fail, for example without a network.
       this.logger.warn('failed to open a socket', { error });
       if (attempt === this.#attempt) this.createConnectionLater();
     }
@@ -317,7 +315,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   protected setUpSocket(socket: BoxSocket) {
     this.socket = socket;
-    // The timeout for connecting counts from the first attempt. Later attempts must not start it anew.
+    // A further attempt to connect doesn't restart a timeout that already runs.
     this.#timeout ??= later(this, this.handleTimeout, CONNECTION_TIMEOUT);
     // A socket that was closed can still raise events.
     const whileOpen = (handle: (detail: unknown) => unknown) => (detail: unknown) => {
@@ -358,8 +356,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
         this.cleanUp();
         void this.createConnection();
       } else if (reason === 'io server disconnect') {
-        // When the box has closed the connection, the library doesn't connect again by itself, as it does after any
-        // other drop.
+        // The box has closed the connection. The socket library doesn't connect again by itself then.
         this.connectAgain();
       }
     } else if (this.isConnecting) {
@@ -372,7 +369,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.#timeout = undefined;
     this.setStatus('disconnected');
     this.logger.warn('connection timeout');
-    // Choose HTTP even if there is no socket: behind some firewalls, the socket gives up a moment before this timeout.
+    // Change to HTTP even if there is no socket any more: it may have given up just before this timeout.
     if (this.shouldUseHttps()) this._forceHttp = true;
     if (!this.socket) return this.logger.warn('socket unavailable (connection timeout)');
     this.incrementErrorCount();

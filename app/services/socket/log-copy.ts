@@ -8,7 +8,7 @@ const SECRET = /^(room_)?code$|password|token/;
  */
 const DEEPEST = 20;
 
-/** A copy of a message for the log, without secrets, and with long texts such as pictures cut. */
+/** Copies a message for the log. Writes "REDACTED" in place of secrets, and "TRUNCATED" in place of long texts. */
 export function logCopy(value: unknown, isSecret = false, depth = 0): unknown {
   if (typeof value === 'string') return isSecret && value ? 'REDACTED' : shorten(value);
   if (typeof value !== 'object' || value === null) return value;

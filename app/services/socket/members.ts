@@ -47,7 +47,7 @@ type NamesInTwo = {
   [Name in keyof Subjects]: NamesOf<Subjects[Name]> & NamesOf<Subjects[Exclude<keyof Subjects, Name>]>;
 }[keyof Subjects];
 
-// When two subjects have a member of the same name, the compiler shows the name here. Its other errors don't show it.
+// If two subjects have a member of the same name, the compiler reports an error here that shows the name.
 null satisfies [NamesInTwo] extends [never] ? null : { 'two subjects have': NamesInTwo };
 
 /** Makes the class of the room link, with the members of all subjects. */

@@ -7,7 +7,7 @@ const messages = [{ state }, ...allSubjects.map((subject) => subject.messages ??
   Object.entries(table),
 );
 
-/** Listens for everything that the box sends without being asked. */
+/** Listens for the messages that the box sends without being asked. */
 export function listenForMessages(socket: SocketService, boxSocket: BoxSocket, deliver: (handle: () => void) => void) {
   for (const [name, take] of messages) {
     const receive = (record: unknown) => {

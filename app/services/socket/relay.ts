@@ -22,9 +22,8 @@ interface Acknowledgement {
 type Message = Record<string, unknown>;
 
 /**
- * Connects to a box through the backend's relay, and can be used like a direct socket to the box. Raises "connect" when
- * the box has accepted this client, and "refused" when the relay has refused it. Can't be used again after `close` or
- * `disconnect`.
+ * Connects to a box through the backend's relay. Raises "connect" when the connection to the box is open, and "refused"
+ * when the relay has refused the user.
  */
 export default class RelaySocket implements BoxSocket {
   status: 'disconnected' | 'connectedToRelay' | 'identifiedToRelay' | 'connectedToBox' = 'disconnected';
@@ -54,7 +53,7 @@ export default class RelaySocket implements BoxSocket {
     this.#client.on('message', this.#receive);
   }
 
-  /** Is true once the box has accepted this client. Nothing can be sent to the box before. */
+  /** Is true while there is a connection to the box, and not just to the relay. */
   get connected() {
     return this.status === 'connectedToBox';
   }
@@ -131,7 +130,7 @@ export default class RelaySocket implements BoxSocket {
     const { message, source } = isPlainRecord(record) ? record : {};
     const received = isPlainRecord(message) ? message : {};
     if (source === RELAY) this.#hearRelay(received);
-    // The relay sends the room's id as a text or as a number, as the backend does.
+    // The relay sends the room's id as a text or as a number.
     else if (String(source) === this.#room) this.#hearBox(received);
     else this.#logger.error('invalid source', { source });
   };
@@ -142,8 +141,8 @@ export default class RelaySocket implements BoxSocket {
     if (type === 'client_identified') this.#askForBox();
     else if (type === 'error') {
       this.#logger.error('relay service error', { original_message });
-      // Until the relay has recognised the user, an error means that it refuses the user. Don't raise "refused" for
-      // later errors: they are about the room, and come again with each attempt to connect.
+      // The relay hasn't recognised the user yet, so this error means that it refuses the user. Later errors have other
+      // reasons.
       if (this.status === 'connectedToRelay') this.#raise('refused');
     } else if (type === 'connected' || type === 'disconnected') this.#logger.info(type, { original_message });
     else this.#logger.error('unrecognised relay message', { original_message });

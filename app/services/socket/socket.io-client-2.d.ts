@@ -2,7 +2,7 @@
 declare module 'socket.io-client-2' {
   import type { BoxSocket } from 'duru/services/socket/index.ts';
 
-  /** `io` is the socket's manager, which sees every packet of the connection. */
+  /** `io` is the socket's manager. It raises "packet" for every packet that arrives. */
   interface Managed {
     io: { on(name: 'packet', handler: (packet: unknown) => void): unknown };
   }

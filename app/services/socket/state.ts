@@ -6,8 +6,8 @@ import { subjects } from './subjects/index.ts';
 export const allSubjects: Subject[] = Object.values(subjects);
 
 /**
- * The keys of a `state` message take effect in this order. Each key raises its event before the next value is stored,
- * and some listeners rely on this. Keys that aren't listed come last.
+ * The client handles the values of a `state` message one after the other, in this order. When it raises the event of
+ * one value, the values further down are still the old ones. Values that aren't listed come last.
  */
 const ORDER = [
   'access_mode',
@@ -48,8 +48,8 @@ const ORDER = [
 const place = ({ key = '', with: main = key }: Row) => (ORDER.includes(main) ? ORDER.indexOf(main) : ORDER.length);
 
 /**
- * All rows, in the order of `ORDER`. A row that has `with` comes before its main row, so that its value is already
- * stored when the `changed` of the main row runs.
+ * The rows of all subjects, sorted by `ORDER`. A row that has `with` comes before its main row, so that its value is
+ * already new when the `changed` of the main row runs.
  */
 const rows = allSubjects
   .flatMap(({ state = {} }) => Object.entries(state))
@@ -57,7 +57,7 @@ const rows = allSubjects
 
 const shapes = Object.fromEntries(rows.flatMap(([, { key, shape }]) => (key && shape ? [[key, shape]] : [])));
 
-/** Handles the `state` message, with which the box sends the parts of the room's state that have changed. */
+/** Handles the `state` message, with which the box sends the room's state, or the parts of it that have changed. */
 export const state = message(anyRecordP, (socket, record) => {
   const values = readFields(record, shapes);
   for (const [name, { changed, empty = null, key = '', take, with: main = key }] of rows) {
@@ -73,7 +73,7 @@ export const state = message(anyRecordP, (socket, record) => {
   }
 });
 
-/** Resets the room's state when the connection is lost, except for the rows with `keeps`. */
+/** Sets the members of all rows back to `empty`, except for the rows with `keeps`. */
 export function emptyState(socket: SocketService) {
   for (const [name, { empty, keeps }] of rows) {
     if (empty !== undefined && !keeps) Reflect.set(socket, name, empty);

@@ -1,7 +1,10 @@
 import type { Result, Validator } from '../../lib/validation/index.ts';
 import type SocketService from './index.ts';
 
-/** One line of a subject's `state`: a member of the room link, and how the box's `state` messages fill it. */
+/**
+ * One entry of a subject's `state`. It describes a value that comes with the box's `state` messages, or one that the
+ * client's own code sets.
+ */
 export interface Row {
   /**
    * The value's name in the box's `state` messages. A row without a key has no value there: the client's own code sets
@@ -13,19 +16,22 @@ export interface Row {
    */
   with?: string;
   shape?: Validator<unknown>;
-  /** The value before the box has sent one, and again after each lost connection. */
+  /**
+   * The member's first value. It comes back when the connection is lost, unless `keeps` is true. A row without `empty`
+   * adds no member to the room link.
+   */
   empty?: unknown;
   /** The value stays when the connection is lost. */
   keeps?: boolean;
   /** Runs when a `state` message has brought a value, even the same one as before. The value is stored by then. */
   changed?(socket: SocketService, before: unknown): void;
-  /** Runs instead of storing the value. A row without `empty` adds no member to the room link. */
+  /** Gets the value that a `state` message has brought. The client then doesn't store the value by itself. */
   take?(socket: SocketService, value: unknown): void;
 }
 
 export type Message = (socket: SocketService, record: unknown) => Result<unknown>;
 
-/** The exports that a file in `subjects/` may have. */
+/** The exports of a file in `subjects/` that the room link uses. */
 export interface Subject {
   state?: Record<string, Row>;
   getters?: Record<string, (socket: SocketService) => unknown>;
@@ -43,7 +49,7 @@ export const field = <Value>(empty: Value) => ({ empty });
 /** Like `field`, but the member keeps its value when the connection is lost. */
 export const keptField = <Value>(empty: Value) => ({ empty, keeps: true });
 
-/** Makes the handler of a message from the box. A record of the wrong shape is ignored. */
+/** Makes the handler of a message from the box. `take` runs only if the record has the right shape. */
 export const message =
   <Value>(shape: Validator<Value>, take: (socket: SocketService, record: Value) => void): Message =>
   (socket, record) => {

@@ -29,7 +29,7 @@ export const state = {
   /** The number of seconds until the box returns to the default access mode. */
   accessModeTimeout: { key: 'access_mode_timeout', with: 'access_mode', shape: amountP, empty: null },
   accessModeReceivedAt: keptField(performance.now()),
-  /** The member `roomCode` itself is in `link.ts`: the user types the code into it, and the handshake sends it. */
+  /** The code that the box sends is stored in the member `roomCode` of `link.ts`. */
   roomCode: {
     key: 'room_code',
     shape: textP,
@@ -46,7 +46,7 @@ export const state = {
   },
   /** While this is on, presenters may not stop what another presenter shows. */
   presenterLock: { key: 'presenter_lock', shape: booleanP, empty: false },
-  /** While this is on, nobody may start anything, so that the signage stays on the displays. */
+  /** While this is on, nobody may start anything on the room's screens. */
   signageLock: {
     key: 'signage_lock',
     shape: booleanP,

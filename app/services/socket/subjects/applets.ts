@@ -5,7 +5,7 @@ import { logCopy } from '../log-copy.ts';
 import { fieldsP, listP, maybeP, textP, wordsP } from '../../../lib/validation/tolerant.ts';
 import { message } from '../subject.ts';
 
-/** Each switch allows the applet's page to do something in this client. A missing switch counts as off. */
+/** Each switch turns on one ability of an applet. A missing switch counts as off. */
 const switches = {
   enable_client_can_leave_room: maybeP(booleanP),
   enable_client_captions: maybeP(booleanP),

@@ -6,21 +6,21 @@ import type { DisplayRecord } from './displays.ts';
 
 type Screens = number[] | undefined;
 
-/** An item of a playing queue that this client serves to the box. */
+/** A film that this client sends to the box, or a picture for the client's own preview of a display. */
 export type ServedFile = { displayId: string } & ({ type: 'local'; file: unknown } | { type: 'image'; url: string });
 
 /** Videos, pictures and documents on the displays. */
 export const state = {
-  /** The files that this client serves to the box, by the id of their item. */
-  videoFiles: keptField<Record<string, ServedFile>>({}),
   /**
-   * The requests for link previews since the user last played a queue. If they are still running when the next queue is
-   * played, its previews are sent to the box later.
+   * The films that this client sends to the box, and the pictures for its own previews of displays. The keys are the
+   * ids of their items in the queue.
    */
+  videoFiles: keptField<Record<string, ServedFile>>({}),
+  /** The requests for link previews that the client has made since the user last played a queue. */
   pendingUrlUpdatePromises: keptField<Promise<unknown>[]>([]),
 };
 
-/** Forgets the pictures that were served to displays which no longer exist. */
+/** Forgets the pictures of displays that no longer exist. */
 export function dropVideoFiles(socket: SocketService, displays: DisplayRecord[]) {
   const entries = Object.entries(socket.videoFiles);
   const remaining = entries.filter(

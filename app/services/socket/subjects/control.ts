@@ -25,7 +25,7 @@ export const state = {
       socket.trigger('control_id_changed', socket.controlId);
     },
   },
-  /** The screens that each device controls. */
+  /** The screens that each device controls, by the id of the device. */
   controlList: {
     key: 'control_list',
     shape: mapP(listP(amountP)),
@@ -57,8 +57,8 @@ const mayGiveControl = (socket: SocketService) => socket.currentUser.isPresenter
 const version = (socket: SocketService) => (socket.hasQuadrantsFeature ? 2 : 1);
 
 /**
- * These methods check the user's role and the box's features, so callers needn't. A request that isn't possible is not
- * sent, and the method resolves as if it had succeeded.
+ * Callers needn't check whether the user's role and the box allow a request about control. If they don't, the client
+ * doesn't send it, and the method doesn't reject.
  */
 export const methods = {
   requestControl: async (socket: SocketService) => {
@@ -91,8 +91,8 @@ export const methods = {
   },
 
   /**
-   * Takes the control of these screens away from students, before something new is shown there. Doesn't wait long for a
-   * box that stays silent, because the new content would have to wait too.
+   * Takes the control of these screens away from students, if this user is a presenter. Doesn't wait long for the box's
+   * answer.
    */
   revokeControl: async (socket: SocketService, screens?: number[]) => {
     if (!mayGiveControl(socket)) return;

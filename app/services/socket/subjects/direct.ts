@@ -5,7 +5,7 @@ import type { BoxAnnouncementHandle, DestinationBox } from '../../broadcast/boxe
 import type SocketService from '../index.ts';
 import type { Announcement } from '../video-announcement.ts';
 
-/** Requests to boxes whose room the user hasn't entered. */
+/** Requests to boxes that the client sends without entering their rooms. */
 
 const EMERGENCY_TIMEOUT = 5000;
 const REFLECTION_TIMEOUT = 3000;
@@ -14,7 +14,10 @@ export interface EmergencyBox {
   id: string;
   ip_address: string | null;
   wildcard_hostname: string | null;
-  /** Is "active" once the box's displays show the alert. Otherwise it says why they don't. */
+  /**
+   * Is "active" when the box has confirmed the message, and "unreachable" when the last request to it failed. Boxes may
+   * report other values.
+   */
   result?: string;
 }
 
@@ -59,8 +62,8 @@ function summary(boxes: EmergencyBox[]) {
 }
 
 /**
- * Tells the boxes of an emergency, or of its end, one after the other. Leaves out boxes that are already "active".
- * Resolves when the first box has answered, and then goes on with the others. Rejects when no box has answered.
+ * Tells the boxes of an emergency, or of its end, one after the other. Resolves when the first box has answered, and
+ * rejects when none has.
  */
 function flood(
   socket: SocketService,

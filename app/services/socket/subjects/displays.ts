@@ -93,7 +93,7 @@ const displayP = fieldsP({
   ),
 });
 
-/** A display: one or more screens of the room, and what they show. */
+/** Something that is shown on one or more screens of the room, such as a share or a video. */
 export type DisplayRecord = Omit<Validated<typeof displayP>, 'data'> & {
   data: Partial<Validated<typeof displayP>['data']>;
 };
@@ -106,7 +106,7 @@ export interface Events {
 }
 
 export const state = {
-  /** Is true while the box moves displays. Anything that is put on a display meanwhile gets lost. */
+  /** Is true while the box moves displays. Anything that a user starts meanwhile gets lost. */
   displayTransferring: {
     key: 'transferring',
     shape: booleanP,
@@ -144,7 +144,7 @@ const isStream = ({ type }: DisplayRecord) => type === DisplayType.STREAM;
 const ofType = (type: DisplayType) => (socket: SocketService) =>
   socket.displays.filter((display) => display.type === type);
 
-/** Only presenters see hidden streams: these are their previews of students' screens. */
+/** Is false for a hidden stream, unless the user is a presenter. Hidden streams are previews of students' screens. */
 export const maySee = (socket: SocketService, display: DisplayRecord) =>
   !socket.displayHidden(display) || socket.currentUser.isPresenter;
 
@@ -196,9 +196,9 @@ export const methods = {
   screenDisplay: (socket: SocketService, roomPosition: number) =>
     find(socket.displays, ({ screens }) => screens.includes(roomPosition)),
 
-  // Whose display it is
+  // Owner and state
 
-  /** A stream belongs to the device whose screen it shows, even when a presenter has started it. */
+  /** A stream belongs to the device that sends it, even if a presenter has started it from another device. */
   displayBelongsToDevice: (_: SocketService, id: MaybeId, { client, data, type }: DisplayRecord) => {
     if (!id || type === DisplayType.VIDEO) return false;
     const owner = type === DisplayType.STREAM ? (data.streamer?.id ?? client.id) : client.id;
@@ -230,11 +230,11 @@ export const methods = {
   getDeviceDisplays: (socket: SocketService, id: MaybeId) =>
     socket.streamDisplays.filter((display) => socket.displayBelongsToDevice(id, display)),
 
-  // What this user may do with a display
+  // The user's rights
 
   /**
-   * Users may stop what they have started, and the share of their own screen. Presenters may also stop what others
-   * show, but while the presenter lock is on, only what students show.
+   * Users may stop what they have started, and the share of their own device. Presenters may also stop what others have
+   * started, but while the presenter lock is on, only what students have started.
    */
   canStopDisplay: (socket: SocketService, display: DisplayRecord) => {
     if (socket.displayStartedByUser(display) || socket.displayBelongsToMe(display)) return true;
