@@ -17,13 +17,17 @@ type Order = (string | RegExp)[];
 
 interface Program {
   /**
-   * The command of a program of the system, or the path of the updater. All other programs come with the application.
+   * The system's command that starts this program, or the path of the updater. Without it, the program is one of those
+   * that come with the application.
    */
   command?: string;
   /** The calls that the client may make. Without a list, it may use any arguments, unless `allows` refuses them. */
   orders?: Order[];
   allows?: (args: string[]) => boolean;
-  /** Whether the program controls the computer's Wi-Fi. */
+  /**
+   * Is true for programs that read or change the computer's Wi-Fi. While new boxes are simulated, a script plays these
+   * programs.
+   */
   wifi?: boolean;
 }
 
@@ -31,7 +35,7 @@ interface Program {
 const NONE: Order[] = [];
 
 /**
- * An argument that names a Wi-Fi network. `*` is forbidden in it, because a command that deletes the network `*` would
+ * A pattern for the argument that names the Wi-Fi network to delete. It forbids wildcards, because the name `*` would
  * delete all networks that the computer knows.
  */
 const PROFILE = /^name=[^*?]+$/;
@@ -41,8 +45,7 @@ const CONNECT = ['--ask', 'device', 'wifi', 'connect', ANY];
 const ON_ADAPTER = ['ifname', ANY];
 
 /**
- * The native modules: programs for what neither the browser nor Node can do. They read one call from each line of their
- * input, and answer it.
+ * The native modules. Each is a program that reads the client's calls as lines of its input, and prints its answers.
  */
 const MODULES = [
   'audio',
@@ -59,8 +62,8 @@ const MODULES = [
 ];
 
 /**
- * The client can start only these programs, with only these arguments. Otherwise an attacker who controls the page
- * could run anything, or read secrets, such as the passwords of saved networks.
+ * The page can start no other programs than these. Otherwise, an attacker who controls the page could run any program
+ * of the computer.
  */
 const PROGRAMS = new Map<string, Program>([
   ['explorer', { command: 'explorer.exe', orders: [['ms-availablenetworks:']], wifi: true }],
@@ -118,11 +121,14 @@ const PROGRAMS = new Map<string, Program>([
 ]);
 
 /**
- * This script plays the programs that come with the application. If `DURU_PROGRAMS` names the folder of the real
- * programs, those run instead.
+ * This script plays the programs that come with the application, unless `DURU_PROGRAMS` names the folder of the real
+ * ones.
  */
 const STAND_IN = fileURLToPath(new URL('native/stand-in.mjs', import.meta.url));
-/** This script plays the commands that control the Wi-Fi, if `DURU_NEW_BOXES` names simulated boxes. */
+/**
+ * While new boxes are simulated (`DURU_NEW_BOXES`), this script plays the programs that read or change the computer's
+ * Wi-Fi.
+ */
 const RADIO = process.env.DURU_NEW_BOXES && fileURLToPath(new URL('native/radio.mjs', import.meta.url));
 
 const isOrder = (order: Order, args: string[]) =>
@@ -147,8 +153,8 @@ function commandFor(name: string, args: string[]): [string, string[]] {
 }
 
 /**
- * The names of the native modules that are installed, and `wifi` if this program can run. During development, a module
- * counts as installed if `DURU_SCRIPTS` has a script for it.
+ * Returns the names of the installed native modules, and `wifi` if that program can run. Without `DURU_PROGRAMS`, a
+ * program counts as installed if the folder `DURU_SCRIPTS` has a script for it.
  */
 export function installedModules() {
   const { DURU_PROGRAMS, DURU_SCRIPTS } = process.env;
@@ -160,7 +166,7 @@ export function installedModules() {
   return [...MODULES.filter(isInstalled), ...(RADIO || isInstalled('wifi') ? ['wifi'] : [])];
 }
 
-/** How long a program may take that the host itself runs. */
+/** `runProgram` ends a program that takes longer than this. */
 const TIMEOUT_MS = 10_000;
 const LAST_WORK_MS = 1000;
 
@@ -186,7 +192,7 @@ export function createPrograms(tell: (event: ProgramEvent) => void) {
       running.set(id, child);
       createInterface(child.stdout).on('line', (line) => tell({ id, line, from: 'output' }));
       createInterface(child.stderr).on('line', (line) => tell({ id, line, from: 'errors' }));
-      child.stdin.on('error', () => {}); // the program has ended, which the page hears anyway
+      child.stdin.on('error', () => {}); // writing fails when the program has ended, which the page hears anyway
       const end = (code: number | null, signal: string | null, error?: string) => {
         if (running.delete(id)) tell({ id, ended: { code, signal, error } });
       };
@@ -204,8 +210,8 @@ export function createPrograms(tell: (event: ProgramEvent) => void) {
   return {
     programs,
     /**
-     * Stops all programs that the page has started, because the page is gone or is loaded anew. Each program may first
-     * finish its last command, such as the one that returns the computer's sound to its loudspeaker after a share.
+     * Stops all programs that the page has started. Each has one second to finish its last command, for example to give
+     * the computer's sound back to its loudspeakers.
      */
     async stopAll() {
       await Promise.all(

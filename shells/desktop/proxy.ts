@@ -1,4 +1,7 @@
-/** Asks the user for the credentials of the network's proxy, in a separate window, and gives them to the browser. */
+/**
+ * Signs the browser in to the network's proxy, with a login that the page has kept or that the user types into a
+ * separate window.
+ */
 import { setTimeout as wait } from 'node:timers/promises';
 import type { HostApi, KeptProxyLogin, ProxyLogin } from './api.ts';
 import { Bridge } from './bridge.ts';
@@ -10,10 +13,7 @@ const SIZE = { width: 480, height: 440 };
 const TIMEOUT_MS = 10_000;
 const { env } = process;
 
-/**
- * Whether the browser reaches the network through a proxy. The proxy's address is in the browser's flags, or in an
- * environment variable such as `https_proxy`.
- */
+/** Whether a flag of the browser, or an environment variable such as `https_proxy`, names a proxy. */
 function hasProxy() {
   const isSet = ['all_proxy', 'http_proxy', 'https_proxy'].some((name) => env[name] || env[name.toUpperCase()]);
   return isSet || Boolean(env.DURU_BROWSER_FLAGS?.includes('--proxy-server='));
@@ -21,14 +21,14 @@ function hasProxy() {
 
 interface Challenge {
   source: 'Server' | 'Proxy';
-  /** The address of the proxy. */
+  /** The address of the server or proxy that asks for a login. */
   origin: string;
   realm: string;
 }
 
 /**
- * Characters that must not be in the address of the login window's page. The browser would escape them, and the page
- * would show them escaped.
+ * Characters that a value in the address of the login's page can't contain. The browser would escape most of them, and
+ * `&` ends a value.
  */
 const UNFIT = /[^!-~]|["&<>`]/g;
 
@@ -39,21 +39,23 @@ function addressOf({ origin, realm }: Challenge, username = '') {
     host: hostname,
     port: port || (protocol === 'https:' ? '443' : '80'),
     username: username.search(UNFIT) < 0 ? username : '',
-    password: '', // addresses are stored in many places, so they must not hold a password
+    password: '', // an address is no safe place for a password
   };
   const pairs = Object.entries(details).map(([key, value]) => `${key}=${value}`);
   return `${PAGE}#${pairs.join('&')}`;
 }
 
-/** This script resolves at the next press of a key or a button. It fails if the page goes away before. */
+/**
+ * This script runs in the client's page. It resolves when the user next presses a key or a mouse button, or touches the
+ * screen. It fails if the page is closed or loaded again before.
+ */
 const PRESSED = `new Promise((resolve) => {
   for (const name of ['keydown', 'pointerdown']) addEventListener(name, () => resolve(), { capture: true, once: true });
 })`;
 
 /**
- * This script resolves when the client's page has loaded. The login's window may open only then: at that moment, the
- * host looks for the client's window, and could find the login's window instead. The page may itself wait for a picture
- * that the proxy holds back, so the script resolves after some seconds anyway.
+ * This script resolves when the client's page has loaded, but after three seconds at the latest. The login's window
+ * waits for this, because the host could otherwise take it for the client's window.
  */
 const LOADED = `new Promise((resolve) => {
   if (document.readyState === 'complete') return resolve();
@@ -62,7 +64,7 @@ const LOADED = `new Promise((resolve) => {
 })`;
 
 interface Options {
-  /** The client's page, whose requests have to pass the proxy. */
+  /** The id of the client's page in the DevTools protocol. */
   target: string;
   origin: string;
   /**
@@ -73,8 +75,9 @@ interface Options {
 }
 
 /**
- * Watches the client's requests until the proxy has accepted credentials. From then on, the browser sends them itself.
- * `prepare` gives the login's window its host object before its first script, and ignores all other windows.
+ * If there is a proxy, watches the client's requests until the proxy has accepted a login. From then on, the browser
+ * sends this login itself. `prepare` gives the login's window its host object before its first script, and ignores all
+ * other windows.
  */
 export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Options) {
   let remember = (_login: KeptProxyLogin | null) => {};
@@ -86,7 +89,7 @@ export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Op
   const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
   /** The ids of the requests that wait for a login. */
   const waiting = new Set<string>();
-  /** The login that each request has sent to the proxy. */
+  /** The login that each request has brought to the proxy, by the request's id. */
   const brought = new Map<string, ProxyLogin>();
   let credentials: ProxyLogin | undefined;
   let lastUsername = '';
@@ -202,7 +205,7 @@ export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Op
       openDevTools: () => pipe.send('Target.openDevTools', { targetId: newTarget }),
     };
     const bridge = new Bridge(pipe, { session: newSession, target: newTarget, origin });
-    // `bridge.open` and `resize` fail only when the login's window is closed already.
+    // These two calls fail if the login's window is already closed, which does no harm.
     bridge.open({ proxy }, {}).catch(() => {});
     resize(pipe, newTarget).catch(() => {});
   };

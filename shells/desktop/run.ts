@@ -17,18 +17,21 @@ interface Application {
   dist: string;
   /** The arguments of this start, such as a link. */
   launch: string[];
-  /** Runs before the window opens, unless the application runs already. */
+  /** Is called once, before the window opens. If the application already runs, the new start doesn't call it. */
   prepare?: () => Promise<unknown>;
 }
 
 /**
- * When the browser has crashed, the application starts it again, because the user must get alerts even weeks after the
- * start. The pause before that grows with each further crash, until the browser has run for `CALM_MS`.
+ * The pause before a browser that has crashed is started again. It doubles with each crash, up to `longest`. After the
+ * browser has run for more than `CALM_MS`, it is `first` again.
  */
 const PAUSE_MS = { first: 1000, longest: 300_000 };
 const CALM_MS = 3_600_000;
 
-/** Runs the desktop application until the user quits. If it runs already, the running one gets the arguments. */
+/**
+ * Runs the desktop application until it ends. If it already runs, hands the arguments to the running application and
+ * returns.
+ */
 export async function runDesktop({ dist, launch, prepare }: Application) {
   let host: Host | undefined;
   let isEnding = false;
@@ -70,7 +73,7 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
     host = undefined;
     startReason = restarts ? 'restart' : 'crash';
     if (restarts) continue;
-    // The browser exits with 0 only if it was told to quit.
+    // The browser has closed normally, so the application ends, too.
     if (code === 0) return;
     pause = Date.now() - began > CALM_MS || pause === 0 ? PAUSE_MS.first : Math.min(2 * pause, PAUSE_MS.longest);
     await Promise.race([wait(pause), new Promise<void>((resolve) => (endPause = resolve))]);

@@ -1,6 +1,6 @@
 /**
- * Keeps secrets in the system's password store, with the system's own command. The command reads each new secret from
- * its input, because other programs could read its arguments.
+ * Keeps secrets in the password store of Linux or macOS, through a command. The command reads each new secret from its
+ * input, because other programs could read its arguments.
  */
 import { spawn } from 'node:child_process';
 import type { HostApi } from './api.ts';
@@ -37,8 +37,8 @@ const TOOLS: Partial<Record<NodeJS.Platform, Tool>> = {
 };
 
 /**
- * Whether the password store has once failed to answer in time. If so, the application reads and stores no more secrets
- * until its next start.
+ * Is true once the password store has failed to answer in time. From then on, the host reads and stores no more
+ * secrets, but still deletes them.
  */
 let isSilent = false;
 

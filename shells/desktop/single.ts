@@ -6,8 +6,8 @@ import { join } from 'node:path';
 import { readStored, writeStored } from './stored.ts';
 
 /**
- * The address at which the running host hears of later starts. It lies in the profile, where only the profile's owner
- * can write. Elsewhere, another user could take the address and read the arguments.
+ * Returns the address at which the running host hears of later starts. Other users of the computer must not be able to
+ * take this address, because they could read the arguments.
  */
 function address(profile: string) {
   mkdirSync(profile, { recursive: true, mode: 0o700 });
@@ -27,7 +27,7 @@ function argumentsIn(text: string): string[] | null {
     const args: unknown = JSON.parse(text);
     return Array.isArray(args) && args.every((argument) => typeof argument === 'string') ? args : null;
   } catch {
-    return null; // the other program only looked whether the address is taken, or ended too early
+    return null; // the text is incomplete, or isn't from a start of Duru
   }
 }
 
@@ -66,7 +66,7 @@ export async function claim(profile: string, args: string[], launched: (args: st
   );
   if (isTaken) {
     if (await tell(path, args)) return false;
-    rmSync(path, { force: true }); // left behind by a host that was killed
+    rmSync(path, { force: true }); // a host that was killed has left its socket behind
     // Some network drives can't hold sockets. There, a second start doesn't find the first.
     await listen().catch((error: Error) => console.warn(`later starts of Duru will not be noticed: ${error.message}`));
   }

@@ -1,4 +1,7 @@
-/** Serves the built client, and the files that the user opened in it, on a loopback port. */
+/**
+ * The web server from which the browser loads the client, and the files that the client uses. Only programs on this
+ * computer can reach it.
+ */
 import { createHash, randomUUID } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
@@ -32,7 +35,10 @@ interface Options {
   ready: Promise<void>;
 }
 
-/** The headers for a page. The browser then runs only the scripts with which the page was built. */
+/**
+ * Returns the headers for a page. They let the browser run only the page's inline scripts and the scripts of this
+ * server.
+ */
 function headersFor(page: string) {
   const own = [...page.matchAll(/<script>([^]*?)<\/script>/g)].map(
     ([, script = '']) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`,
@@ -55,9 +61,8 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
   const visitors: (() => void)[] = [];
 
   /**
-   * Whether the server answers 404 when no file has this path. It does so only in the folders of the build, and for the
-   * addresses of single files (`/new` and `/opened`). All other paths are screens of the client, even if they end like
-   * a file's name.
+   * Whether the server answers 404 if no file has this path. It does so in the folders of the build, and below `/new/`
+   * and `/opened/`. For all other paths, it sends a page.
    */
   async function canBeMissing(path: string) {
     const [, folder = '', name] = path.split('/');
@@ -84,7 +89,8 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
     const asset = path !== '/' && fileIn(dist, path);
     const found = asset && (await stat(asset).catch(() => null))?.isFile();
     if (found && !asset.endsWith('.html')) return sendRange(asset, request, response);
-    // An address without a file is a screen of the client, and the client's router finds it.
+    // A path without a file usually means a screen of the client. It gets the client's page, whose router then shows
+    // the screen.
     const isPage = found || !(await canBeMissing(path));
     if (!['GET', 'HEAD'].includes(request.method ?? '') || !isPage) return void response.writeHead(404).end();
     for (const tell of visitors.splice(0)) tell();
@@ -107,7 +113,7 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
   return {
     port: (server.address() as AddressInfo).port,
     /**
-     * Returns an address for this file. It can't be guessed, so other programs on this computer can't read the file.
+     * Returns an address at which the page can read this file. Other programs on this computer can't guess the address.
      */
     address(file: string) {
       const path = `/opened/${randomUUID()}`;
@@ -129,7 +135,9 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
       pages.set(path, page);
       return path;
     },
-    /** Resolves when a window next asks for a page. */
+    /**
+     * Resolves when a browser next asks for a page. This shows that the browser runs, even if it answers no commands.
+     */
     nextVisit: () => new Promise<void>((resolve) => visitors.push(resolve)),
     close() {
       server.close();
@@ -145,13 +153,13 @@ function pathIn(address: string) {
   try {
     return posix.normalize(decodeURIComponent(new URL(address, 'http://client').pathname));
   } catch {
-    return undefined; // the text is no address
+    return undefined; // the address is malformed
   }
 }
 
 /**
- * Returns the file that an address means, or null if it leads out of the folder. By the last argument, tests choose the
- * path functions of another system.
+ * Returns the path of the file that an address means, or null if it leads out of the folder. Tests pass the path
+ * functions of another system as the last argument.
  */
 export function fileIn(folder: string, address: string, { join, relative, isAbsolute, sep } = nodePath) {
   const file = join(folder, address);
@@ -175,6 +183,6 @@ async function sendRange(file: string, request: IncomingMessage, response: Serve
   if (size === 0) return void response.end();
   const stream = createReadStream(file, { start, end });
   stream.on('error', () => response.destroy());
-  response.on('close', () => stream.destroy()); // a user who skips through a video leaves many unfinished answers
+  response.on('close', () => stream.destroy()); // close the file even if the browser stops reading early
   stream.pipe(response);
 }

@@ -1,11 +1,10 @@
 /**
- * Notices that the computer has slept. The system doesn't tell, but no timer runs during a sleep, so the gap shows it.
+ * Notices that the computer has slept. No timer runs during a sleep, so the time between two runs of a timer shows it.
  */
 import { uptime } from './system.ts';
 
-/** How often the timer runs. */
 const LOOK_EVERY_S = 5;
-/** A busy computer delays a timer, too, but not for this long. */
+/** A longer time than this between two runs of the timer means that the computer has slept. */
 const LONGEST_PAUSE_S = 30;
 
 /** Returns a function that ends the watch. */

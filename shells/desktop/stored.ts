@@ -1,6 +1,4 @@
-/**
- * Small files that the application needs to start. They stay whole even if the computer is switched off at any moment.
- */
+/** Stores values in small JSON files. */
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 
 /** Returns `otherwise` if the file is missing or broken. */
@@ -12,10 +10,7 @@ export function readStored<Value>(file: string, otherwise: Value): Value {
   }
 }
 
-/**
- * Writes a value into a file. Even if the computer is switched off meanwhile, the file holds either all of the old
- * value or all of the new one.
- */
+/** Writes a value into a file. If the application ends in the middle of this, the file still holds the old value. */
 export function writeStored(file: string, value: unknown) {
   const unfinished = `${file}.part`;
   writeFileSync(unfinished, JSON.stringify(value), { mode: 0o600 });

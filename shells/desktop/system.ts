@@ -33,7 +33,7 @@ const read = (file: string) => {
   try {
     return readFileSync(file, 'utf8');
   } catch {
-    return undefined; // the file is missing on other systems and in containers
+    return undefined; // there is no such file
   }
 };
 

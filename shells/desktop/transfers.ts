@@ -4,10 +4,13 @@ import type { Transfer, Upload } from './api.ts';
 
 export type Tell = (transfer: Transfer) => void;
 
-/** The shortest time between two reports, because a film comes in thousands of pieces. */
+/** The shortest time between two reports. Only the last one can come sooner. */
 const PAUSE_MS = 250;
 
-/** Counts the bytes that pass through, and reports the progress. Without a `total`, it reports nothing. */
+/**
+ * Counts the bytes that pass through, and reports the progress. If `total` is 0, the size is unknown, and it reports
+ * nothing.
+ */
 export function counted(total: number, tell: Tell) {
   let loaded = 0;
   let last = -Infinity;

@@ -6,7 +6,7 @@ import type { HostApi, Tray } from './api.ts';
 const { Variant } = dbus;
 const { Interface } = dbus.interface;
 
-/** The D-Bus name of the program that shows tray icons, which is mostly the desktop's panel. */
+/** The D-Bus name of the program at which tray icons register, mostly the desktop's panel. */
 const PANEL = 'org.kde.StatusNotifierWatcher';
 
 type Item = { label: string; run: () => void } | 'separator';
@@ -26,7 +26,7 @@ class Icon extends Interface {
   Id = 'duru';
   Status = 'Active';
   Menu = '/Menu';
-  ItemIsMenu = true; // a left click opens the menu, too
+  ItemIsMenu = true; // makes the panel open the menu on a left click, too
   model: TrayModel;
   constructor(model: TrayModel) {
     super('org.kde.StatusNotifierItem');
@@ -104,7 +104,7 @@ Menu.configureMembers({
 /** Shows the tray icon as soon as a panel shows such icons. */
 async function showTray(model: TrayModel) {
   const bus = dbus.sessionBus();
-  bus.on('error', () => {}); // the user's session ends, and this program with it
+  bus.on('error', () => {}); // if the connection is lost, only the tray icon is missing
   const icon = new Icon(model);
   const menu = new Menu(model);
   const name = `org.kde.StatusNotifierItem-${process.pid}-1`;
@@ -123,7 +123,7 @@ async function showTray(model: TrayModel) {
     daemon.getInterface('org.freedesktop.DBus').on('NameOwnerChanged', (changed, _before, owner) => {
       if (changed !== PANEL) return;
       isShown = false;
-      if (owner) register().catch(() => {}); // the panel is gone again
+      if (owner) register().catch(() => {}); // registering fails if the panel has already ended
     });
   } catch (error) {
     bus.disconnect();

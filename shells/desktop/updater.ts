@@ -16,8 +16,8 @@ const ORDERS = [
 ];
 
 /**
- * Checks the arguments with which the client wants to start the updater. The updater installs what the address among
- * them names, so the address must belong to a known backend.
+ * Checks the arguments with which the client wants to start the updater. An address among them must belong to a known
+ * backend, because the updater installs what it finds there.
  */
 export function allowsUpdate(args: string[]) {
   const address = args.at(-1) ?? '';

@@ -1,12 +1,13 @@
-/**
- * Talks to the program that connects a room's USB devices to this computer. It is installed beside Duru, on Windows.
- */
+/** Talks to the Windows program that connects a room's USB devices to this computer. */
 import { connect, type Socket } from 'node:net';
 import { join } from 'node:path';
 import type { HostApi, UsbEvent } from './api.ts';
 import { isScripted } from './system.ts';
 
-/** When a test pretends another system, a script plays the program at this socket. */
+/**
+ * The address of the program that connects the USB devices: a named pipe of Windows. When a test pretends another
+ * system, it is a socket at which the test plays the program.
+ */
 const PIPE = isScripted ? join(process.env.DURU_SCRIPTS ?? '', 'usb.socket') : String.raw`\\.\pipe\snclient`;
 
 export function createUsb(tell: (event: UsbEvent) => void) {

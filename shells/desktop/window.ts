@@ -1,4 +1,7 @@
-/** Controls the client's window. The DevTools protocol places it, and the system's window manager does the rest. */
+/**
+ * Controls the client's window: through the DevTools protocol, and on an X server also through commands such as
+ * `wmctrl`.
+ */
 import { execFile, spawnSync } from 'node:child_process';
 import { promisify } from 'node:util';
 import { displayOf, keepOn } from '../../app/services/platform/host/shells/desktop/places.ts';
@@ -9,10 +12,7 @@ import { scriptedDisplays, system } from './system.ts';
 
 const run = promisify(execFile);
 
-/**
- * The smallest window in which the client's normal screens fit. The window may be smaller while the client is only a
- * toolbar or another small view.
- */
+/** The smallest window in which the client's normal screens fit. */
 const SMALLEST = { width: 960, height: 600 };
 
 const NO_BORDER = { left: 0, right: 0, top: 0, bottom: 0 };
@@ -37,8 +37,8 @@ export function windowOf(
     }
   }
 
-  // The X server's id of the window. It is looked up when the client's page has loaded, because the browser has no
-  // other window then that could be mistaken for the client's.
+  // The X server's id of the client's window. It is looked up when the page first loads, because the browser then has
+  // no other window.
   let handle: string | undefined;
   pipe.listen(({ method, sessionId }) => {
     if (method === 'Page.loadEventFired' && sessionId === session) handle ??= findHandle();
@@ -78,7 +78,7 @@ export function windowOf(
    */
   let isSmall = true;
 
-  /** Moves and resizes the window, as far as its display has room. Its title bar always stays in reach. */
+  /** Moves and resizes the window, but keeps it within the free area of its screen. */
   async function place(bounds: Partial<Bounds>) {
     await restore();
     const now = (await info()).bounds;
