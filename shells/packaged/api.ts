@@ -48,7 +48,7 @@ export interface PackagedAppWishes {
   alert: {
     /** Resolves when the window is open. */
     open(): Promise<void>;
-    /** Brings the window to the front, so that it covers the whole screen. */
+    /** Brings the window to the front and into full screen. */
     cover(): Promise<void>;
     close(): Promise<void>;
   };
@@ -65,7 +65,7 @@ export interface PackagedAppWishes {
     /** Signs the user out of all sites that the client shows in frames. */
     forgetUsers(): Promise<void>;
   };
-  /** The page can use only files that the user has once chosen. It reads and writes their content at an address. */
+  /** The page can read only files that the user has once chosen, at an address that the host returns. */
   files: Pick<HostApi['files'], 'address' | 'stat' | 'hash'> & {
     /**
      * Lets the user choose where to save a new file. The page sends the content to the returned address, by PUT.
@@ -89,7 +89,7 @@ export interface PackagedAppWishes {
 }
 
 export interface PackagedAppEvents {
-  /** The path of the film that has ended. */
+  /** A box has closed the connection over which it played a film. The text is the film's path. */
   'film.ended': string;
   launch: Launch;
   /** The window has another state, such as full screen. */
@@ -108,7 +108,8 @@ export interface PackagedAppEvents {
 }
 
 /**
- * The user has followed a link (`launchArgs`), or has started the application again without a link (`foregrounded`).
+ * `launchArgs`: the user has followed a link, which may also have started the application. `foregrounded`: the user has
+ * started the running application again, without a link.
  */
 export type Launch = { message: 'launchArgs'; url: string } | { message: 'foregrounded' };
 

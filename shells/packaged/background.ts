@@ -23,7 +23,7 @@ export class Background {
     this.#deliver();
   }
 
-  /** Is called when the page is gone, or is being loaded again. */
+  /** Is called when the page is loaded or reloaded. Until the new page calls `connect`, links have to wait. */
   disconnect() {
     this.#isConnected = false;
   }

@@ -77,7 +77,8 @@ export function startPackagedApp(start: Start) {
       window,
       capture: {
         async choose() {
-          // The page may open the browser's dialog only after a press of the user, so the host pretends one.
+          // A page may open the browser's dialog for sharing the screen only after a press of the user, so the host
+          // pretends one.
           await pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session);
           return { hasSound: true };
         },

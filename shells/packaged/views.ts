@@ -49,7 +49,7 @@ export function createViews(
       }`;
       await pipe.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: 'views' }, session);
     },
-    // This deletes all cookies of the browser. Only the pages in the frames have any.
+    // This deletes all cookies of the browser, not only those of the pages in the frames.
     forgetUsers: () => pipe.send('Network.clearBrowserCookies', {}, session),
   };
 }

@@ -1,4 +1,4 @@
-/** The application's window. It has no title bar, and its size stays within limits that the page sets. */
+/** Controls the application's window, which has no title bar. The page can limit its size. */
 import { windowOf } from '../desktop/window.ts';
 import type { Device } from '../scripted/host.ts';
 import type { Limits, PackagedAppEvents, PackagedAppWishes } from './api.ts';

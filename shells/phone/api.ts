@@ -38,7 +38,6 @@ export interface PhoneWishes {
   screen: {
     lock(orientation: string): Promise<void>;
     unlock(): Promise<void>;
-    /** Darkens the bar that shows the time and the battery. */
     darkenStatusBar(): Promise<void>;
     keepAwake(on: boolean): Promise<void>;
   };
@@ -57,8 +56,8 @@ export interface PhoneWishes {
     albums(): Promise<{ id: string; name: string }[]>;
     createAlbum(name: string): Promise<void>;
     /**
-     * Saves a picture, given as a data URL, in this album. Without `album`, the picture is saved among the device's
-     * photos.
+     * Saves a picture, given as a data URL, in the album with this id. Without `album`, the picture is saved among the
+     * device's photos.
      */
     save(photo: { album?: string; name: string; picture: string }): Promise<void>;
   };
@@ -128,7 +127,7 @@ export interface PhoneEvents {
   shortcut: string;
   transfer: Transfer;
   beacon: Beacon;
-  /** The path of the film that has ended. */
+  /** A box has closed the connection over which it played a film. The text is the film's path. */
   'film.ended': string;
   'browser.begins': string;
   'browser.loaded': string;

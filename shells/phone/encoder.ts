@@ -1,4 +1,7 @@
-/** Plays the plugin that sends the phone's screen over WebRTC: another page of the browser captures and sends it. */
+/**
+ * Plays the plugin that sends a phone's screen over WebRTC. In its place, another page of the browser captures and
+ * sends this computer's screen.
+ */
 import { fileURLToPath } from 'node:url';
 import type { Pipe } from '../desktop/pipe.ts';
 import type { Site } from '../desktop/site.ts';
@@ -6,7 +9,7 @@ import { openPage, type OpenPage } from '../scripted/pages.ts';
 
 const PAGE = fileURLToPath(new URL('encoder.html', import.meta.url));
 
-/** Sends a value to the client's page, as the answer to its call. With `goesOn`, more values will follow. */
+/** Answers a call of the client's page, with a result or an error. With `goesOn`, more answers will follow. */
 type Tell = (value: unknown, goesOn?: boolean) => void;
 
 /** `phone` is the id of the client's page in the browser. */

@@ -29,9 +29,7 @@ const SHOPS = ['itms-apps:', 'market:'];
 const openAddress = (address: string) => openOutside(address, SHOPS);
 
 const FOLDERS = ['BackgroundImages', 'Picked'];
-/**
- * Plays functions of a phone that have no effect on this computer. Each call is noted in a file, which tests can read.
- */
+/** Plays functions of a phone that have no effect on this computer. */
 const nothing = () => Promise.resolve();
 const answer =
   <Value>(value: Value) =>
@@ -127,7 +125,7 @@ export function startPhone(start: Start) {
           const fails = (error: unknown) => void raise('plugin', { id, fails: error });
           if (service === 'DetectChromeOS') says(false);
           else if (service === 'ScreenShareWebRTC') encoder.run(action, args, says, fails);
-          // The plugin `ScreenShare` would send the screen in the box's own format. Here, its calls are only noted.
+          // The plugin `ScreenShare` would send the screen in the box's own format. Here, nothing is sent.
           else if (service === 'ScreenShare') says(action, action === 'startScreenShare');
           else fails(`${service} is not on this device`);
           return Promise.resolve();
@@ -135,7 +133,9 @@ export function startPhone(start: Start) {
         takeLogs: answer([]),
       },
     };
-    /** On phones, an application that already runs can be started again only by a link. */
+    /**
+     * Is called when the user starts the application while it already runs. If this start has a link, the page gets it.
+     */
     const launched = ([address]: string[]) => void (address && raise('link', address));
     return { launched, wishes };
   }

@@ -1,4 +1,7 @@
-/** The application's own plugins, as the page calls them. Their native code is part of the application. */
+/**
+ * How the page calls the plugins of the phone's native application. Their native code isn't in this repository:
+ * `host.ts` plays them.
+ */
 export type Answer = (value: unknown) => void;
 export type Run = (says: Answer, fails: Answer, service: string, action: string, args: unknown[]) => void;
 
@@ -38,8 +41,8 @@ export const createPlugins = (run: Run) => ({
   },
   screensharewebrtc: {
     /**
-     * Sends the screen over WebRTC. `says` is called with each WebRTC candidate, with the offer, and when the share
-     * starts and ends. The `type` of the value tells which of these it is.
+     * Sends the screen over WebRTC. `says` gets the offer, each WebRTC candidate, and events such as the end of the
+     * share. The `type` of each value tells which of these it is.
      */
     startScreenShare: (
       says: Answer,

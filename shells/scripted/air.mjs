@@ -1,10 +1,10 @@
 /**
  * Plays the Wi-Fi of a device: which networks are in range, and which one it has joined. `$DURU_NEW_BOXES` is the
- * address of the simulated boxes of `peers/new-boxes`. Without it, there is only the school's network.
+ * address of the simulated boxes of `peers/new-boxes`. Without it, the device stays in the school's network.
  */
 const boxes = process.env.DURU_NEW_BOXES;
 
-/** @param {{ network: string, password?: string }} [wish] */
+/** @param {{ network: string, password?: string }} [wish] the network to join or to forget */
 async function ask(method, path, wish) {
   const response = await globalThis.fetch(`${boxes}/air/${path}`, { method, body: wish && JSON.stringify(wish) });
   return { isDone: response.ok, answer: await response.json() };

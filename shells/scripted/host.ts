@@ -15,7 +15,7 @@ const TIMEOUT_MS = 3000;
 export interface Start {
   /** The folder of the built client. */
   dist: string;
-  /** Changes the settings that the build has written into the client's page. */
+  /** Gets the client's page as HTML, and returns it with other settings than those of the build. */
   configure?: (page: string) => string;
   profile: string;
   /** The arguments of this start, such as a link. */
@@ -30,13 +30,13 @@ export interface Device<Events extends object> {
   pipe: Pipe;
   /** The id of the browser's process. */
   pid: number | undefined;
-  /** The DevTools session of the client's page. */
+  /** The id of the DevTools session that controls the client's page. */
   session: string;
   target: string;
   site: Site;
   origin: string;
   raise: Bridge<Events>['raise'];
-  /** Ends the whole application and starts it again. */
+  /** Plays a restart of the application: closes the browser and starts it again. */
   restart: () => void;
 }
 
@@ -47,7 +47,7 @@ interface Application<Events extends object> extends Start {
   /** Returns the functions that the page can call (`wishes`, in groups), and handlers for what the user does. */
   create: (device: Device<Events>) => Promise<{
     wishes: object;
-    /** Is called when the user starts the application again, with these arguments. */
+    /** Is called when the user starts the application while it already runs. Gets the arguments of the new start. */
     launched: (args: string[]) => void;
     /** Is called when the page asks for the path of a file that the user has chosen. */
     chosen?: (path: string) => Promise<void>;

@@ -7,11 +7,13 @@ import type { startScripted, Start } from './host.ts';
 interface Application extends Pick<Start, 'dist' | 'launch'> {
   name: string;
   start: (start: Start) => ReturnType<typeof startScripted>;
-  /** Runs before the window opens, unless the application runs already. */
+  /** Is called once, before the window opens. If the application already runs, the new start doesn't call it. */
   prepare?: () => Promise<unknown>;
 }
 
-/** Runs the application until its window is closed. If it runs already, the running one gets the arguments. */
+/**
+ * Runs the application until it ends. If it already runs, hands the arguments to the running application and returns.
+ */
 export async function runScriptedApplication({ dist, launch, name, prepare, start }: Application) {
   const profile = process.env.DURU_PROFILE ?? join(homedir(), `.duru-${name}`);
   const running: { host?: Awaited<ReturnType<typeof start>> } = {};
