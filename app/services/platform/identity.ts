@@ -12,7 +12,7 @@ export function parseVersion(
   return [...numbers, 0, 0, 0, 0].slice(0, Math.max(numbers.length, 4));
 }
 
-/** Adds facts about the device to every log, because the support needs them. */
+/** Notes facts about the device once for the whole log, not in each entry. */
 export function addLogContext(platform: PlatformService) {
   const { userAgent, wrapper, platform: system, isPortable, isPwa, isHttpsContext, osVersion } = platform;
   const facts = { userAgent, wrapper, platform: system, isPortable, isPwa, isHttpsContext, osVersion };

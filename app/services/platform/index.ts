@@ -159,7 +159,7 @@ export default class PlatformService extends Capabilities {
     });
   }
 
-  /** The backend's address as it is in `backends`, before `transformBackend` changes its domain. */
+  /** The address of the chosen backend, before `transformBackend` changes its domain. */
   get #chosenBackend() {
     return this.storage.read('backend') ?? config.initialBackend ?? defaultBackend.url;
   }
@@ -168,7 +168,7 @@ export default class PlatformService extends Capabilities {
     return findBackend(this.backends, this.#chosenBackend) ?? defaultBackend;
   }
 
-  // Links and saved users: few users need them, so their files are loaded on first use
+  // Links and saved users
 
   #links?: Promise<Links>;
 
@@ -191,7 +191,7 @@ export default class PlatformService extends Capabilities {
     await (await this.links).handle(link);
   }
 
-  /** Signs in the user for whom the backend has issued this token. A token works only once. */
+  /** Signs in the user for whom the backend has issued this token. */
   async handleAutoSignIn(token: string) {
     try {
       const { auth_token: authToken, email, organisation_id } = await this.cloud.exchangeAutoSignInToken(token);
@@ -223,9 +223,9 @@ export default class PlatformService extends Capabilities {
     await (await loadSavedUsers()).switchBackendAndUser(this, direction);
   }
 
-  // The system, the browser and other programs
+  // System and other programs
 
-  /** Opens only web pages, mails and app stores, because the text may come from anybody in the room. */
+  /** Opens a web page, a mail or an app store outside the client. Refuses all other addresses. */
   openInBrowser(text: string) {
     const address = openableAddress(text);
     if (address) this.host.system.open(address);
@@ -272,7 +272,7 @@ export default class PlatformService extends Capabilities {
   rights = this.host.rights;
   mayUseCameras = this.host.system.mayUseCameras;
 
-  /** Tells where a notice must appear now, so that the user sees it. */
+  /** Tells whether a notice must appear in the page ("toast") or outside it, so that the user sees it. */
   getNoticeKind(appOnly = false) {
     const focused = document.hasFocus();
     const permission = 'Notification' in globalThis ? Notification.permission : undefined;
@@ -430,7 +430,7 @@ export default class PlatformService extends Capabilities {
     return removeBackgroundImage(this, file);
   }
 
-  /** Returns the path that this text contains, or null if it contains no path of this computer. */
+  /** Turns an absolute path or a `file:` address into a path of this computer. Returns null if that is impossible. */
   findLocalPath(text: string) {
     const { paths } = this.host.files;
     return (paths && parseFilePath(text, paths)) ?? null;

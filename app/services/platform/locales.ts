@@ -14,7 +14,10 @@ interface Choices {
   organisation?: Partial<Pick<OrganisationData, 'selected_locales' | 'default_locale' | 'enable_unreleased_locales'>>;
 }
 
-/** Skips values that aren't texts: a wrong value from the backend must not stop the client's start. */
+/**
+ * Turns language codes into lower case. Skips codes that aren't strings, because a wrong value from the backend must
+ * not stop the client's start.
+ */
 const lowerCase = (locales: unknown) =>
   (Array.isArray(locales) ? locales : []).flatMap((locale) => (typeof locale === 'string' ? locale.toLowerCase() : []));
 

@@ -1,7 +1,7 @@
 import type Logger from '../../lib/logger/index.ts';
 import { booleanP, numberP, objectP, stringP, unknownP, type Validated } from '../../lib/validation/index.ts';
 
-/** The place and the size of a display on the desktop. */
+/** The place, the size and the scale of one of the computer's monitors. */
 export const geometryP = objectP({ height: numberP, scale: numberP, width: numberP, x: numberP, y: numberP });
 export type Geometry = Validated<typeof geometryP>;
 
@@ -22,9 +22,9 @@ export const MODULES = {
     setToDuruAudio: unknownP,
     unmute: unknownP,
   },
-  /** Hears the beacons of boxes. */
+  /** Receives the Bluetooth signals by which boxes tell devices nearby about their rooms. */
   bluetooth: { start: unknownP, stop: unknownP },
-  /** Lists a box among the receivers of the system's own screen mirroring. */
+  /** Adds a box to the system's own menu for screen mirroring. */
   dnsspoof: { clear: unknownP, spoof: unknownP },
   extend: {
     getExtend: booleanP,
@@ -35,10 +35,7 @@ export const MODULES = {
     stop: unknownP,
   },
   insomnia: { start: unknownP, stop: unknownP },
-  /**
-   * Shows a menu in the menu bar and the dock of macOS. In it, the user chooses whether the room sees the user's own
-   * display or a second one.
-   */
+  /** Shows a menu on the Mac. There, the user chooses during a share what the room sees. */
   menu: { hide: unknownP, show: unknownP },
   robot: inputs,
   robot_pen: inputs,
@@ -77,14 +74,16 @@ export function logLine(logger: Logger, [level, category, text]: unknown[]) {
   logger[LEVELS.get(level) ?? 'error'](`[${String(category)}] ${String(text)}`);
 }
 
-/** Is called with each event of a module, such as "log". The last event is "ended". */
+/**
+ * Is called with each event of a module, such as "log". The event "ended" means that the module's process has ended.
+ */
 export type Heard = (event: string, ...data: unknown[]) => void;
 
 export interface NativeModules {
   isInstalled: (name: ModuleName) => boolean;
   /** Starts a process of the module for this caller only. Rejects when the module is not installed. */
   load: <Name extends ModuleName>(name: Name, heard?: Heard) => Promise<Module<Name> & { end: () => void }>;
-  /** Returns the process that all callers share. It is started on first use, and again after a crash. */
+  /** Returns the process that all callers share, and starts it if it isn't running. */
   use: <Name extends ModuleName>(name: Name) => Promise<Module<Name>>;
   /** Listens to the events of the shared process. Returns a function that ends the listening. */
   listen: (name: ModuleName, heard: Heard) => () => void;

@@ -1,7 +1,4 @@
-/**
- * Where a notice appears: in the page ("toast"), or outside it if the user looks at another window and the system can
- * show notices. Notices that stay until the user closes them appear in both places.
- */
+/** Where a notice appears: in the page ("toast") or outside it (the others). */
 export type NoticeKind = 'toast' | 'service-worker' | 'system';
 
 export interface Surroundings {
@@ -11,14 +8,11 @@ export interface Surroundings {
   focused: boolean;
   /** The permission to show notifications. Is undefined in browsers without notifications. */
   permission?: NotificationPermission;
-  /** The state of the application's window. It matters only in the desktop application. */
+  /** Describes the application's window. Is used only in the desktop application. */
   window?: { visible: boolean; focused: boolean; contentHeight: number };
 }
 
-/**
- * In a window that is lower than this, the desktop application shows no toasts (notices in the page), because they
- * would cover everything.
- */
+/** In the desktop application, a page must be higher than this to have room for toasts, the notices in the page. */
 export const LOWEST_WINDOW_PX = 300;
 
 export function kindOfNotice({ wrapper, appOnly, focused, permission, window }: Surroundings): NoticeKind {

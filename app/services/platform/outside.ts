@@ -2,7 +2,7 @@ import Logger from '../../lib/logger/index.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import type { Settings } from '../storage/settings.ts';
 
-/** The schemes of web pages, mails and the app stores of phones. Update buttons open these stores. */
+/** The schemes of web pages, mails and the app stores of phones. */
 const OPENABLE = new Set(['http:', 'https:', 'mailto:', 'itms-apps:', 'market:']);
 
 // A colon with a digit behind it doesn't end a scheme. It begins a port, as in `example.com:8080`.

@@ -138,9 +138,9 @@ export default class Links {
       try {
         await intent.run(this, link, match);
       } catch (error) {
-        // The user has opened a second link of the same kind, which has cancelled this task.
+        // This run was cancelled, for example because the same task has been started again.
         if (isCancelled(error)) return;
-        // Links to rooms fail often, for example when the user declines to change the organisation. That is no error.
+        // A link to a room also fails when the user declines to change the organisation. That is no error.
         logger[intent.command === 'room' ? 'info' : 'error'](intent.fails ?? 'link threw', { error });
       }
       return;

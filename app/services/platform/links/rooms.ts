@@ -7,7 +7,7 @@ import type Steps from './steps.ts';
 
 const LIST_TIMEOUT = 30_000;
 const JOIN_AFTER = 1000;
-/** After a link has filled in a field, the screen gets this time to react. */
+/** After the client has filled in a field, the screen gets this time to react. */
 const TYPED = 100;
 
 const PLAY: Wish = {
@@ -112,7 +112,7 @@ export default class RoomLinks {
     logger.info('play video: trying to play now');
     if (!this.steps.press('videoDirectPlayButton', warning)) return;
     await timeout(SETTLE);
-    // Show the window, because the user has to choose the displays.
+    // Show the window, because the user must choose the screens.
     if (document.querySelector('[data-duru-link="screenSelectorOverlay"]')) this.platform.show();
   });
 

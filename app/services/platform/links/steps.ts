@@ -3,7 +3,7 @@ import type { TextKey } from '../../../lib/texts.ts';
 import type PlatformService from '../index.ts';
 
 const LOOK_EVERY = 100;
-/** After the press of a button, the screen gets this time to change. */
+/** While the client follows a link, it pauses this long between two steps, so that the screen can change. */
 export const SETTLE = 500;
 
 const SIGN_IN_TIMEOUT = 300_000;
@@ -15,12 +15,9 @@ export const LIST = `${ROOMS}.index`;
 export const ROOM = `${ROOMS}.room`;
 export const ROOM_INDEX = `${ROOM}.index`;
 
-/**
- * Describes what the client needs before it can do in the room what a link asks for, and what the user is told
- * meanwhile.
- */
+/** What `waitForRoom` needs to know about the task of a link. */
 export interface Wish {
-  /** Lines in the log about this kind of link begin with this name. */
+  /** The task's name in the log. */
   name: string;
   icon: string;
   /** The room's screens on which the client can go on with the link's task. */
@@ -31,15 +28,18 @@ export interface Wish {
 
 type Control = HTMLButtonElement | HTMLInputElement | HTMLTextAreaElement;
 
-/** Finds the first button or field whose attribute `data-duru-link` is this tag. Returns null if it is disabled. */
+/**
+ * Finds the first element whose attribute `data-duru-link` is this tag. Returns null if it is missing, disabled or of
+ * another kind.
+ */
 export function findControl<Kind extends Control>(tag: string, kind: new () => Kind) {
   const element = document.querySelector(`[data-duru-link="${tag}"]`);
   return element instanceof kind && !element.disabled ? element : null;
 }
 
 /**
- * Steps that several kinds of links need. They are tasks: when the user opens a link again, its first run is cancelled
- * at any step.
+ * Steps that several kinds of links need. Those that wait are tasks, so that they end when the task of a link is
+ * cancelled.
  */
 export default class Steps {
   constructor(readonly platform: PlatformService) {}
@@ -63,7 +63,7 @@ export default class Steps {
 
   /**
    * Waits until a user is signed in, or if `wanted` is false, until nobody is. Gives up after a moment, without
-   * failing. At its start, the client needs this moment to sign the user in again.
+   * failing.
    */
   waitForAuthenticatedSession = task(async (wanted: boolean) => {
     const { session } = this.platform;
@@ -82,10 +82,7 @@ export default class Steps {
     await this.untilSignedIn.perform();
   });
 
-  /**
-   * Waits until a signed-in user has reached any page of the rooms. A user with a default room comes to that room, not
-   * to the list of rooms.
-   */
+  /** Waits until the client shows the list of rooms or a room. Only a signed-in user can get there. */
   untilSignedIn = task(async () => {
     await this.until.perform(() => Boolean(this.route?.startsWith(ROOMS)), SIGN_IN_TIMEOUT);
   });
@@ -156,7 +153,7 @@ export default class Steps {
     this.warn(warning);
   }
 
-  /** Keeps the warning when the screen changes, because a link that fails often leads to another screen. */
+  /** Shows a warning, which stays when the client changes to another screen. */
   warn(warning: TextKey) {
     const { intl, notifications } = this.platform;
     notifications.showWarning(intl.t(warning), [], { persistAfterTransition: true });

@@ -17,7 +17,7 @@ import { readingPage } from './phone/reading-page.ts';
 import { createReceivers } from './phone/receivers.ts';
 import { createWifi } from './phone/wifi.ts';
 
-/** The menu of an application's icon can show only this many rooms. */
+/** The menu of the application's icon shows at most this many rooms. */
 const MOST_SHORTCUTS = 4;
 
 export function createTextStore(): KeyValueStore {

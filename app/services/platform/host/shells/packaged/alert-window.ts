@@ -15,7 +15,7 @@ const REFOCUS_MS = 500;
 export function createAlertWindow({ alert, on, texts }: PackagedAppApi, platform: PlatformService): AlertWindow {
   const { logger } = platform;
   const report = (error: unknown) => logger.error('the alert window failed', { error });
-  /** The alert that the user hasn't acknowledged yet. */
+  /** The alert that the user must see now. */
   let shown: EmergencySyncPayload | null = null;
   let view: 'none' | 'opening' | 'open' = 'none';
   let timer: number | undefined;

@@ -1,7 +1,7 @@
 import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
 import type { Capture } from '../../../capture.ts';
 
-/** Before the capture, the application shows its own dialog, in which the user chooses what to share. */
+/** Before a capture, the host asks the user what to share. */
 export const createCapture = ({ capture }: PackagedAppApi): Capture => ({
   ownWindowId: null,
   listWindows: () => Promise.resolve([]),

@@ -4,17 +4,14 @@ import { uuid } from '../../../../../lib/util/uuid.ts';
 type Told<Name extends keyof PackagedAppEvents> = Omit<PackagedAppEvents[Name], 'view'>;
 
 interface Handlers {
-  /** The page begins to load another address. */
+  /** Is called when the frame begins to open an address. */
   begins?: (event: Told<'view.begins'>) => void;
   loaded: () => void;
   failed?: (event: Told<'view.failed'>) => void;
   logged?: (event: Told<'view.logged'>) => void;
 }
 
-/**
- * Shows another website inside the client's page. The website can't call the program around the client, but this
- * program reports which pages the website loads.
- */
+/** Creates a frame for another website. The program around the client reports what happens in this frame. */
 export function createGuestView({ on }: PackagedAppApi, { begins, failed, loaded, logged }: Handlers) {
   const element = document.createElement('iframe');
   // The program around the client reports the events of all frames that show other websites. Each event contains the

@@ -28,8 +28,8 @@ export function identify({ system, texts }: PackagedAppApi, platform: PlatformSe
 }
 
 /**
- * Reads the id by which the backend knows this device from the host's storage. If that fails, the id is kept in the
- * page's storage.
+ * Returns the id that the client has made for this device. It is kept in the host's storage, or if that fails, in the
+ * page's own.
  */
 function readHardwareId(texts: PackagedAppApi['texts'], { logger }: PlatformService) {
   return getStoredHardwareId(logger, patientTexts({ name: 'chrome', ...texts })).catch((error: unknown) => {
@@ -38,7 +38,10 @@ function readHardwareId(texts: PackagedAppApi['texts'], { logger }: PlatformServ
   });
 }
 
-/** Asks users on other systems than ChromeOS to install the application for their system. */
+/**
+ * Is called on other systems than ChromeOS. Except during development, the client then asks the user to install the
+ * application for that system.
+ */
 function sendElsewhere(platform: PlatformService) {
   const { logger, userAgent } = platform;
   if (config.environment === 'development') {

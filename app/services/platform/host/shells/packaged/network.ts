@@ -3,7 +3,7 @@ import type PlatformService from '../../../index.ts';
 
 const PRIVATE = /^(?:10\.\d+|172\.(?:1[6-9]|2\d|3[01])|192\.168)\.\d+\.\d+$/;
 
-/** Prefers the address of the Wi-Fi adapter, because schools connect their devices by Wi-Fi. */
+/** Returns this device's address in its private network. Prefers the address of the Wi-Fi adapter. */
 export async function localAddress({ system }: PackagedAppApi, { logger }: PlatformService) {
   const adapters = await system.addresses();
   const usable = adapters.filter(({ address }) => PRIVATE.test(address));

@@ -40,8 +40,8 @@ export function createFileOperations(
   return {
     ...browser,
     pick: async (kind, multiple) => (await files.pick(kind, multiple))?.map(opaqueFile) ?? null,
-    // Only images get a data URL. Films are too long for it, and phones don't know the type of every film. The address
-    // lets the page read a film piece by piece.
+    // Pictures become data URLs. All other files get an address, from which the page can read a long film piece by
+    // piece.
     getSrc: async (file) => {
       const { mime, path } = phoneFile(file);
       return mime.startsWith('image/') ? blobToDataUrl(await readTyped(phoneFile(file))) : files.address(path);
@@ -63,7 +63,7 @@ export function createFileOperations(
       return (await files.stat(path)) ? opaqueFile(fileAt(path, end < 0 ? '' : text.slice(end + 1))) : null;
     },
     cleanLocalVideos: async () => {
-      // Android deletes the copies of picked videos by itself.
+      // Only iOS needs this clean-up.
       if (info.system !== 'ios') return;
       try {
         const copies = await files.list(PICKED);

@@ -29,8 +29,7 @@ export function identify(shell: PhoneApi, platform: PlatformService) {
   }
 
   platform.deviceLocales = [navigator.language];
-  // `PlatformService` may be created while a screen is being rendered. The language must not change during that, so it
-  // changes right afterwards.
+  // The constructor of `PlatformService` is still running. Choose the client's language when it has ended.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 }
 

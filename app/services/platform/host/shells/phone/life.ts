@@ -15,7 +15,7 @@ export function followLife(shell: PhoneApi, platform: PlatformService) {
 
   setTimeout(() => platform.hidePhoneSplash(), SPLASH_TIMEOUT_MS);
   if (shell.info.system === 'ios') queueMicrotask(() => void platform.cleanLocalVideoFiles());
-  // Wait until the constructor of `PlatformService` has ended, because `lockOrientation` needs the complete service.
+  // The constructor of `PlatformService` is still running. Lock the orientation when it has ended.
   queueMicrotask(() => {
     if (platform.isPhone) platform.lockOrientation();
   });

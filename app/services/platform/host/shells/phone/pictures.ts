@@ -24,7 +24,7 @@ export function createPictures(
   }
 
   async function save(name: string, picture: string) {
-    // On iOS, pictures are saved to the photo library without an album.
+    // On iOS, pictures need no album.
     const album = info.system === 'android' ? await albumOnAndroid() : undefined;
     await photos.save({ album, name, picture });
     return true;
