@@ -5,7 +5,7 @@ import type PlatformService from './index.ts';
 export interface ConfigOptions {
   /** Keeps the setting's value out of the log and out of usage events. */
   sensitive?: boolean;
-  /** Sends no usage event. Is for settings that the client changes by itself, without a choice of the user. */
+  /** Sends no usage event about this change. */
   skipCloud?: boolean;
 }
 
@@ -27,7 +27,7 @@ export function setConfig<Key extends keyof ClientConfiguration>(
   platform.trigger('set_config');
   if (before?.[key] !== value && !skipCloud) void cloud.sendEvent('set_config', { key, value: told });
 
-  // Remember when this video setting was chosen. A default of the organisation replaces the choice only if the default
-  // is newer.
+  // Remember when a video setting was last changed. A default of the organisation that is newer than this replaces the
+  // user's choice.
   if (videoFields.has(key)) session.write('video_config_set_at', new Date().toISOString());
 }

@@ -6,8 +6,8 @@ import type PlatformService from './index.ts';
 declare const opaque: unique symbol;
 
 /**
- * A file as this edition of the client stores it, for example as a path. Only `PlatformService` looks into it; all
- * other code passes it on.
+ * A file. Its form depends on the edition of the client: in the desktop application it is a path, in a plain browser a
+ * `Blob`.
  */
 export interface OpaqueFile {
   [opaque]: true;
@@ -19,7 +19,7 @@ export interface PhoneFile {
   path: string;
 }
 
-/** In a browser and in the packaged app, a `Blob` made in memory can stand for a file. */
+/** Gives a file the type `OpaqueFile`. The value stays the same. */
 export const opaqueFile = (file: string | PhoneFile | Blob) => file as unknown as OpaqueFile;
 export const desktopFile = (file: OpaqueFile) => file as unknown as string;
 export const phoneFile = (file: OpaqueFile) => file as unknown as PhoneFile;
@@ -27,8 +27,8 @@ export const packagedAppFile = (file: OpaqueFile) => file as unknown as string |
 export const browserFile = (file: OpaqueFile) => file as unknown as File;
 
 /**
- * The kind of files that the user can choose. For any other text, phones offer pictures and videos, and other devices
- * offer all files.
+ * The kind of files that the file dialog offers. The text `picturevideo` stands for pictures and videos. Some devices
+ * offer all files instead.
  */
 export type FileKind = 'pdf' | 'any' | 'picture' | 'video' | (string & {});
 
@@ -44,15 +44,15 @@ export interface UploadRequest {
 }
 
 export interface Transfers {
-  /** Downloads a file. Returns the path or the address of the temporary copy. */
+  /** Downloads a file. Returns the path of the temporary copy. */
   download: (url: string, fileName: string) => Promise<string>;
-  /** Tells whether a temporary file still exists. The system deletes such files after some time. */
+  /** Tells whether a file that `download` has created still exists. */
   isThere: (path: string) => Promise<boolean>;
   /** Uploads a file. Returns the HTTP status of the reply. */
   upload: (request: UploadRequest) => Promise<number>;
 }
 
-/** Stores the background pictures of the whiteboard on the disk. */
+/** Keeps the pictures that users have added as backgrounds of the whiteboard, as files on this device. */
 export interface ImageCache {
   list: () => Promise<OpaqueFile[]>;
   addFile: (file: OpaqueFile) => Promise<OpaqueFile>;
@@ -60,7 +60,7 @@ export interface ImageCache {
   remove: (file: OpaqueFile) => Promise<void>;
 }
 
-/** Stores pictures and media on the disk, because playlists need them later. */
+/** Keeps pictures of playlists, and sounds and videos out of documents, as files on this computer. */
 export interface ContentCache {
   /** Stores a file and returns its path. */
   add: (bytes: Uint8Array) => Promise<string>;

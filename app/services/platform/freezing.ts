@@ -1,11 +1,14 @@
 import type { DisplayRecord } from '../socket/index.ts';
 import type PlatformService from './index.ts';
 
-/** After the client's window was hidden, it may still be visible in the shared picture for this long. */
+/**
+ * How long to wait between hiding the client's window and freezing or capturing the shared picture. Is 0 in shells that
+ * can't hide their window.
+ */
 const HIDING_MS = { capacitor: 0, electron: 1000, chrome: 1000, browser: 0 };
 /**
- * Phones can't minimise the client. The user gets this time to open another application, which the frozen picture then
- * shows.
+ * How long to wait before the shared picture is frozen. This is longest on phones: the client can't hide itself there,
+ * so the user needs time to open another application.
  */
 const FREEZING_MS = { ...HIDING_MS, capacitor: 10_000 };
 
@@ -14,7 +17,10 @@ const delayWith =
   ({ socket, wrapper }: PlatformService, display: DisplayRecord | null | undefined) =>
     display && socket.displayIsMyActiveStream(display) ? socket.smoothness + margins[wrapper] : 0;
 
-/** How long the box should wait, in ms, before it freezes or captures this client's own share. */
+/**
+ * Returns how many milliseconds the box should wait before it freezes the picture on a display. This is 0 unless this
+ * client is sharing there.
+ */
 export const freezeDelay = delayWith(FREEZING_MS);
 export const screenshotDelay = delayWith(HIDING_MS);
 

@@ -17,7 +17,7 @@ async function getFingerprint() {
   return visitorId;
 }
 
-/** Returns an id that the client has made and stored, for shells and systems without a hardware id. */
+/** Returns the id that the client has stored for this device. The first call makes this id. */
 export async function getStoredHardwareId(
   logger: Logger,
   texts: Pick<KeyValueStore, 'read' | 'write'> = localStorageStore,
@@ -35,7 +35,7 @@ export async function getStoredHardwareId(
   return id;
 }
 
-/** The backend and the boxes identify this device by the SHA-256 digest of its original id. */
+/** The backend identifies this device by the SHA-256 digest of its original id. The client's logs contain both. */
 export async function hashHardwareId(rawId: Promise<string>) {
   const originalHardwareId = (await rawId).toLowerCase();
   Logger.addContext('originalHardwareId', originalHardwareId);

@@ -1,8 +1,8 @@
 import type Logger from '../../../lib/logger/index.ts';
 
 /**
- * Shows the page of an applet inside the client. The code for each shell only passes on the messages between the page
- * and the component `applet-container`, which knows what they mean.
+ * Shows the page of an applet inside the client. Passes on the messages between this page and the component
+ * `applet-container`, which knows what they mean.
  */
 export type OpenAppletPage = (request: AppletPageRequest) => AppletPage;
 
@@ -18,8 +18,8 @@ export interface AppletPageRequest {
    */
   onMessage: (message: unknown) => void;
   /**
-   * Call this when the page has loaded, or could not load. If the page then sends no message, the client logs `problem`
-   * and loads the page again.
+   * Call this when the page has loaded, or could not load. If the page hasn't sent a message soon after that, the
+   * client logs `problem` and loads the page again, but only a few times.
    */
   onLoad: (problem: string) => void;
   logger: Logger;
@@ -31,7 +31,7 @@ export interface AppletRights {
 }
 
 export interface AppletPage {
-  /** Sends a message to the page while it is on the applet's own site. Returns false when there is no page. */
+  /** Sends a message to the page, but only to the applet's own site. Returns false when there is no page. */
   send: (message: object) => boolean;
   reload: () => void;
   close: () => void;

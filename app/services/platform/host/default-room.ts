@@ -1,8 +1,8 @@
 import type PlatformService from '../index.ts';
 
 /**
- * Is called when the user comes back to the application. Enters the user's default room if the list of rooms is open
- * and nothing is running.
+ * Is called when the user opens the application's window again. Enters the user's default room, but only from the list
+ * of rooms, and not while an activity such as a share runs.
  */
 export function openDefaultRoom({ busy, currentUser, logger, router }: PlatformService) {
   const { defaultRoom } = currentUser;

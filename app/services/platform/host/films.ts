@@ -11,11 +11,11 @@ interface Shell {
 }
 
 /**
- * Lets boxes play the films of this device. The shell opens the connections to the boxes, because a page can't open
- * plain TCP connections.
+ * Lets boxes play the films of this device. The program around the client's page sends the films, because a page can't
+ * open plain TCP connections.
  */
 export function createFilms(shell: Shell, pathOf: (file: OpaqueFile) => string) {
-  /** A film that plays on several displays has an entry for each display. */
+  /** The films that boxes play now. A film that plays on several displays is listed once for each of them. */
   const playing: { path: string; ended: () => void }[] = [];
   shell.on('film.ended', (path) => {
     const film = playing.find((one) => one.path === path);

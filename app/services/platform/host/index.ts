@@ -34,7 +34,7 @@ export interface Host {
   wrapper: Wrapper;
   /** Is false in plain browsers, and when a developer has started the application from its sources. */
   packaged: boolean;
-  /** The computer that the desktop application runs on. Other shells leave these values empty. */
+  /** The processor's architecture and the environment variables. Both are empty outside the desktop shell. */
   computer: { architecture: string; environment: Record<string, string | undefined> };
   /** Called once, while `PlatformService` is created. Fills its state and begins to listen for the shell's events. */
   start: () => void;
@@ -42,23 +42,23 @@ export interface Host {
   files: FileOperations;
   pictures: PictureOperations;
   system: SystemOperations;
-  /** Lets the client draw the buttons of its window. Is null where the system draws them. */
+  /** Is null outside the application for Chromebooks. Only there, the client draws the buttons of its window. */
   windowControls: WindowControls | null;
-  /** Shows emergencies in a window of their own. Is null where the page itself shows them. */
+  /** Shows emergencies in a window of their own. Is null in plain browsers and on phones. */
   alertWindow: AlertWindow | null;
   /** Runs other programs. Is null outside the desktop shell. */
   programs: Programs | null;
   films: Films;
-  /** Tests whether a port of a box can be reached. Is null in plain browsers, where a page can't do that. */
+  /** Tries to reach a port of a box, as a test of the network. Is null in plain browsers. */
   ports: DesktopApi['ports'] | null;
   /**
-   * Prepares captures of the screen. Is null in plain browsers, which ask the user what to share, and on phones, where
-   * `screenPlugins` capture the screen.
+   * Prepares a capture of the screen, for example by choosing the window to capture. Is null in plain browsers and on
+   * phones.
    */
   capture: Capture | null;
-  /** Passes a live announcement on to the boxes. Is null outside the desktop shell. */
+  /** Starts and stops the server that sends a live announcement to the boxes. Is null outside the desktop shell. */
   mediaServer: MediaServer | null;
-  /** Lists the displays of the computer. Is null outside the desktop shell. */
+  /** Lists the computer's own screens. Is null outside the desktop shell. */
   displays: Displays | null;
   /** Starts the native modules, which are helper programs of the desktop application. Is null in other shells. */
   modules: NativeModules | null;
@@ -68,7 +68,7 @@ export interface Host {
   logs: LogFolder | null;
   /** The application's icon in the system's tray. Is null outside the desktop shell. */
   tray: TrayIcon | null;
-  /** Receives the requests of the browser extension. Is null outside the desktop shell. */
+  /** The server to which the browser extension connects. Is null outside the desktop shell. */
   extensionServer: ExtensionServer | null;
   /** Connects a room's USB devices to this computer. Is null outside the desktop shell. */
   usb: UsbPipe | null;
@@ -85,7 +85,7 @@ export interface Host {
   beacons: BeaconScanner | null;
   /** Returns this device's address in its network. Is null where only a box can tell the address. */
   getLocalAddress: (() => Promise<string | null>) | null;
-  /** The plugins that share the screen of a phone. Is null in shells whose pages can share the screen. */
+  /** The plugins that share the screen of a phone. Is null outside the phone shell. */
   screenPlugins: Pick<Plugins, 'screenshare' | 'screensharewebrtc'> | null;
   /** Returns what `screenPlugins` have logged in a folder since the last call. Is null outside the phone shell. */
   takePhoneLogs: PhoneApi['plugins']['takeLogs'] | null;
@@ -96,7 +96,7 @@ export type DisplayChange = 'added' | 'removed' | 'changed';
 /** The screens of this computer. */
 export interface Displays {
   list: () => Promise<Display[]>;
-  /** Calls the handler at each change of the displays. Returns a function that ends this. */
+  /** Calls the handler when a screen was added, removed or changed. Returns a function that ends this. */
   follow: (handle: (change: DisplayChange) => void) => () => void;
 }
 
@@ -109,9 +109,9 @@ export interface Receivers {
 /** The icon in the system's tray, with its menu. */
 export interface TrayIcon {
   set: (tray: Tray) => void;
-  /** Resolves with false on desktops that show no icons of applications. */
+  /** Tells whether the icon is visible now. */
   isShown: () => Promise<boolean>;
-  /** Calls the handler when the user has chosen the additional item at the top of the menu (`leading`). */
+  /** Calls the handler when the user has chosen the item that `leading` has added to the menu. */
   onChosen: (handle: () => void) => void;
 }
 
@@ -119,7 +119,7 @@ export interface TrayIcon {
 export interface Rights {
   /** Returns the state of each right. "authorized" means that the application has it. */
   read: () => Promise<Partial<Record<Right | 'bluetooth', string>>>;
-  /** Asks the user for a right, or opens the system's settings. */
+  /** Asks the user for a right. The system may open its settings for this. */
   ask: (right: Right) => Promise<void>;
 }
 
@@ -127,7 +127,7 @@ export type Right = 'accessibility' | 'camera' | 'microphone' | 'screen';
 
 /** The server through which the browser extension reaches the client. */
 export type ExtensionServer = DesktopApi['extension'] & {
-  /** Calls the handler at each event of the browser extension. Returns a function that ends this. */
+  /** Calls the handler at each event, such as a message of the extension. Returns a function that ends this. */
   listen: (handle: (event: ExtensionEvent) => void) => () => void;
 };
 
@@ -137,26 +137,26 @@ export type UsbPipe = DesktopApi['usb'] & { listen: (handle: (event: UsbEvent) =
 /** Sends requests to a new box. This device must have joined the set-up network of that box. */
 export interface NewBoxes {
   ask: DesktopApi['newBoxes']['ask'];
-  /** Returns the names of this computer's network adapters. Is missing on phones, where nobody can choose one. */
+  /** Returns the names of the network adapters that this computer uses. Is missing on phones. */
   adapters?: () => Promise<string[]>;
 }
 
 /** Lets a box fetch a film from this device. */
 export interface Films {
   /**
-   * Resolves when the box is reached. `ended` is called when the box has closed the connection, or could not be
-   * reached.
+   * Resolves when the box is reached, and otherwise rejects. `ended` is called when the connection to the box has
+   * closed, or could not be opened.
    */
   serve: (
     file: OpaqueFile,
     box: { host: string; port: number },
     ended: () => void,
-    /** Only plain browsers use this: there, the page itself sends the film, and logs the requests of the box. */
+    /** Only plain browsers use this, to log the requests of the box. */
     logger: Pick<Logger, 'info' | 'warn'>,
   ) => Promise<void>;
 }
 
-/** The server for live announcements. It runs on this computer. */
+/** The server that sends live announcements to the boxes. It runs on this computer. */
 export interface MediaServer {
   start: () => Promise<void>;
   stop: () => Promise<void>;
@@ -187,7 +187,7 @@ export interface RunningProgram {
   stop: () => Promise<void>;
 }
 
-/** Shows an emergency above everything else on the computer, until the user acknowledges it. */
+/** A window that shows an emergency above all other windows of the computer. */
 export interface AlertWindow {
   /** Opens the window, or replaces the alert in the open window. */
   show: (alert: EmergencySyncPayload) => void;
@@ -207,7 +207,7 @@ export interface WindowOperations {
   setAlwaysOnTop: (on: boolean) => void;
   /** Moves the window with the pointer until the mouse button is released. */
   drag: () => void;
-  /** Is meant to keep a small window at the edge of the display, but no shell does this. */
+  /** Does nothing in any shell. */
   snap: (on: boolean) => void;
   /** Turns the window into a small view. `unshrink` gives it its normal size again. */
   shrink: () => void;

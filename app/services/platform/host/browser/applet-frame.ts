@@ -9,7 +9,7 @@ export function setRights(frame: HTMLIFrameElement, { downloads, microphone }: A
   frame.allow = microphone ? 'microphone' : '';
 }
 
-/** Shows an applet's page in a frame. */
+/** Shows an applet's page in a frame. All shells use this, except the application for Chromebooks. */
 export const openAppletFrame: OpenAppletPage = ({ address, area, logger, onLoad, onMessage, rights }) => {
   const site = new URL(address).origin;
   const frame = document.createElement('iframe');

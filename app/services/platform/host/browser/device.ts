@@ -29,16 +29,15 @@ export function setUpBrowser(platform: PlatformService) {
   platform.isPwa = platform.isHttpsContext || matchMedia('(display-mode: standalone)').matches;
 
   listenToPage(platform);
-  // Wait until the constructor of `PlatformService` has ended, because links need the complete service.
+  // Follow the link in the page's address only when the constructor of `PlatformService` has ended.
   queueMicrotask(() => void followStartLink(platform).catch(startLinkFailed(platform)));
 
   platform.deviceLocales = [navigator.language];
-  // `PlatformService` may be created while a screen is being rendered. The language must not change during that, so it
-  // changes right afterwards.
+  // Set the language only when the constructor of `PlatformService` has ended.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 
-  // Ask for the permission to show notifications only after a click. Some browsers refuse it for ever when a page asks
-  // earlier.
+  // Ask for the permission to show notifications only at the user's first click. Some browsers ignore the request
+  // without a click.
   document.addEventListener('click', () => askForNotices(platform), { once: true, signal: platform.signal });
 }
 

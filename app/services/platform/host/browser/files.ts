@@ -22,7 +22,7 @@ function pick(kind: FileKind, multiple: boolean) {
   });
 }
 
-/** A page can read only files that the user has chosen, and only until it is reloaded. */
+/** In a plain browser, the client can open a chosen file again only until the page is reloaded. */
 export const createFileOperations = (logger: Logger): FileOperations => ({
   pick,
   getSrc: async (file) => {

@@ -83,7 +83,7 @@ function openTunnel(address: string, film: Blob, requestId: number) {
   socket.onmessage = ({ data }: MessageEvent<ArrayBuffer | string>) => {
     const text = typeof data === 'string' ? data : decoder.decode(data);
     if (!requests.add(text)) socket.close();
-    // The film became unreadable while it was being sent. The box has to ask again.
+    // Reading the film has failed. Close the connection, so that the box doesn't wait for the rest of the film.
     else next().catch(() => socket.close());
   };
 }

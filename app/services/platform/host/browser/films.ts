@@ -3,7 +3,7 @@ import { browserFile } from '../../files.ts';
 import type { Films } from '../index.ts';
 import type { FilmNews } from './film-worker.ts';
 
-/** Sends films to boxes through WebSockets, because a page can open no other connections. */
+/** Sends films to boxes through WebSockets, because a page can't open plain TCP connections. */
 export const films: Films = {
   serve: async (file, { host, port }, ended, logger) => {
     const { default: FilmWorker } = await loadPart(() => import('./film-worker.ts?worker'));

@@ -8,7 +8,7 @@ async function mayWriteToClipboard() {
     const { state } = await navigator.permissions.query({ name: 'clipboard-write' as PermissionName });
     return state !== 'denied';
   } catch {
-    // Some browsers don't know the permission for the clipboard. They ask the user when something is written.
+    // Some browsers can't tell whether the page may write to the clipboard. In these browsers, just try it.
     return true;
   }
 }

@@ -23,7 +23,8 @@ async function mayUseCameras(areListed: boolean) {
     const { state } = await navigator.permissions.query({ name: 'camera' });
     return state === 'granted';
   } catch {
-    // Some browsers don't know the permission for cameras. They list cameras only to pages that may use them.
+    // Some browsers can't tell whether the page may use cameras. But the client can list cameras only if it may use
+    // them.
     return areListed;
   }
 }

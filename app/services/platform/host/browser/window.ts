@@ -2,7 +2,7 @@ import type { WindowOperations } from '../index.ts';
 
 const nothing = () => {};
 
-/** A page can only enter and leave full screen. The rest of its window belongs to the user. */
+/** In a plain browser, the client can only enter and leave full screen. The other operations do nothing. */
 export const pageWindow: WindowOperations = {
   isFullscreen: () => document.fullscreenElement !== null,
   setFullscreen: (on) => (on ? document.documentElement.requestFullscreen() : document.exitFullscreen()),
