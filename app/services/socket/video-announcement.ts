@@ -12,11 +12,11 @@ export interface Announcement {
   liveBroadcastId: string;
   groupId: string;
   sessionId: string;
-  /** The formats that the media server can send. */
+  /** The formats in which this computer's media server can send picture and sound. */
   rtpCapabilities: types.RtpCapabilities;
   /** Prepares the streams for a box with these capabilities. The result is sent to the box. */
   createConsumers: (boxCapabilities: unknown) => Promise<object>;
-  /** Starts the streams that `createConsumers` has prepared. */
+  /** Connects this computer's media server with the box. The streams that `createConsumers` has prepared then run. */
   connectConsumers: (dtlsParameters: unknown, transportId: unknown) => Promise<unknown>;
   onEnd: (reason: EndReason) => void;
 }

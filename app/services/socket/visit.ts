@@ -6,21 +6,21 @@ import type { RoomCodeAnswer } from './link.ts';
 
 /** The user's stay in one room, and the questions that the user is asked during it. */
 export default class Visit {
-  /** Is true while the form for the room's code is shown. */
+  /** Is true while the client waits for the user to type the room's code. */
   @tracked needRoomCode = false;
   @tracked hasRoomCodeTokenSupport = false;
-  /** Is set while the user is leaving the room, and is asked whether their clocks may end. */
+  /** The transition out of the room. Is set while the client asks the user whether their clocks may end. */
   @tracked confirmWidgetStopTransition: Transition | null = null;
   /**
-   * Is true after the user has typed the room's code, until the box accepts it. If the box asks for the code again, the
-   * client then tells the user that the typed code was wrong.
+   * Is true after the user has typed the room's code, until the box has accepted or refused it. If the box refuses it,
+   * the client tells the user that the code was wrong.
    */
   isRoomCodeTyped = false;
   roomCodeDeferred: RoomCodeAnswer | null = null;
   isKicked = false;
   /**
-   * Is true while the user is connected to the room's box. When the connection drops, the client therefore returns the
-   * user to the room's main screen, except from the whiteboard.
+   * Is true while the user is connected to the room's box. By this value, the client notices that a connection has just
+   * dropped.
    */
   wasConnected = false;
 

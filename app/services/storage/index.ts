@@ -44,7 +44,10 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     return (this.#restoring ??= this.#restore());
   }
 
-  /** Reads the stored settings again after another tab has written them. Raises an event for each changed setting. */
+  /**
+   * Reads the stored settings again, because another tab may have written them. Raises an event for each changed
+   * setting.
+   */
   async reload() {
     const before = this.content;
     this.isRestored = false;
@@ -62,10 +65,10 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   /**
    * Writes one setting; undefined removes it. `read` returns the new value at once, or after the restore if that is
-   * still running. Resolves when the device has stored the setting, or has failed to store it.
+   * still running. Doesn't reject when the device can't store the setting.
    */
   async write<Name extends Key>(key: Name, value: Settings[Name] | undefined) {
-    // Before the restore the record is empty, and storing it would delete every setting.
+    // Before the restore the record is empty. Storing it then would delete all other settings.
     if (!this.isRestored) await this.restore();
     this.content = { ...this.content, [key]: value };
     const stored = this.#store.persist(this.content);
@@ -108,8 +111,8 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
   }
 
   async updateMapEntry<Name extends MapKey>(key: Name, id: string, value: Entry<Name>) {
-    // Read the stored settings first. Until then the map seems empty, and storing it with only this entry would delete
-    // all others.
+    // Read the stored settings first. Until then `getMap` returns an empty map, and this setting would lose all its
+    // other entries.
     if (!this.isRestored) await this.restore();
     await this.setMap(key, this.getMap(key).set(id, value));
   }

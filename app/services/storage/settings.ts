@@ -28,7 +28,7 @@ export const SETTINGS = {
   automatic_minimise: devices(booleanP, true),
   /** The owners of the whiteboard's background pictures, by the name of each file. */
   background_owners: devices(mapP(textP), {}),
-  /** The address of the backend that the user has chosen. Is missing while the client uses the default backend. */
+  /** The address of the backend that the user has chosen. */
   backend: devices(stringP),
   backends: devices(listP(needsP<Pick<BackendEntry, 'url'>>({ url: stringP })), []),
   bluetooth_enabled: persons(booleanP, true),
@@ -44,7 +44,7 @@ export const SETTINGS = {
   cached_box_setup: secret(schools(needsP<CachedBoxSetup>({ profile: needsP<BoxSetupProfile>({}) }))),
   cached_client_auth_token: persons(stringP),
   cached_client_id: devices(textP),
-  /** Facts about videos, by the path of each video on this device. */
+  /** Describes the films and pictures that the client has copied onto this device, by the path of each copy. */
   cached_videos: devices(mapP(needsP<CachedVideo>({ hash: stringP, type: stringP })), {}),
   consecutive_room_join_count: devices(
     needsP<RoomJoinCount>({ count: numberP, dismissed_room_ids: listP(textP), room_id: nullableP(textP) }),
@@ -86,7 +86,7 @@ export const SETTINGS = {
    * for everybody who uses the device.
    */
   saved_users: secret(devices(listP(needsP<SavedUser>({ authToken: stringP, backend: stringP, email: stringP })), [])),
-  /** The page for single sign-on needs these values to sign the user out. */
+  /** The client passes these values to the page for single sign-on when the user signs out. */
   sessionParams: persons(plainRecordP),
   show_hidden_nudges: devices(booleanP, false),
   show_secret_settings: devices(booleanP, false),
@@ -103,7 +103,7 @@ export type Settings = ValuesOf<typeof SETTINGS>;
 export interface CachedBoxSetup {
   audit: BoxSetupAudit;
   profile: BoxSetupProfile;
-  /** The network that the device used before the set-up of the box. */
+  /** The Wi-Fi network that this device used before the user set up the box. */
   ssid: string | null;
 }
 
@@ -116,7 +116,7 @@ export interface CachedVideo {
   originalMime?: string;
   title?: string;
   type: string;
-  /** The user who has added the video. Is missing in older entries. */
+  /** The user who has added the video, if the client knows this. */
   userId?: string;
 }
 

@@ -32,7 +32,7 @@ export default class StoreService extends Store {
     return { records: [...result] as Record[], meta: (result as { meta?: unknown }).meta };
   }
 
-  /** Turns the stored output of `serialize` back into records, all at once. */
+  /** Turns plain data, such as the output of `serialize`, into records of the store. */
   restore(type: string, stored: Record<string, unknown>[]) {
     const { attributes } = this.modelFor(type as never) as unknown as { attributes: Map<string, { type?: string }> };
     const fields = [...attributes].map(([name, attribute]) => ({ name, isDate: attribute.type === 'date' }));

@@ -12,13 +12,13 @@ const REPEAT_MS = 1500;
 const isRefusal = (error: unknown) => Boolean((error as Reply | undefined)?.reason);
 
 /**
- * The shares that this client has ended. The box is told of them until it no longer lists them, even when the
- * connection drops several times. If the box orders such a share meanwhile, nothing is captured for it.
+ * The shares that this client has ended, but that the box still lists. The client asks the box to take them off. If the
+ * box orders such a share to start, the client ignores the order.
  */
 export default class EndedShares {
   /**
-   * The ended shares, by the id of their display. The value is the `linkCount` of the connection over which the box was
-   * told of the end, or null before that.
+   * The ended shares, by the id of their display. The value is the socket's `linkCount` when the box was last told of
+   * the end, or null if it hasn't been told yet.
    */
   #ids = new Map<string, number | null>();
   /** Is true when a share has ended while there was no display list. The next list may still have its display. */
@@ -40,10 +40,7 @@ export default class EndedShares {
     return display !== null && this.#ids.has(display.id);
   }
 
-  /**
-   * Tells the box which shares have ended, and repeats this as long as the box lists them. Resolves after the first
-   * time, even without an answer.
-   */
+  /** Asks the box to take the ended shares off. Resolves when the box has answered, or was silent for too long. */
   tell() {
     this.#telling ??= this.#tellOnce().finally(() => {
       this.#telling = undefined;
@@ -114,7 +111,8 @@ export default class EndedShares {
   }
 
   /**
-   * Takes a display off. Each step reads the list again: the display may have moved, or the user may be sharing again.
+   * Asks the box to clear the screens of an ended share. Looks the share up again before each request, because it may
+   * have moved or ended meanwhile.
    */
   async #clear(id: string) {
     const { socket } = this.stream;

@@ -13,7 +13,7 @@ const LOGS: Record<Wrapper, typeof SOCKETS> = {
   chrome: SOCKETS,
 };
 
-/** Sends a film from this computer's disk to the box, over the kind of connection that the display's record names. */
+/** Sends a film from this device to the box. The display's record says whether to use WebRTC, a WebSocket or TCP. */
 export async function serveFilm(stream: StreamService, { data, id: displayId }: DisplayRecord) {
   const { logger, platform, socket } = stream;
   logger.info(`serving video for ${platform.wrapper}`);

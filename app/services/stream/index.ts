@@ -44,7 +44,10 @@ export default class StreamService extends StreamTargets {
   /** The display whose share the box has last told this client to start. */
   #orderedDisplay?: string;
   #orderTimer?: number;
-  /** The `linkCount` of the connection over which the last display list came. */
+  /**
+   * The socket's `linkCount` when the last display list came. It shows whether a list is the first one of its
+   * connection.
+   */
   #listedLink = 0;
   #shell?: Promise<ShellSharing>;
   /** Is set from the user's latest choice of a source until the share of this source runs, or has failed to start. */
@@ -111,15 +114,15 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * Ends shares that the box itself hasn't ended. The capture ends at once, and the box is told as soon as possible.
-   * Resolves when the box has answered, or was silent for too long.
+   * Ends the capture of these shares, and asks the box to take them off. Resolves when the box has answered, or was
+   * silent for too long.
    */
   async takeOff(displays: DisplayRecord[] = this.socket.myDisplay ? [this.socket.myDisplay] : []) {
     this.end(displays);
     await this.ended.tell();
   }
 
-  /** Ends a share like `takeOff`, for callers that tell the box by another request. */
+  /** Ends shares like `takeOff`, but doesn't tell the box at once, because the caller does. */
   end(displays: DisplayRecord[]) {
     const { myDisplay } = this.socket;
     this.ended.add(displays);
@@ -127,7 +130,7 @@ export default class StreamService extends StreamTargets {
     if (!myDisplay || displays.some(({ id }) => id === myDisplay.id)) this.stopSharing();
   }
 
-  /** Only ends the capture. The caller takes the display off, unless the box has done so already. */
+  /** Ends only the capture, and tells the box nothing. */
   stopSharing() {
     this.logger.info(`stopping sharing ${this.platform.platform}`, { isCurrentlySharing: this.streamer !== null });
     this.stopMonitoring();
@@ -138,7 +141,10 @@ export default class StreamService extends StreamTargets {
     streamer.stop();
   }
 
-  /** Changes between screen and camera within the running stream. Resolves with false when that isn't possible. */
+  /**
+   * Changes the source of the running stream to the screen, a window or the camera. Resolves with false if the box or
+   * this device can't do that.
+   */
   async switchStreamSource(navigate: boolean, source: Source) {
     const { socket, streamer } = this;
     if (!socket.hasSetStreamSourceFeature || !this.platform.canSwitchStreamSource) return false;
@@ -164,8 +170,8 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * Runs an action in the user's next click, because some browsers allow the action only there. If the share ends
-   * first, the action never runs.
+   * Shows the user a button, and runs the action when the user clicks on it. Some browsers allow a capture only right
+   * after a click.
    */
   afterClick<Value>(action: () => Promise<Value>) {
     return new Promise<Value>((resolve, reject) => {
@@ -198,8 +204,8 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * Called when the room sees a share that was hidden until now. Only then does the desktop application move the
-   * computer's sound from the loudspeakers to the room, if the settings ask for that.
+   * Called when the room sees a share that was hidden until now. The desktop application then silences the computer's
+   * loudspeakers, if the settings ask for that.
    */
   async activateStreamAudio() {
     if (!this.streamer || !this.hasShell) return;
@@ -207,19 +213,23 @@ export default class StreamService extends StreamTargets {
     await shell?.showSound?.();
   }
 
-  /** Is true when the user shares from the system's own menu. The client can't see whether such a share runs. */
+  /**
+   * Is true when users start their shares in the operating system's own menu. The client can't see whether such a share
+   * runs.
+   */
   get isSharedBySystem() {
     return this.hasShell && this.streamingMethod === StreamingMethod.AIRPLAY;
   }
 
-  /** Whether the client's window lies on a display that only the room sees. */
+  /** Whether the client's window is on the computer's second display, which only the room sees. */
   async appIsOnVirtualDisplay() {
     const shell = this.streamer && (await this.#shell);
     return (await shell?.coversWindow?.()) ?? false;
   }
 
   /**
-   * The display that the running WebRTC share was started for. Is null when the box has replaced it by another display.
+   * The box's entry for the running WebRTC share. Is null when the box no longer lists this share, or lists a newer
+   * share of this client instead.
    */
   get sharedDisplay() {
     const { myDisplay } = this.socket;
@@ -347,7 +357,7 @@ export default class StreamService extends StreamTargets {
       const stats = await streamer.getNetworkStats?.();
       const values = Object.values(stats ?? {});
       const { myDisplay } = this.socket;
-      // Right after its start, the streamer doesn't know all values yet. Send none of them then.
+      // Right after the start of a share, some statistics are still unknown. Send none of them then.
       if (!stats || !myDisplay || values.length === 0 || values.includes(null)) return;
       await this.socket.sendStreamNetworkStats(myDisplay.id, stats);
     } catch (error) {

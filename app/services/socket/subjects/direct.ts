@@ -162,7 +162,7 @@ function announcementsVideo(
     stop: () =>
       void handle.then(
         (announcement) => announcement.stop(),
-        () => {}, // the announcement was never loaded
+        () => {}, // nothing to stop, because its code couldn't be loaded
       ),
   };
 }

@@ -270,6 +270,6 @@ export const methods = {
 };
 
 export const messages = {
-  /** Older boxes send this message. It is ignored, because `state` says the same. */
+  /** This message only goes to the log. The displays themselves come with the `state` message. */
   display: message(unknownP, () => {}),
 };

@@ -5,7 +5,7 @@ const has =
   (socket) =>
     socket._hasFeature(endpoint, version);
 
-/** Each getter says whether the box understands a request, so that the client offers only what works. */
+/** Each getter says whether the box has a certain feature. */
 export const getters = {
   hasAppletStartV2Feature: has('applet_start', 2),
   hasBackfillThumbnailsFeature: has('video_backfill_queue', 2),
@@ -48,7 +48,7 @@ export const getters = {
   hasVolumeFeature: has('set_volume'),
   hasWebRTCFeature: has('webrtc_message', 1),
 
-  // Boxes don't list these two features. They came with the release that brought version 2 of `display_widget`.
+  // Boxes don't list these two features. A box has them if it understands version 2 of `display_widget`.
   has1080pWebRTCFeature: has('display_widget', 2),
   hasIncreasedTimerRepeatsFeature: has('display_widget', 2),
 };

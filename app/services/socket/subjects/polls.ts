@@ -16,7 +16,7 @@ import { field, keptField } from '../subject.ts';
 
 type PollType = 'instant';
 
-/** Longer answers are cut. Students can't type more than this. */
+/** The most letters of an answer that a student types. The client cuts longer answers. */
 const LONGEST_ANSWER = 10_000;
 
 const answerP = fieldsP({ emoji_id: maybeP(numberOrTextP), label: maybeP(wordsP()) });

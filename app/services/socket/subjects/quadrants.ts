@@ -20,7 +20,10 @@ export const getters = {
   enableQuadrants: (socket: SocketService) => socket.enableQuadrantsBox ?? socket.currentUser.enableQuadrants,
   isQuadrants: (socket: SocketService) =>
     !socket.isMultiDisplay && (socket.quadrants || (socket.hasFlexibleQuadrantsFeature && socket.enableQuadrants)),
-  /** Whether the room's settings offer to split the screen. Newer boxes split the screen by themselves. */
+  /**
+   * Is true when the room's settings have a switch for splitting the screen. Newer boxes split the screen by
+   * themselves.
+   */
   hasQuadrants: (socket: SocketService) =>
     !socket.isMultiDisplay &&
     socket.enableQuadrants &&
@@ -31,7 +34,7 @@ export const getters = {
     return socket.isQuadrants && [...socket.displays.map(({ screens }) => screens), ...controls].some(coversOne);
   },
 
-  /** The screens of the room. If the room's only screen is split, these are the four quarters. */
+  /** The screens of the room. While `isQuadrants` is true, these are the four quarters of its only screen. */
   screens: (socket: SocketService): Screen[] => {
     const screens = socket.room?.screens ?? [];
     if (!socket.isQuadrants) return screens;

@@ -6,7 +6,7 @@ import { field, keptField, message } from '../subject.ts';
 const sharedLinkP = fieldsP({ id: maybeP(textP), link: maybeP(stringP), name: maybeP(wordsP()) });
 type SharedLink = Validated<typeof sharedLinkP>;
 
-/** Longer messages are cut. These are some pages of text, and nobody writes more to a class. */
+/** The most letters and lines of a message. The client cuts longer messages. */
 const MOST_LETTERS = 20_000;
 const MOST_LINES = 1000;
 const sharedMessageP = fieldsP({
@@ -16,7 +16,7 @@ const sharedMessageP = fieldsP({
 });
 type SharedMessage = Validated<typeof sharedMessageP>;
 
-/** Older boxes send only the link's address. An empty text means that there is no link. */
+/** Reads a shared link in its older form, which is only the address. An empty text means that there is no link. */
 const plainLinkP = changedP(stringP, (link) => (link ? { id: null, link, name: null } : null));
 
 type MaybeText = string | null | undefined;
@@ -74,6 +74,6 @@ export const methods = {
 };
 
 export const messages = {
-  /** Older boxes send this message. It is ignored, because `state` says the same. */
+  /** This message only goes to the log. The shared link itself comes with the `state` message. */
   link: message(unknownP, () => {}),
 };

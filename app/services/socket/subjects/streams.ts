@@ -68,9 +68,9 @@ export interface Events {
   webrtc_message: [Validated<typeof signalP>];
 }
 
-/** The options that the box has ordered for this client's stream. */
+/** What the box has ordered for this client's stream, and which notices about sharing the user sees. */
 export const state = {
-  /** Another room that the box wants the stream to go to. */
+  /** Another box, to which the room's box redirects this client's stream. */
   spoofedRoom: field<SpoofedRoom | null>(null),
   overriddenStream: field<string | null>(null),
   resolution: field<string | null>(null),
@@ -154,7 +154,7 @@ export function mayCapture({ mediaDevices, platform }: SocketService, source: So
   return !platform.grantsRightsInSettings || mediaDevices.cameraAccessGranted;
 }
 
-/** Several people share a split screen, so a share on one quarter is silent. */
+/** A share that covers only one quarter of the screen starts without sound. */
 function isMutedOn(socket: SocketService, screens: Screens) {
   if (!socket.isQuadrants) return false;
   return screens?.length === 1 || (!socket.inPresenterControl && socket.myControls.length === 1);
@@ -251,7 +251,7 @@ export const methods = {
     await (id === socket.id ? socket.stream.ended.replace(ask) : ask());
   },
 
-  // Steering a stream
+  // Changing a stream
 
   canPauseStream: (socket: SocketService, display: DisplayRecord) =>
     maySee(socket, display) && socket.hasFreezeFeature && socket.canStopDisplay(display),
@@ -294,7 +294,7 @@ export const methods = {
   setMute: (socket: SocketService, mute: boolean, display_id: string) =>
     socket.request('set_mute', { display_id, mute }),
 
-  // Signalling and statistics
+  // WebRTC and statistics
 
   sendWebRTCMessage: (socket: SocketService, display_id: string, data: object) =>
     socket.request('webrtc_message', { data, display_id }),

@@ -17,7 +17,7 @@ export interface Events {
   timer_update: [TimerUpdate | null];
 }
 
-/** The countdown that is shown beside a share. `TimerService` keeps its state. */
+/** The countdown that the room's screens show beside their content. `TimerService` keeps its state. */
 export const state = {
   timer: {
     key: 'timer',

@@ -8,7 +8,7 @@ export interface Events {
   usb_access_lost: [];
 }
 
-/** The USB devices of the room, which one client at a time may use. */
+/** Which client uses the room's USB devices. Only one client can use them at a time. */
 export const state = {
   usbAccess: {
     key: 'usb_access',
@@ -17,7 +17,7 @@ export const state = {
     keeps: true,
     take: (socket: SocketService, access: { sessionId: string } | null) => {
       const isOwn = (holder: typeof access) => holder !== null && holder.sessionId === socket.id;
-      // This client may no longer use the USB devices: it has given them up, or another presenter has taken them over.
+      // This client may no longer use the USB devices.
       if (isOwn(socket.usbAccess) && !isOwn(access)) socket.trigger('usb_access_lost');
       socket.usbAccess = access;
     },

@@ -38,10 +38,7 @@ export const methods = {
   waitForMyStream: (socket: SocketService) =>
     socket.id === null ? Promise.resolve(null) : socket.waitForStreamReady(socket.id),
 
-  /**
-   * Waits until the box has finished moving displays, because anything that is put on a display during a move gets
-   * lost.
-   */
+  /** Waits until the box has finished moving displays. Anything that a user starts during the move would get lost. */
   readyToDisplay: (socket: SocketService) => {
     const { linkCount } = socket;
     return new Promise<void>((resolve, reject) => {

@@ -3,10 +3,7 @@ import { keptField } from '../subject.ts';
 
 /** Clocks, stopwatches and timers on the displays. */
 export const state = {
-  /**
-   * Is true while a display shows a clock of this client. The computer is kept awake then: if it slept, the clock would
-   * end.
-   */
+  /** Is true while the client keeps the device awake because a display shows one of this client's widgets. */
   myWidgetsActive: keptField(false),
 };
 
