@@ -253,10 +253,10 @@ export interface ToolbarShape {
 export interface FileOperations {
   /** Lets the user choose files. Resolves with null when the user cancels. */
   pick: (kind: FileKind, multiple: boolean) => Promise<OpaqueFile[] | null>;
-  /** Returns an address for the `src` of an element. */
+  /** Returns an address at which the page can show or play the file. */
   getSrc: (file: OpaqueFile) => Promise<string>;
   getName: (file: OpaqueFile) => Promise<string>;
-  /** Returns the MD5 digest in hexadecimal digits. */
+  /** Returns the MD5 digest of the file, in hexadecimal digits. */
   getHash: (file: OpaqueFile) => Promise<string>;
   /** Reads the first `byteCount` bytes, or the whole file if `byteCount` is missing. */
   read: (file: OpaqueFile, byteCount?: number) => Promise<Blob>;
@@ -269,27 +269,27 @@ export interface FileOperations {
   /** Returns a text with which `deserialize` finds the file after a restart, or null where that is impossible. */
   serialize: (file: OpaqueFile) => string | null;
   deserialize: (text: string) => Promise<OpaqueFile | null>;
-  /** Knows how paths look on this computer. Is null where the client can't open a file by its path. */
+  /** Knows how paths look on this computer. Is null outside the desktop shell. */
   paths: PathFacility | null;
   /** Returns the path of a file that the user has dropped on the window. */
   getPath: (file: File) => Promise<string>;
-  /** Deletes the copies that iOS makes of the files that the user has picked. Does nothing in other shells. */
+  /** On iOS, deletes the application's copies of the files that the user has picked. Elsewhere, this does nothing. */
   cleanLocalVideos: () => Promise<void>;
   /** Downloads and uploads files. Is null in plain browsers and on Chromebooks. */
   transfers: Transfers | null;
   imageCache: ImageCache | null;
-  /** The folder `PlayContentCache` in the data of the desktop application. Is null in other shells. */
+  /** Keeps pictures of playlists, and sounds and videos out of documents. Is null outside the desktop shell. */
   contentCache: ContentCache | null;
 }
 
 export interface PictureOperations {
-  /** Captures the shared display after the delay. Resolves with null when that is impossible or fails. */
+  /** Takes a picture of this computer's screen after the delay. Resolves with null when that is impossible or fails. */
   captureSharedDisplay: (delayMs: number) => Promise<Blob | null>;
   /** Saves a screenshot. Resolves with false when the user cancels. */
   saveScreenshot: (fileName: string, url: string) => Promise<boolean>;
   /**
-   * Saves an image that the client has made. Resolves with false when the user cancels. Is null in shells where
-   * `saveScreenshot` also does this.
+   * Saves a picture from the whiteboard or from an applet. Resolves with false when the user cancels. Where this is
+   * null, use `saveScreenshot` instead.
    */
   saveImage: ((fileName: string, dataUrl: string) => Promise<boolean>) | null;
   copy: (dataUrl: string) => Promise<void>;
@@ -300,61 +300,66 @@ export interface SystemOperations {
   open: (address: string) => void;
   openAuthPage: OpenAuthPage;
   openAppletPage: OpenAppletPage;
-  /** Shows a website over the client. Is null where the client can show websites in a frame. */
+  /** On phones, shows a website over the client. Is null in other shells, which show the website in a frame. */
   openReadingPage: OpenReadingPage | null;
   copyText: (text: string) => Promise<void>;
-  /** Opens the share sheet of a phone with this file, given by its path or data URL. */
+  /** Opens the share sheet of a phone for this file, which is given as a data URL. Does nothing in other shells. */
   share: (file: string) => Promise<void>;
   hideSplash: () => void;
   setOpenAtLogin: (on: boolean) => void;
   openDevTools: () => void;
   crash: () => void;
-  /** Ends the application. Is null in shells where the user ends it in another way. */
+  /** Ends the application. Is null outside the desktop shell. */
   quit: (() => void) | null;
-  /** Ends the application and starts it again. Rejects when a phone refuses. */
+  /** Ends the application and starts it again. Does nothing in plain browsers and on Chromebooks. */
   restart: () => void | Promise<void>;
-  /** Keeps the computer from going to sleep. Is null where the shell can't do that. */
+  /** Keeps the device awake between `start` and `stop`. Is null in plain browsers. */
   insomnia: { start: () => void; stop: () => void } | null;
-  /** Tells other programs of the computer whether the client is in a room. */
+  /** On Windows, tells other programs whether the client uses a room. Does nothing on other systems. */
   markActive: (active: boolean) => void;
   /** Puts these rooms into the menu of the application's icon on phones. */
   setRoomShortcuts: (rooms: { short: string | null; name: string }[]) => void;
   /**
-   * Tells whether the client may use cameras. `areListed` says whether the browser lists any: on some systems, nothing
-   * else shows the permission.
+   * Tells whether the client may use cameras. `areListed` says whether the client has found any: on some systems,
+   * nothing else shows the permission.
    */
   mayUseCameras: (areListed: boolean) => Promise<boolean>;
 }
 
-/** A page of the backend on which the user signs in to another service. */
+/** A page of the backend on which the user signs in or out at an identity provider, or links a cloud account. */
 export interface AuthPageRequest {
   address: string;
-  /** The element in which some shells show the page. */
+  /** The element in which the application for Chromebooks shows the page. Other shells open a window for it. */
   area: HTMLElement;
   hidden: boolean;
-  /** Call this with the unchanged answer of the page, and with the origin of the page that sent it. */
+  /** Call this with each message of the page, unchanged, and with the page's origin. */
   onMessage: (message: unknown, origin: string) => void;
   /**
    * Call this when the page leads to another address. If it returns false, close the page, because the user must not
    * open that address.
    */
   onNavigate: (address: string) => boolean;
-  /** Call this when the user has closed the page. */
+  /** Call this when the page has closed. */
   onClosed: () => void;
 }
 
 export interface AuthPage {
   /** The page is shown inside the element `area` of the request, not in a window of its own. */
   isEmbedded?: true;
-  /** Signs the user out on the page, by deleting the page's data. */
+  /** Makes the visited sites forget the user. Does nothing in plain browsers and on phones. */
   clear: () => Promise<unknown>;
   close: () => void;
 }
 
-/** Opens a page on which the user signs in to another service. Returns null when the browser blocks the page. */
+/**
+ * Opens a page of the backend, such as the one for signing in. Returns null when the browser has blocked its window.
+ */
 export type OpenAuthPage = (request: AuthPageRequest) => AuthPage | null;
 
-/** Shows a website over the client. Returns a function that closes it. `closed` is called when the user closes it. */
+/**
+ * Shows a website over the client. Returns a function that closes it. `closed` is called when the user has closed it,
+ * or when it could not open.
+ */
 export type OpenReadingPage = (address: string, closed: () => void) => () => void;
 
 export type CreateHost = (platform: PlatformService) => Host;
@@ -390,5 +395,5 @@ export async function loadShell() {
   replaceTextStore(shell?.createTextStore?.());
 }
 
-/** Tells whether the client runs in a tab of a plain browser. Only there, the client can be open twice at once. */
+/** Tells whether the client runs in a plain browser. Only there, the client can be open twice at once. */
 export const runsInTab = () => globalThis.duruHost === undefined;

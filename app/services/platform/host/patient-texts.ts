@@ -3,8 +3,8 @@ import type { KeyValueStore } from '../../../lib/device-storage/key-value-store.
 const TIMEOUT_MS = 5000;
 
 /**
- * Makes requests to a storage fail when it doesn't answer in time. Otherwise the client's start or a sign-in could take
- * for ever.
+ * Gives each request to this storage a time limit. Otherwise, a storage that never answers could hold up the client's
+ * start or a sign-in for ever.
  */
 export function patientTexts({ name, read, remove, write }: KeyValueStore): KeyValueStore {
   /**

@@ -1,7 +1,7 @@
 import type { Activity } from '../../busy/index.ts';
 import type PlatformService from '../index.ts';
 
-/** The activities that a reload would end. Polls are missing here, because they go on after a reload. */
+/** F5 and Control-R don't reload the page while one of these activities runs. */
 const ENDING: Activity[] = ['announcement', 'drawing', 'film', 'setup', 'share'];
 
 /**

@@ -97,8 +97,8 @@ export const createHost: CreateHost = (platform) => {
       platform.logger.info('running as desktop application');
       listenToPage(platform);
       identify(shell, programs, platform);
-      // Tell other programs at each start that no room is in use. If the application has crashed in a room, they still
-      // believe that the room is in use.
+      // The client is in no room yet. Tell this to other programs: if the client has crashed in a room, they still
+      // believe that it is there.
       wish('telling whether a room is in use', shell.system.markActive(false));
       platform.systemInfo = shell.system.facts().catch((error: unknown) => {
         platform.logger.warn('failed to read the facts about the system', { error });

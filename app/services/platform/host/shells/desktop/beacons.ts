@@ -12,8 +12,8 @@ const deviceP = objectP({
 });
 
 /**
- * macOS ends an application that uses Bluetooth without the user's permission. An application that a developer has
- * started from its sources can't ask the user for the permission.
+ * Tells whether the client may use Bluetooth. If the user of a Mac hasn't decided yet, macOS asks at the first use. It
+ * doesn't ask if a developer has started the application from its sources.
  */
 async function mayListen(rights: Rights | null, isPackaged: boolean) {
   if (!rights) return true;
@@ -49,8 +49,8 @@ export const createBeacons =
       if (!device?.success || device.value.localName !== 'Duru') return;
       const { id, rssi, serviceData = [] } = device.value;
       const payload = serviceData.find(({ uuid }) => uuid.toUpperCase() === SERVICE)?.data;
-      // A box can serve several rooms. It then sends a beacon for each room, so the key also contains a part of the
-      // beacon.
+      // A box can serve several rooms, and sends a beacon for each of them. So the key also contains the room's short
+      // id.
       heard({ key: `${id}-${payload?.slice(1, 9).join()}`, rssi, payload });
     });
     const isAllowed = mayListen(rights, isPackaged);

@@ -14,7 +14,7 @@ interface Identity {
   locale: string | undefined;
 }
 
-/** Finds the version of macOS by the version of its kernel, which has other numbers. */
+/** Works out the version of macOS from the version of its kernel. The client needs this only when `sw_vers` fails. */
 export function macVersionOf(kernel: string) {
   const major = Number.parseInt(kernel, 10) || 0;
   return major >= 5 && major <= 19 ? [10, major - 4, 0, 0] : [major - 9, 0, 0, 0];
@@ -91,7 +91,6 @@ export function identify({ info }: DesktopApi, programs: Programs, platform: Pla
   platform.osVersionFriendly = version.then(identity.friendlyName);
 
   platform.deviceLocales = [identity.locale || navigator.language];
-  // `PlatformService` may be created while a screen is being rendered. The language must not change during that, so it
-  // changes right afterwards.
+  // Set the language only when the constructor of `PlatformService` has ended.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 }

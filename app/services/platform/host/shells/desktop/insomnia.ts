@@ -3,7 +3,7 @@ import type PlatformService from '../../../index.ts';
 import type { NativeModules } from '../../../modules.ts';
 import { createInsomnia } from '../../insomnia.ts';
 
-/** Keeps the computer awake with a module. If the module is missing, the page asks the browser to do it. */
+/** Keeps the computer awake with the native module `insomnia`. If that fails, the page asks the browser to do it. */
 export function keepAwake(modules: NativeModules, { logger }: PlatformService) {
   let lock: Promise<WakeLock | null> | undefined;
   const byPage = (on: boolean) => {

@@ -70,7 +70,8 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
     .then(() => platform.storage.restore())
     .then(() => platform.applyOpenAtLogin(platform.storage.openAtLogin));
 
-  // The user has started the application again. The host has already shown the window.
+  // The user has started the application again, maybe by a link. The host shows the window, and the page follows the
+  // link.
   listen('launched', () => void followStart());
   const begin = (args: string[]) => {
     platform.launchArguments = args;

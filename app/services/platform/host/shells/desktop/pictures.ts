@@ -45,7 +45,7 @@ export const createPictures = (
    * it.
    */
   captureSharedDisplay: async (delay) => {
-    // With several displays, the browser would ask the user which display to capture.
+    // With several screens, the browser would ask the user which one to capture. So capture nothing here.
     if (platform.streamType === 'webrtc' || (await displays.list()).length !== 1) return null;
     await sleep(delay);
     platform.logger.info('taking local screenshot on electron');

@@ -12,8 +12,7 @@ async function find(): Promise<KeptProxyLogin | null> {
 }
 
 /**
- * Stores the login of the network's proxy, so that it survives a restart. The login belongs to the computer: users of
- * the client don't see it, and no box gets it.
+ * Stores the login that the network's proxy has accepted. At the next start, the program around the page gets it back.
  */
 export function keepProxyLogin({ on, proxy }: DesktopApi, logger: Logger) {
   const fail = (error: unknown) => logger.warn('the login of the proxy was not kept', { error });

@@ -5,7 +5,7 @@ import { tryParseJson } from '../../../../../lib/util/tryParseJson.ts';
 
 /**
  * Encrypts secrets with a key that is in the credential store of the system. The secrets themselves are stored outside
- * of it, because the credential store cuts long texts.
+ * of it, because some credential stores cut long texts.
  */
 export class CredentialStore implements SecretStore {
   #system: DesktopApi['secrets'];
@@ -22,7 +22,7 @@ export class CredentialStore implements SecretStore {
     const earlier = moving === null ? null : tryParseJson(moving, null);
     if (earlier === null) return text;
     const whole = JSON.stringify(join(earlier, text && JSON.parse(text)));
-    // Move the secret out of the credential store. If this fails, for example on a full disk, the next start tries
+    // Move the secret out of the credential store. If this fails, for example on a full disk, the next call tries
     // again.
     await this.#move(name, whole).catch(() => {});
     return whole;

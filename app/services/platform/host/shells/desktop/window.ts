@@ -64,7 +64,10 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
     height: Math.floor(height) + (frame?.height ?? 0),
   });
 
-  /** Returns the place of the top left corner, for a window of this size. */
+  /**
+   * Returns where the top left corner of a window of this size must be, to put the window at this position of the
+   * display.
+   */
   function cornerOn(display: Display, position: ToolbarPosition, size: { width: number; height: number }) {
     const { x, y } = platform.getToolbarCoords(
       position,
@@ -122,7 +125,7 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
     return true;
   }
 
-  /** Brings the window to the front. On Windows, this needs the help of a module. */
+  /** Brings the window to the front with a native module. Only Windows needs this. */
   async function comeForward() {
     const util = await modules.use('util').catch(() => null);
     const handle = util && (await host.handle());
@@ -169,8 +172,8 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
         await host.frameless(false);
         const { state } = await host.state();
         await returnToNormal();
-        // Keep a window in full screen as it is: the whiteboard enters full screen while the window still counts as a
-        // toolbar.
+        // The whiteboard may have entered full screen while the window was still a toolbar. `returnToNormal` has just
+        // ended that, so enter full screen again.
         if (state === 'fullscreen') await host.fullscreen(true);
       }),
     isFullscreen: () => FULLSCREEN.matches,
