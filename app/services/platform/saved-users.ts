@@ -76,8 +76,8 @@ export async function switchUser(platform: PlatformService, direction: Direction
 }
 
 /**
- * Changes to a neighbouring backend and signs in a user who is saved for that backend, if there is one. "next" means
- * the backend after the current.
+ * Changes to the backend after the current one ("next") or before it. Then signs in a user who is saved for that
+ * backend, if there is one.
  */
 export async function switchBackendAndUser(platform: PlatformService, direction: Direction) {
   const { backend, backends, logger, storage } = platform;

@@ -55,10 +55,7 @@ function chooseTarget(socket: SocketService, screens: number[]): Target {
   return { display, screen: display?.screens[0], isWholeRoom: false };
 }
 
-/**
- * Tells whether the display shows this client's own screen, and whether the client may hide its window for the
- * screenshot. The client can then take the picture itself, in full quality.
- */
+/** Is true if the display shows this client's own screen and the client may hide its window for the screenshot. */
 function isOwnScreen({ socket, storage }: PlatformService, display: DisplayRecord | null) {
   return (
     display !== null &&
@@ -86,7 +83,10 @@ async function askBox(socket: SocketService, delay: number, { display, screen }:
   return picture ?? null;
 }
 
-/** Returns the address of the picture, or null after a failure. If the box gave a reason, the user was told. */
+/**
+ * Returns the address of the picture, or null after a failure. If the box gives a reason for the failure, the client
+ * tells the user.
+ */
 export async function getScreenshot(
   platform: PlatformService,
   screens: number[] | null | undefined,
@@ -203,7 +203,7 @@ export async function handleAnnotateWithApplet(platform: PlatformService, url: s
   router.transitionTo('home.rooms.room.applets');
 }
 
-/** Returns false when the user cancels. The caller tells the user about a failure. */
+/** Returns false when the user cancels. Throws when the picture can't be saved. */
 export async function saveCanvas(platform: PlatformService, jpegDataUrl: string) {
   try {
     const { saveImage, saveScreenshot } = platform.host.pictures;

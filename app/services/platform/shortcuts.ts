@@ -4,8 +4,8 @@ import type PlatformService from './index.ts';
 type Shortcut = (platform: PlatformService) => Promise<void>;
 
 /**
- * The user presses these keys with Ctrl and Alt. The names are those of `event.code`: with Ctrl and Alt, `event.key`
- * differs between keyboard layouts.
+ * Shortcuts for development, pressed with Ctrl and Alt. The keys are named by `event.code`: with Ctrl and Alt,
+ * `event.key` differs between keyboard layouts.
  */
 const DEVELOPMENT_SHORTCUTS = new Map<string, Shortcut>([
   ['KeyL', ({ storage }) => storage.write('force_layout', storage.read('force_layout') ? undefined : 'mobile')],

@@ -30,9 +30,9 @@ export interface PlatformEvents {
   fullscreen_change: [];
   orientation_change: [];
   set_config: [];
-  /** A link hands these addresses to the room's screen that plays videos. */
+  /** The room's screen for videos must add these addresses to its queue. */
   set_urls: [urls: string[]];
-  /** The user has signed in to an identity provider in another browser. This is the provider's answer. */
+  /** A link has brought the answer to a sign-in that the user has done in a browser outside the client. */
   sso_login: [payload: object];
   organisation_update: [];
   getWebRTCScreenshot: [(dataUrl: string | null) => void];
@@ -85,7 +85,7 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   /** The user should install another edition of the client, made for this device. */
   @tracked chromeGetNative = false;
   @tracked chromeNativePlatform: 'chrome' | 'mac' | 'windows' | 'linux' = 'chrome';
-  /** The system that a plain browser runs on. */
+  /** The system on which a plain browser runs. Is "unknown" in the other shells. */
   @tracked browserNativePlatform: 'android' | 'chrome' | 'ios' | 'mac' | 'windows' | 'unknown' = 'unknown';
   @tracked chromebookArch = '';
   @tracked deviceLocales: string[] = [];
@@ -99,7 +99,7 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   /** This signal is aborted when the service is destroyed. Pass it to `addEventListener`. */
   signal = endWith(this);
   systemInfo: Promise<Record<string, unknown>> = Promise.resolve({});
-  /** The window of the desktop application is closed, but the application still runs in the tray. */
+  /** The desktop application runs, but its window is closed. */
   closed = false;
   /** The command-line arguments of the desktop application. */
   launchArguments: string[] = [];

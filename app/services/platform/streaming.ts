@@ -10,7 +10,7 @@ import type { VideoConfiguration } from '../session/data.ts';
 
 const { AIRPLAY, BRIMRTC, NATIVE, WEBRTC } = StreamingMethod;
 
-/** The facts about the device, the organisation, the room and its box that decide about the streaming method. */
+/** The facts that decide about the streaming method. */
 export interface StreamingSituation {
   platform: string;
   /** The major version of the system. In the packaged app, this is the major version of the browser. */
@@ -24,7 +24,7 @@ export interface StreamingSituation {
   /** The user has switched on the experimental streaming method "brimrtc". */
   brimrtc: boolean;
   videoConfig?: VideoConfiguration | null;
-  /** The method from an old setting that only Macs have. */
+  /** The streaming method that an earlier version of the client has stored on a Mac. */
   macMethod?: StreamingMethod;
 }
 

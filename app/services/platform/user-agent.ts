@@ -1,7 +1,7 @@
 import { UAParser } from 'ua-parser-js';
 import type PlatformService from './index.ts';
 
-/** Systems for which there is an application, by their names in `ua-parser-js`. */
+/** The systems that the client recognises in a plain browser, by their names in `ua-parser-js`. */
 const SYSTEMS = new Map<string | undefined, { native: PlatformService['browserNativePlatform']; friendly: string }>([
   ['Android', { native: 'android', friendly: 'Android' }],
   ['Chromium OS', { native: 'chrome', friendly: 'ChromeOS' }],

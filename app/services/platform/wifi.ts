@@ -1,12 +1,12 @@
 import type PlatformService from './index.ts';
 
-/** Joins the networks of new boxes, and leaves them again. Networks are identified by their names. */
+/** Finds, joins and leaves Wi-Fi networks, which are given by their names. */
 export interface Wifi {
   scan: (adapter: string | null) => Promise<string[]>;
   connect: (network: string, password: string, adapter: string | null) => Promise<void>;
   /** Returns the network that the device uses. Rejects when the system doesn't tell it. */
   current: () => Promise<string>;
-  /** Deletes the network from the device's known networks. The device then leaves the network. */
+  /** Makes the device leave the network and forget it. */
   forget: (network: string, password: string, adapter: string | null) => Promise<void>;
 }
 

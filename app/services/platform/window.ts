@@ -43,7 +43,7 @@ const SHARES = new Map([
   ['bottom', 1],
 ]);
 
-/** Returns the place of the window's top left corner, for a window of this size at this position on a display. */
+/** Returns where the top left corner of a window must be, so that the window lies at `position` on a monitor. */
 export function toolbarCoords(
   position: ToolbarPosition,
   width: number,

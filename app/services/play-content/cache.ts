@@ -5,7 +5,7 @@ import { desktopFile } from '../platform/index.ts';
 import type { CachedVideo } from '../storage/settings.ts';
 import type PlayContentService from './index.ts';
 
-/** Opens the cache on the disk. `isOwn` says which of its files this user may see. */
+/** Opens the cache on the disk. The function `isOwn` in the result tells whether this user may see a file. */
 function open({ currentUser, platform, session }: PlayContentService) {
   const files = platform.contentCache;
   if (!files) throw new Error('not available');
@@ -75,8 +75,8 @@ export async function deleteUnusedVideos(service: PlayContentService, used: stri
   const played = Object.values(socket.videoFiles).map((served) => (served.type === 'local' ? served.file : null));
   const queued = [...videoQueue, ...currentQueue].map(({ content }) => content);
   const files = [...queued.map(({ file }) => file), ...played].map((file) => file && desktopFile(file as never));
-  // Pictures of a playlist have no `file`, but the `path` of a cached file. Keep this file, because the user may save
-  // the picture in another playlist.
+  // A picture from a playlist has no `file`, but the path of a cached file in `meta`. Keep that file while the picture
+  // is in a queue.
   const pictures = queued.map(({ meta }) => meta?.path);
   const needed = new Set([...used, ...cachedInUse, ...files, ...pictures]);
   await deleteCachedVideos(

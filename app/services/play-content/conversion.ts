@@ -18,7 +18,7 @@ const SAMPLE_BYTES = 4100;
 const ARCHIVE = 'application/zip';
 const JPEG_QUALITY = 0.8;
 
-/** One picture or one piece of media that a file consists of. */
+/** One picture, sound or video that comes out of a converted file. */
 export interface Converted {
   type: 'image' | 'local';
   /** Pictures are data URLs, and media are files. */
@@ -61,7 +61,7 @@ export async function getFileMime(service: PlayContentService, file: OpaqueFile,
   return getFileType(service, (await platform.getFileData(file)).buffer);
 }
 
-/** Makes a picture as large as the displays, with black bands where its shape differs. */
+/** Scales a picture to the target size, and fills the rest with black. */
 async function convertImage({ logger, targetHeight, targetWidth }: PlayContentService, { blob, mime }: Source) {
   const picture = new Image();
   const address = URL.createObjectURL(new Blob([blob], { type: mime }));
@@ -79,8 +79,8 @@ async function convertImage({ logger, targetHeight, targetWidth }: PlayContentSe
 }
 
 /**
- * Prepares the search for sounds and videos in a PDF document. Resolves with a function that searches one page, or with
- * null when the document can't be searched.
+ * Opens a PDF document to look for sounds and videos. Resolves with a function that searches one page, or with null
+ * when the document can't be read.
  */
 async function findMedia(service: PlayContentService, title: string, bytes: Uint8Array) {
   const skip = (error: unknown) => {

@@ -50,7 +50,7 @@ export default class PlayContentService extends DuruService {
   /** Entries of the open playlist that can't be shown now. Saving the playlist writes them back. */
   hiddenPlaylistItems: Record<string, unknown>[] = [];
 
-  /** Replaced at each sign-out, so that work which has begun before adds nothing to the next user's queue. */
+  /** `forget` replaces this object. After that, work that began earlier adds nothing to the queue. */
   visit = {};
   /**
    * The paths of the files that were cached, or found in the cache, since the page was loaded. They may be deleted only
@@ -116,7 +116,7 @@ export default class PlayContentService extends DuruService {
     if (this.visit === visit) await processFiles(this, files, remainingVideoLimit);
   }
 
-  /** Resolves when the items are downloaded. Their conversion goes on. */
+  /** Adds items of a cloud drive to the queue, without waiting for their conversion. */
   async processCloudItems(items: CloudItem[], headers: Record<string, string>, remainingVideoLimit: number) {
     const { visit } = this;
     const { processCloudItems } = await loadPart(() => import('./cloud-items.ts'));
@@ -133,7 +133,7 @@ export default class PlayContentService extends DuruService {
     return (await loadConversion()).convertPdf(this, title, bytes, pageLimit, options);
   }
 
-  // The cache of the desktop shell: pictures of playlists, and media out of documents
+  // The desktop application's cache
 
   /** Resolves with the path of the cached file. */
   async cacheVideo(content: Partial<VideoContent>, data: string | Uint8Array) {

@@ -12,7 +12,7 @@ function contentOf(stream: PDFRawStream) {
   try {
     return decodePDFRawStream(stream).decode();
   } catch {
-    return null; // pictures can't be decoded here, and aren't needed
+    return null; // for example a picture, which isn't needed
   }
 }
 

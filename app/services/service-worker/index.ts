@@ -14,7 +14,7 @@ type Message =
   | { type: 'notificationActionClick'; data: { tag: string; action: string } }
   | { type: 'notificationClose'; data: { tag: string } };
 
-/** The service worker shows notices outside the page while the user looks at another window. */
+/** Shows notices outside the page, with the help of the service worker. */
 export default class ServiceWorkerService extends DuruService {
   @service declare shell: ShellService;
 
@@ -64,7 +64,7 @@ export default class ServiceWorkerService extends DuruService {
     if (type === 'notificationActionClick') actions?.get(data.action)?.();
   };
 
-  /** Pages over plain HTTP have no service worker. Their notices appear in the page. */
+  /** Registers the service worker, unless the browser offers none, as on most pages over plain HTTP. */
   private register() {
     if (!('serviceWorker' in navigator)) return;
     navigator.serviceWorker

@@ -27,7 +27,7 @@ export interface Authenticated {
   authenticator?: string;
   user?: UserData;
   guest?: GuestData;
-  /** True when the client restored this session from the device without reaching the backend. */
+  /** Is true if the backend gave no answer, or refused the user, when the client restored this session. */
   offline?: boolean;
 }
 
@@ -36,7 +36,7 @@ export type GuestData = Validated<typeof guestP>;
 export type OrganisationData = Validated<typeof organisationP> & Record<`enable_${string}`, unknown>;
 export type Identity = Validated<typeof identityP>;
 
-/** The organisation's default and highest value for each streaming choice, and the time when the default was set. */
+/** The organisation's settings for each streaming choice, such as its default and its maximum. */
 export type VideoConfiguration = Record<string, VideoChoice | undefined>;
 
 export interface VideoChoice {
@@ -49,7 +49,7 @@ export interface VideoChoice {
 export interface StoredKeyPair {
   created: string;
   public: JsonWebKey;
-  /** True when the stored identity was issued for this key pair. */
+  /** True when the backend has issued the stored `identity` for this key pair. */
   hasIdentity?: boolean;
   /** Only older versions stored the private key here. */
   private?: JsonWebKey;
@@ -74,8 +74,8 @@ const authenticatedP: Validator<Authenticated> = orP(
 );
 
 /**
- * The user's choices for streaming, sound and language, and the login for a proxy. Only `setConfig` of the platform
- * service writes them.
+ * The user's choices for streaming, sound and language, and the login for a proxy. Change them with `setConfig` of the
+ * platform service.
  */
 const CONFIGURATION = {
   streaming_method: devices(oneOfP(StreamingMethod)),
@@ -91,7 +91,7 @@ const CONFIGURATION = {
   mac_extended_desktop: devices(oneOfP(toggleValues)),
   windows_extended_desktop: devices(oneOfP(toggleValues)),
   profiling_mode: devices(oneOfP(ProfilingModes)),
-  /** The kind of surface that the user last shared over WebRTC, such as "monitor". */
+  /** What the user last shared over WebRTC: "monitor" is a screen, "window" a window, and "browser" a tab. */
   webrtc_display_surface: devices(stringP),
   /** The volume of the user's share, from 0 to 1. */
   volume: devices(numberP),
@@ -101,7 +101,7 @@ const CONFIGURATION = {
   proxy_password: secret(persons(stringP)),
 };
 
-/** The values that the client stores about the signed-in user and the organisation, so that they survive a restart. */
+/** The values of the session that the client stores on the device. */
 export const SESSION = {
   authenticated: persons(authenticatedP),
   organisation: schools(organisationP as Validator<OrganisationData>),

@@ -20,7 +20,7 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   cleanUp = Promise.resolve();
 
   #restoring?: Promise<void>;
-  /** The running sign-in. It resolves when the user gives the sign-in up. */
+  /** Is set while a sign-in is under way. Its promise resolves with false when the user gives the sign-in up. */
   #signIn?: PromiseWithResolvers<boolean>;
 
   /**
@@ -57,7 +57,7 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     super.handleAuthentication(route);
   }
 
-  /** Replaces the method of the library, which would reload the page. */
+  /** The library calls this after a sign-out. Its own method would reload the page. */
   override handleInvalidation() {
     this.cleanUp = this.onInvalidated?.() ?? Promise.resolve();
   }
