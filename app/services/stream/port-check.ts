@@ -1,6 +1,6 @@
 import type StreamService from './index.ts';
 
-/** Connects once to each port that shares need. The box counts the connections. The client only logs them. */
+/** Tries to reach certain ports of the box, and logs the results. The box sees by itself which ports are reached. */
 export async function checkPorts(stream: StreamService, tcpPorts?: number[] | null, udpPorts?: number[] | null) {
   const { logger, platform, socket, streamRoomHost: host = '' } = stream;
   const { ports } = platform;

@@ -1,6 +1,6 @@
 import type { StreamType } from '../../lib/enums/index.ts';
 
-/** The network's quality, measured during a share. Unknown values are null. */
+/** What is measured of the network during a share. Unknown counts and times are null, unknown bit rates are missing. */
 export interface StreamStats {
   count_lost: number | null;
   count_sent: number | null;
@@ -15,24 +15,25 @@ export interface StreamStats {
  */
 export interface ShellSharing {
   /**
-   * Shares the screen by the shell's own means, without WebRTC. Resolves with false if nothing was started. Rejects on
-   * failure.
+   * Starts a share by the shell's own means, without WebRTC. Resolves with false if it has started none: the client
+   * then drops the share.
    */
   start: (share: Share) => Promise<boolean>;
-  /** Makes the device ready for a share over WebRTC, which the page captures. */
+  /** Makes the device ready for a share over WebRTC. */
   prepare: (share: Share, camera?: MediaDeviceInfo) => Promise<void>;
   /**
-   * Moves the computer's sound from its loudspeakers to the room, when the room sees a share that was hidden until now.
+   * Is called when the room sees a share that was hidden until now. Silences the computer's loudspeakers if the
+   * settings ask for that.
    */
   showSound?: () => Promise<void>;
-  /** Whether the client's window lies on a display that only the room sees. */
+  /** Whether the client's window lies on a display of the computer that only the room sees. */
   coversWindow?: () => Promise<boolean>;
 }
 
-/** The running share. It starts in several steps, and the user may stop it between any two of them. */
+/** One share from this device. It starts in several steps, and may end between any two of them. */
 export default class Share {
   isStopped = false;
-  /** The display that the box has ordered this share for. Is set only for shares over WebRTC. */
+  /** The id of the display that the box lists for this share. Is set only for shares over WebRTC. */
   displayId?: string;
   /** Returns the network's quality for the box. A native streamer may return other fields, which are sent unchanged. */
   getNetworkStats?: () => Promise<StreamStats | undefined>;

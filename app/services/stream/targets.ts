@@ -39,7 +39,7 @@ import type { SwitchOutcome } from './index.ts';
 import type Share from './share.ts';
 import type { StreamStats } from './share.ts';
 
-/** A film of this computer that plays on a display of the room. */
+/** A film file on this device that a display of the room plays. */
 export interface LocalVideo {
   displayId: string;
   file: OpaqueFile;
@@ -48,7 +48,7 @@ export interface LocalVideo {
 }
 
 export interface StreamEvents {
-  /** Raised only in the packaged application, when the screen must be captured for the application's own encoder. */
+  /** Tells the component `stream-bridge` to capture the screen. Is raised only in the application for Chromebooks. */
   startSharing: [Share];
   stopSharing: [];
   startWebRTC: [{ camera?: MediaDeviceInfo; video?: LocalVideo }];
@@ -61,8 +61,8 @@ const UPRIGHT = 9 / 16;
 const WIDE = 16 / 9;
 
 /**
- * The size, quality and frame rate of a share. What the box orders counts first, then the user's choice, then the
- * organisation's default.
+ * The settings of this client's shares. For the size, quality and frame rate of the picture, an order of the box counts
+ * first, then the user's choice, then the organisation's default.
  */
 export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @service declare currentUser: CurrentUserService;
@@ -76,9 +76,12 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @tracked streamer: Share | null = null;
   /** Is set while the browser needs a click before it captures. Call this function in the handler of the click. */
   @tracked awaitedClick: (() => void) | null = null;
-  /** The route to which the user returns from the streaming toolbar. */
+  /** The route from which the user came to the streaming toolbar. */
   @tracked toolbarSourceRoute: string | null = null;
-  /** The window to share, or null for the whole screen. Only the desktop application can tell windows apart. */
+  /**
+   * The id of the window to share. Is null for the whole screen, and `ANY_WINDOW` if the user will choose the window in
+   * the browser's own dialog.
+   */
   sourceId: string | null = null;
 
   get streamingMethod(): StreamingMethod {
@@ -138,7 +141,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
     return this.quality && QualityComplexities[this.quality];
   }
 
-  /** The bit rate, in kbit/s, with which the browser's encoder starts. Later the encoder adapts to the network. */
+  /** The bit rate, in kbit/s, with which the encoder of a share over WebRTC starts. Later it adapts to the network. */
   getTargetQualityStartingAdaptiveBitrate(resolution: Resolution | undefined) {
     return (
       this.quality && resolution && QualityStartingAdaptiveBitrates[this.quality] / ResolutionBitrateFactors[resolution]
@@ -219,7 +222,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
     return this.storage.toolbarAfterSharing;
   }
 
-  /** The client's own window. Is null in a browser, where a page can't tell its own window from others. */
+  /** The id of the client's own window, or null while the client doesn't know it. */
   get ownWindowSourceId() {
     return this.platform.capture?.ownWindowId ?? null;
   }

@@ -33,8 +33,8 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   reconnectTimeout: Timer | null = null;
 
   /**
-   * True after the link was lost. The backend doesn't repeat what it has reported in the meantime, so the client loads
-   * everything again after the next connect.
+   * True when the client may have missed changes that the backend has reported. After the next connect, it then loads
+   * everything again.
    */
   #missesChanges = false;
   /** The running attempt to connect. All calls of `openSocketIo` wait for the same attempt. */
@@ -52,7 +52,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.disconnect();
   }
 
-  /** Resolves when the connection is up, or when the attempt has failed. */
+  /** Resolves when the attempt to connect is over, even if it has failed. */
   async openSocketIo(): Promise<void> {
     const { canUseDeviceAlerts, clientId, id } = this.currentUser;
     if (!canUseDeviceAlerts) return;
@@ -171,7 +171,8 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   private async renewToken() {
     const socket = this.syncSocket;
     try {
-      await this.currentUser.updateClientCache(); // which stores the new token
+      // The client gets a new token here, and stores it.
+      await this.currentUser.updateClientCache();
     } catch (error) {
       this.logger.error('failed to refresh client auth token', { error });
     }

@@ -53,6 +53,6 @@ type ChangeEvent = typeof SYNC_EVENTS extends Map<string, infer Event> ? Event &
 
 export type SyncEvents = { [Event in ChangeEvent]: [] } & {
   sync_emergency: [emergency: EmergencySyncPayload];
-  /** The link is lost. The client misses all changes from now on. */
+  /** From now on, the client may miss changes that the backend reports. */
   sync_lost: [];
 };

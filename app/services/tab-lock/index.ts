@@ -15,7 +15,7 @@ const NAME = 'duru_app';
  *
  * - `acquire({ wait: false })` tells whether this tab may show the client. All callers share one attempt.
  * - `acquire({ wait: true })` waits until the other tab is closed, and then takes over its settings and sign-in.
- * - All work for the signed-in user (registration, identity, sync link) waits for `ready` before it starts.
+ * - The work for the signed-in user, such as the registration of this device, waits for `ready`.
  */
 export default class TabLockService extends DuruService {
   @service declare cache: CacheService;

@@ -25,8 +25,8 @@ const PAUSED: TimerPhase[] = [TimerPhase.PAUSE, TimerPhase.PAUSE_LOW];
 const TIMING: TimerPhase[] = [TimerPhase.START, TimerPhase.LOW, ...PAUSED];
 
 /**
- * The countdown that displays show beside the shared content. The box runs the timer, and this service follows it. All
- * times are in seconds.
+ * The countdown that the room's displays show with the shared content. The box runs the timer, and this service
+ * controls and follows it. Durations are in seconds.
  */
 export default class TimerService extends DuruService {
   @service declare currentUser: CurrentUserService;
@@ -47,7 +47,7 @@ export default class TimerService extends DuruService {
   /** The timer's panel is open in this client. */
   @tracked showTimer = false;
   @tracked showStopSharingModal = false;
-  /** Is true while a timer runs that this client has started. Only this client sounds the alert at the end. */
+  /** Whether this client has started the timer. Only then does it sound the alert at the end. */
   @tracked didStartTimer = false;
 
   /**
@@ -264,8 +264,8 @@ export default class TimerService extends DuruService {
     } else if (this.timerCompleted) {
       this.timerComplete();
     }
-    // The timer has ended, so close the question whether to stop the last shared content, and the timer with it. A late
-    // answer would stop the content that others show by now.
+    // The timer isn't running now, so close the question whether to stop the last shared content, and the timer with
+    // it. A late answer would stop the content that others show by now.
     if (!this.timing) this.closeStopSharingModal();
 
     this.originalTime = update.duration / 1000;

@@ -64,7 +64,7 @@ export default class TrayService extends DuruService {
     this.#update();
   }
 
-  /** Offers to pause this computer's share in the icon's menu, also while the client's window is closed. */
+  /** In the icon's menu, offers to pause or resume this computer's share. */
   private offerPause = () => {
     const display = this.socket.myDisplay;
     if (!display) return this.setLeadingMenuAction();

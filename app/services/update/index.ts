@@ -9,7 +9,7 @@ import type Updater from './updater.ts';
 
 const AUTOMATIC = ['all', 'recommended'];
 
-/** Downloads updates of the desktop application on Windows. The user decides when they are installed. */
+/** Updates the desktop application on Windows. The user decides when an update is installed. */
 export default class UpdateService extends DuruService {
   @service declare platform: PlatformService;
   @service declare session: SessionService;
@@ -19,7 +19,6 @@ export default class UpdateService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    // Start a moment later: the services that this one uses may just be creating it, and aren't complete yet.
     queueMicrotask(() => {
       if (this.isAutoUpdateLevelDefined) void this.use((updater) => updater.begin());
     });
@@ -32,7 +31,7 @@ export default class UpdateService extends DuruService {
 
   installUpdate = () => this.use((updater) => updater.install());
 
-  /** Downloads an update at once. For this, the backend gives the updating program a configuration for tests. */
+  /** For testers: downloads an update at once, with a test configuration from the backend. */
   simulateUpdate = () => this.use((updater) => updater.simulate());
 
   #updater?: Updater;

@@ -6,10 +6,7 @@ import type UpdateService from './index.ts';
 const DOWNLOAD_EVERY = 86_400_000;
 const LOOK_EVERY = 3_600_000;
 
-/**
- * Controls the updating program, which was installed together with the desktop application. This program downloads,
- * checks and installs updates.
- */
+/** Controls the updating program of the desktop application, which downloads and installs updates. */
 export default class Updater {
   constructor(private readonly update: UpdateService) {
     associateDestroyableChild(update, this);
@@ -36,8 +33,8 @@ export default class Updater {
   }
 
   /**
-   * Tries once a day to download an update, and then looks every hour whether the update can be installed. A new call
-   * ends the one before, so a simulated download replaces the daily one.
+   * Tries once a day to download an update, until this works. Then looks every hour whether the update can be
+   * installed. A new call ends the one before, so a simulated download replaces the daily one.
    */
   private follow = task({ restartable: true }, async (isDownloaded = false) => {
     while (!isDownloaded) {

@@ -14,12 +14,11 @@ export default class UsbService extends DuruService {
   @service declare platform: PlatformService;
   @service declare socket: SocketService;
 
-  /** Is null on computers that can't run the program. */
+  /** Controls the program that connects the devices. Is null at first, and stays null where that program can't run. */
   @tracked program: UsbProgram | null = null;
 
   constructor(owner: Owner) {
     super(owner);
-    // Start a moment later: the services that this one uses may just be creating it, and aren't complete yet.
     queueMicrotask(() => {
       this.start().catch((error: unknown) => this.logger.warn('the USB program could not be used', { error }));
     });

@@ -17,12 +17,15 @@ interface Request {
 }
 
 /**
- * Sends requests to the program that connects this computer to the USB devices of a room, one after the other. Each
- * piece of data that arrives is a whole reply.
+ * Sends requests to the program that connects the USB devices of a room to this computer. Each request waits for the
+ * reply to the one before.
  */
 export default class UsbProgram {
   @tracked state: 'disconnected' | 'connecting' | 'available' = 'disconnected';
-  /** True when the program is connected to the devices of this room's box. */
+  /**
+   * True when the program is connected to this room's box and can list its devices. `attach` then connects a single
+   * device.
+   */
   @tracked connectedToBox = false;
   /** The devices at the last check. */
   @tracked devices: UsbDevice[] = [];
@@ -153,9 +156,7 @@ export default class UsbProgram {
     this.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
   };
 
-  /**
-   * Updates the list of devices, and releases those that are still attached to another connection than this computer's.
-   */
+  /** Updates the list of devices, and releases those that are in use over another connection than this computer's. */
   async refreshDevices() {
     const devices = readDevices(await this.sendMessage('GET CLIENT STATE'));
     if (this.connectedToBox) this.devices = devices;

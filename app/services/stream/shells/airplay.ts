@@ -2,8 +2,8 @@ import type Share from '../share.ts';
 import type StreamService from '../index.ts';
 
 /**
- * Adds the box of a `spoofedRoom` to the operating system's own menu, where the user starts the share. The room's own
- * box has redirected the share to this box, which the menu can't find by itself.
+ * Adds a box to the operating system's own menu for screen mirroring, where the user then starts the share. Resolves
+ * with false when the room's box hasn't told which box this is.
  */
 export async function announce({ logger, platform, socket, targetAirplayPort }: StreamService, share: Share) {
   const { streamRoom } = socket;
@@ -29,7 +29,7 @@ export async function announce({ logger, platform, socket, targetAirplayPort }: 
       });
     }
   } catch (error) {
-    // Don't end the share here: the user may still reach the box by other means.
+    // Only log this error. The share counts as started all the same.
     logger.error(`dnsspoof ${platform.isPhoneShell ? 'plugin' : 'module'} not present`, { error });
   }
   return true;

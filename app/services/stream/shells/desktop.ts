@@ -11,7 +11,7 @@ const SYSTEMS = new Map([
   ['windows', windows],
 ]);
 
-/** Sharing from the desktop application: the system's streamer, the computer's sound, a second display and touches. */
+/** Sharing from the desktop application. */
 export default function createSharing(stream: StreamService): ShellSharing {
   const { displays, modules, platform } = stream.platform;
   const system = SYSTEMS.get(platform);

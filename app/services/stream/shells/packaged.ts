@@ -1,7 +1,7 @@
 import type StreamService from '../index.ts';
 import type { ShellSharing } from '../share.ts';
 
-/** Sharing from the packaged application. The component `stream-bridge` captures the screen and has it encoded. */
+/** Sharing without WebRTC from the application for Chromebooks. The component `stream-bridge` does the work. */
 export default (stream: StreamService): ShellSharing => ({
   start: (share) => {
     if (!stream.streamRoomHost) throw new Error('stream room host undefined');

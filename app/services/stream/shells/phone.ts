@@ -3,7 +3,7 @@ import type { ShellSharing } from '../share.ts';
 import type Share from '../share.ts';
 import { announce } from './airplay.ts';
 
-/** Starts a plugin that sends the screen in the box's own format. */
+/** On Android, starts the plugin that captures and sends the screen without WebRTC. */
 function sendByPlugin(stream: StreamService, share: Share) {
   const { logger, platform, socket, streamRoomHost, streamRoomName } = stream;
   const { screenshare } = platform;

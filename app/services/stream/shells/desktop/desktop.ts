@@ -5,7 +5,7 @@ import ExtendedDesktop from './extended.ts';
 import Injection from './injection.ts';
 import Sound from './sound.ts';
 
-/** The parts of a share that are the same on Linux, macOS and Windows. */
+/** The parts of a share that several of the operating systems have in common. */
 export default class Desktop {
   extended = new ExtendedDesktop(this);
   injection = new Injection(this);
@@ -24,6 +24,6 @@ export default class Desktop {
       return otherwise;
     });
 
-  /** Runs a part of the share in the background. A failure is only logged. */
+  /** Nothing waits for this part of the share. A failure is only logged. */
   wish = (wanted: Promise<unknown>) => void this.attempt(wanted, null);
 }

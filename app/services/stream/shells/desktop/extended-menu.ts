@@ -104,7 +104,7 @@ export default class ExtendedMenu {
         return;
       }
       desktop.extended.captured = -1;
-      // Remove the second display only now, because it must stay until another display is captured.
+      // Capture the user's own display before the second one is switched off.
       if (stream.streamer?.streamType === StreamTypes.WEBRTC) await stream.resetWebRTCSource();
       else this.showDisplay(-1);
       await module.setExtend(false);

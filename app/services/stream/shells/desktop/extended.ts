@@ -10,7 +10,8 @@ const SHORT_SIDE = 1080;
 const LONG_SIDE = 1920;
 const TOOLBAR = 'home.rooms.room.stream-toolbar';
 /**
- * When the toolbar closes, its window needs this time to grow back. The second display must not disappear before that.
+ * If the toolbar is open when a share ends on a Mac, the second display is removed only this long after the toolbar has
+ * closed. Meanwhile, the client's window grows to its normal size again.
  */
 const GROWING_MS = 1000;
 
@@ -20,8 +21,8 @@ export default class ExtendedDesktop {
   captured = -1;
   #module: Module<'extend'> | null = null;
   /**
-   * Is set while the second display of an earlier share is about to be removed, after the toolbar has closed. Call it
-   * to keep this display.
+   * Cancels the removal of the second display that an earlier share has left. Is set only until this display is
+   * removed.
    */
   #keep?: () => void;
 
@@ -31,7 +32,10 @@ export default class ExtendedDesktop {
     return (await this.#module?.getExtend().catch(() => false)) ?? false;
   }
 
-  /** Whether the client's window lies on the display that the room sees. */
+  /**
+   * Whether the client's window lies on a display that only the room sees. In a share over AirPlay, every display but
+   * the primary one counts as such.
+   */
   async coversWindow() {
     const { platform, streamer } = this.desktop.stream;
     if (!['mac', 'windows'].includes(platform.platform)) return false;
@@ -44,8 +48,8 @@ export default class ExtendedDesktop {
   }
 
   /**
-   * Adds a second display, if one is wanted. Resolves with false when there is none, and the room sees the user's own
-   * display. `changed` is called whenever a display is added or removed.
+   * Adds a second display, if one is wanted and possible. Resolves with true if it was added. Until the share ends,
+   * `changed` is then called whenever a display is added or removed.
    */
   async startOnWindows(share: Share, changed?: () => void) {
     try {
@@ -73,8 +77,8 @@ export default class ExtendedDesktop {
   }
 
   /**
-   * Adds a second display, if one is wanted, and a menu where the user chooses what the room sees. `show` is called
-   * with the chosen display.
+   * Adds a second display, if one is wanted and possible. In a menu, the user then chooses what the room sees. `show`
+   * changes the capture to another display.
    */
   async startOnMac(share: Share, show: (displayId: number) => void) {
     const isLeft = this.#keep !== undefined;

@@ -17,7 +17,7 @@ const REPEAT_MS = 1000 / 30;
 /** On Windows, the mouse's position is a part of the whole screen: it goes from 0 to this number. */
 const WHOLE = 65_535;
 
-/** Is used while the screen's size isn't known. It leaves positions as they are. */
+/** Is used instead of the screen's size while that isn't known. Positions that are multiplied by it stay the same. */
 const UNKNOWN: Geometry = { height: 1, scale: 1, width: 1, x: 0, y: 0 };
 
 const ROOM = 'home.rooms.room';
@@ -59,7 +59,7 @@ export function withoutBars(x: number, y: number, screen: number, display: numbe
   return { x: stretch(x, display / screen), y };
 }
 
-/** The pens or the fingers that touch the display, by their slot. */
+/** Injects the pens, or the fingers, that touch the room's display, and repeats this until they are lifted. */
 class HeldContacts {
   #held = new Map<number, Held>();
   #timer?: number;
@@ -163,7 +163,7 @@ export default class Injection {
     if (!display) return null;
     const { height, left, scale, top, width } = display;
     if (!(await extended.isOn())) return { height, scale, width, x: left, y: top };
-    // The second display begins where the user's own ends, in real pixels.
+    // The second display lies to the right of the user's own. This `x` counts real pixels, not scaled ones.
     const own = find(await stream.platform.getAppDisplayId()) ?? display;
     return { height, scale, width, x: own.width * own.scale, y: 0 };
   }
@@ -220,7 +220,7 @@ export default class Injection {
     const shape = this.screenSize ? width / height : targetAspectRatio;
     const { x, y } = withoutBars(shownX, shownY, shape, targetAspectRatio);
     if (isWindows && kind === 'mouse') return { x: x * WHOLE, y: y * WHOLE };
-    // On Windows, pages measure displays in scaled pixels, and the streamer measures them in real pixels.
+    // On Windows, the list of displays counts scaled pixels, and the streamer counts real ones.
     const factor = streamer && this.isRtcOnWindows(streamer) ? scale : isWindows && kind === 'touch' ? 1 / scale : 1;
     return { x: x * width * factor + left, y: y * height * factor + top };
   }

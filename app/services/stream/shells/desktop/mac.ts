@@ -7,7 +7,7 @@ import type Desktop from './desktop.ts';
 import { loadStreamer, type System } from './system.ts';
 
 const LOOK_EVERY_MS = 50;
-/** The streamer can't handle this many displays: a virtual display beside two real ones. */
+/** If one of the computer's displays is virtual, so many displays aren't supported. */
 const TOO_MANY = 3;
 
 /** Waits until there are `wanted` displays, but looks only `looks` times. Resolves with the number of displays. */
@@ -30,10 +30,7 @@ async function streamingDisplay(desktop: Desktop, app: number) {
   return app;
 }
 
-/**
- * Ends the share when the user connects a further display while the share uses a virtual one, because the streamer
- * can't handle so many.
- */
+/** Ends the share when the computer gets a third display while one is virtual, because that isn't supported. */
 function guardDisplays(desktop: Desktop, share: Share) {
   const { displays, extended, stream, wish } = desktop;
   const { logger, platform, router, socket } = stream;
@@ -72,7 +69,7 @@ export const mac: System = {
       if (event !== 'log') return;
       logLine(logger, data);
       const [, category, text] = data.map(String);
-      // The streamer has ended by itself. The box notices that, and stops the display.
+      // The streamer has failed, or its picture has ended. Stop the other parts of the share, too.
       if (category === 'streamer' && /^(?:error|eos)/.test(text ?? '')) share.stop();
     });
     show = (displayId) => wish(streamer.setExtend(displayId));

@@ -2,8 +2,8 @@ import type Share from '../../share.ts';
 import type Desktop from './desktop.ts';
 
 /**
- * Silences the computer's loudspeakers while its sound comes from the room's display. A share can end before the audio
- * module has answered. Each method checks this, because the computer would stay silent otherwise.
+ * Silences the computer's loudspeakers during a share, if the settings ask for that. A share can end before the audio
+ * module has answered, so each method checks whether it still runs.
  */
 export default class Sound {
   constructor(private desktop: Desktop) {}

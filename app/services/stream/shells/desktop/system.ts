@@ -5,9 +5,9 @@ import type Desktop from './desktop.ts';
 
 /** The functions that share from one operating system. */
 export interface System {
-  /** Starts the system's own streamer. Resolves with false when none runs, and rejects when it fails. */
+  /** Starts a share without WebRTC. Resolves with false if it has started none. */
   start: (desktop: Desktop, share: Share) => Promise<boolean>;
-  /** Makes the computer ready for a share that the page captures. */
+  /** Makes the computer ready for a share over WebRTC. */
   prepare: (desktop: Desktop, share: Share, picture: 'camera' | 'screen' | 'window') => Promise<void>;
 }
 

@@ -49,8 +49,8 @@ function follow(
 }
 
 /**
- * Finds the display to capture. With an extended desktop, this is the display on which the client's window doesn't lie.
- * It may take a while to appear.
+ * Finds the display that is captured. If there is a second display, this is the one on which the client's window didn't
+ * lie when the share started. It may take a while to appear.
  */
 async function streamingDisplay({ displays, extended }: Desktop, share: Share, app: number): Promise<number> {
   if (!(await extended.isOn())) return app;
