@@ -4,7 +4,7 @@ import { SESSION, type SessionData } from '../services/session/data.ts';
 import DuruStorage from './duru-storage.ts';
 import StoredLists from './stored-lists.ts';
 
-/** Stores the data of the session. In memory, the organisation's lists are part of this record. */
+/** Stores the session's data on the device. `StoredLists` stores a part of them: the organisation's lists. */
 export default class ApplicationStore extends DuruStorage {
   key = config.sessionKey;
   values = SESSION;
@@ -20,7 +20,7 @@ export default class ApplicationStore extends DuruStorage {
     await super.clear();
   }
 
-  /** Is true when the page was closed right after "Log Out". Then other data of the user must still be deleted. */
+  /** Is true if the page was closed before a sign-out had ended. Then other data of the user must still be deleted. */
   wasLeft = false;
 
   override async restore() {

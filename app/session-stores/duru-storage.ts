@@ -13,7 +13,7 @@ import { isPlainRecord } from '../lib/util/isPlainRecord.ts';
 import { tryParseJson } from '../lib/util/tryParseJson.ts';
 import type TabLockService from '../services/tab-lock/index.ts';
 
-/** Stores a record on the device as one text. The secrets of the record are stored apart from it. */
+/** Stores a record on the device as one text. Its secrets go to a protected store, if the device has one. */
 export default abstract class DuruStorage extends BaseStore {
   @service declare tabLock: TabLockService;
 
@@ -61,7 +61,7 @@ export default abstract class DuruStorage extends BaseStore {
     for (const [path, text] of this.#protected) if (text === undefined) this.#protected.delete(path);
   }
 
-  /** Rejects only when the stored text contains no record. */
+  /** Rejects only when the stored text isn't a valid record. */
   override async restore(): Promise<Entries> {
     const mayWrite = await this.tabLock.acquire({ wait: false });
     await this.lastWrite;
@@ -133,8 +133,8 @@ export default abstract class DuruStorage extends BaseStore {
     const texts = await Promise.all(paths.map((path) => this.#reveal(path)));
     const record = paths.reduce((open, path, index) => {
       const text = texts[index];
-      // The record itself also contains secrets, which were written while the protected store didn't work. Join them
-      // with those from the protected store.
+      // The record itself can contain newer secrets, from a time when the protected store didn't work. Join them with
+      // those from the protected store.
       return text === undefined ? open : withValue(open, path, join(tryParseJson(text), valueAt(stored, path)));
     }, stored);
     if (this.secrets && paths.some((path) => valueAt(stored, path) !== undefined)) void this.persist(record);

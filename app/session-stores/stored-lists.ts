@@ -25,7 +25,7 @@ export default class StoredLists {
   /** The result of the last call of `write`: a promise of true, or of false if the device could not store the lists. */
   lastWrite = Promise.resolve(true);
 
-  /** The lists as they are on the device. */
+  /** The lists that were last read, or last passed to `write`. */
   #stored: CachedLists = {};
 
   constructor(

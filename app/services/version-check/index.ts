@@ -23,10 +23,7 @@ const ICONS = new Map([
   ['unsupported', 'warning-circle'],
 ]);
 
-/**
- * Asks the backend whether this version may still be used. Web pages don't ask, because they are always the newest
- * version.
- */
+/** Asks the backend whether this version of an application is outdated. In a plain browser, the client doesn't ask. */
 export default class VersionCheckService extends DuruService {
   @service declare cloud: CloudService;
   @service declare intl: IntlService;

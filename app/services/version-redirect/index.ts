@@ -24,7 +24,7 @@ export const CLIENT_VERSION_STORAGE_KEY = 'duru:client_version';
 const ROOM_LIST = 'home.rooms.index';
 /** The pause in ms between two checks whether another version may replace this page. */
 const PAUSE_MS = 2000;
-/** The page may be replaced only when the user hasn't pressed anything for this time. */
+/** A user who has pressed nothing for this time counts as idle. */
 const CALM_MS = 4000;
 /**
  * While the server doesn't answer, or while a new build is being copied to it, the pauses between the checks grow up to
@@ -32,10 +32,10 @@ const CALM_MS = 4000;
  */
 const LONGEST_PAUSE_MS = 60_000;
 
-/** Tells whether the stored version can be the name of a folder. No other text may lead the page to another address. */
+/** Accepts only what can be the name of a folder, so that the stored text can't lead the page to another site. */
 export const isUsablePin = (version: string) => /^[\w.+-]+$/.test(version) && /[a-z\d]/i.test(version);
 
-/** Returns the address that opens the version, or null when the page needn't change. */
+/** Returns the address that opens this version. Returns null if the version is missing or unusable, or open already. */
 export function versionAddress(version: string | null, { hash, pathname, search }: Location | URL) {
   if (!version || !isUsablePin(version) || version === config.appVersion) return null;
   const folder = `/${version}/`;
@@ -58,7 +58,7 @@ export default class VersionRedirectService extends DuruService {
 
   /** True while a file of this build is gone and the newer build isn't found yet. */
   #isSearching = false;
-  /** The folder of the newer build, which opens as soon as nothing runs. */
+  /** The folder of the newer build. Is null until one is found. */
   #newerBuild: string | null = null;
   #search?: Promise<void>;
   #isWaiting = false;
@@ -68,7 +68,7 @@ export default class VersionRedirectService extends DuruService {
   #goal: RouteInfo | null = null;
   #lastPress = 0;
 
-  /** Called at the start, after the page's boot script has checked the chosen version. */
+  /** Begins to watch for reasons to replace the page. Is called once, while the client starts. */
   listen() {
     if (!this.mayChange) return;
     onFileGone(this.replaceBuild);
@@ -121,8 +121,8 @@ export default class VersionRedirectService extends DuruService {
   }
 
   /**
-   * Opens the chosen version after a sign-in, when nothing can be running yet. If the user enters a room before the
-   * server has answered, the page stays for now.
+   * Opens the chosen version right after a sign-in. If the user has entered a room before the server answers, the page
+   * stays for now.
    */
   async redirectIfNeeded() {
     await this.goToChosen(() => this.socket.room === null && !this.busy.with('alert', 'announcement', 'drawing'));
@@ -136,8 +136,8 @@ export default class VersionRedirectService extends DuruService {
   }
 
   /**
-   * Opens the chosen version if the server has it, and forgets the choice if the server doesn't. Returns false when the
-   * server doesn't answer.
+   * Opens the chosen version if the server has it and `mayGo` allows it. Forgets the choice if the server doesn't have
+   * it. Returns false when the server doesn't answer.
    */
   private async goToChosen(mayGo: () => boolean) {
     const pin = this.desiredVersion;
@@ -200,7 +200,7 @@ export default class VersionRedirectService extends DuruService {
     });
   };
 
-  // The end of the lesson
+  // Waiting until idle
 
   /**
    * Tells whether the page may be replaced: the list of rooms shows, nothing runs, and nobody has pressed anything for
@@ -225,7 +225,7 @@ export default class VersionRedirectService extends DuruService {
     this.#isWaiting = false;
   }
 
-  /** Returns false when the server can't say yet which page to open. */
+  /** Checks once whether another version can open, and opens it. Returns false if the server gave no clear answer. */
   private async follow() {
     if (this.#isSearching) {
       await this.replaceBuild();

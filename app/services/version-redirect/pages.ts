@@ -4,8 +4,8 @@ import type RouterService from '@ember/routing/router-service';
 declare global {
   interface Window {
     /**
-     * Returns the files of the client in a folder, or null when the folder has no client. The page's boot script
-     * defines this function, because it needs it before the client is loaded.
+     * Returns the files that the client in this folder of the server needs at its start, or null when no complete
+     * client is there. The page's boot script defines this function.
      */
     findClient(folder: string, signal?: AbortSignal): Promise<string[] | null>;
   }
@@ -13,10 +13,7 @@ declare global {
 
 const TIMEOUT_MS = 10_000;
 
-/**
- * Returns the client's files in this folder of the server, null if no client is there, or undefined when the server
- * doesn't answer.
- */
+/** Calls `findClient`. Returns undefined when the server doesn't answer. */
 async function find(folder: string) {
   try {
     return await window.findClient(folder, AbortSignal.timeout(TIMEOUT_MS));
@@ -33,13 +30,12 @@ export async function isThere(version: string) {
 
 /**
  * Returns the folder of the build that has replaced this one on the server. Returns null when this one is still the
- * newest, and undefined when this isn't clear yet: a new build may just be on its way to the server.
+ * newest, and undefined when that isn't clear, for example while a new build is being copied to the server.
  */
 export async function findNewerBuild() {
   const elements = document.querySelectorAll<HTMLScriptElement | HTMLLinkElement>('script[src], link[href]');
   const known = new Set([...elements].map((element) => ('src' in element ? element.src : element.href)));
-  // Look into this page's own folder first, and then into that of the main version: a version's folder may have been
-  // removed, but the main version is always there.
+  // Look into this page's own folder first. If the client there was removed, look for the main version.
   for (const folder of new Set([document.baseURI, `${location.origin}/`])) {
     const files = await find(folder);
     if (files) return files.every((file) => known.has(file)) ? null : folder;
@@ -63,7 +59,7 @@ function addressOf(router: RouterService, screen: RouteInfo): string {
 }
 
 /**
- * Returns the address of the user's screen, or of the screen that they wanted to open, in the build in that folder.
+ * Returns the address at which the build in this folder opens `goal`, or the present screen if there is no goal.
  * Returns undefined when the server doesn't answer.
  */
 export async function addressIn(folder: string, router: RouterService, goal: RouteInfo | null) {
@@ -71,7 +67,7 @@ export async function addressIn(folder: string, router: RouterService, goal: Rou
   const target = folder + address.slice(new URL(document.baseURI).pathname.length);
   try {
     const { ok } = await fetch(target, { signal: AbortSignal.timeout(TIMEOUT_MS) });
-    // Some servers know only the address of the folder, not those of its screens.
+    // Some servers send the page only for the folder's own address, and not for the addresses of screens.
     return ok ? target : folder;
   } catch {
     return undefined;
