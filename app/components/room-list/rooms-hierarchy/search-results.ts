@@ -5,9 +5,9 @@ import type Room from '../../../models/room.ts';
 import type CacheService from '../../../services/cache/index.ts';
 
 const CHUNK = 20;
-/** The first search shows only this many results at first, so that they appear sooner. */
+/** If no results of an earlier search are left, a search first shows only this many, so that they appear sooner. */
 const FIRST = 8;
-/** The other results follow after this time, so that the browser can draw the first ones before. */
+/** The next results follow after this time, so that the browser can draw the first ones before. */
 const REST_AFTER_MS = 30;
 
 /**

@@ -21,7 +21,7 @@ export interface RoomsSignature {
 const FIRST_NEARBY = 1000;
 const NEARBY_EVERY = 3000;
 
-/** The user's search, and the filter for locations. */
+/** Holds the text of the user's search, and the user's choice in the filter for locations. */
 export class Filter {
   @tracked query = '';
   @tracked location: LocationFilterValue = 'current';

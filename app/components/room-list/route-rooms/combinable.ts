@@ -1,8 +1,8 @@
 import type Room from '../../../models/room.ts';
 
 /**
- * What the user has selected in the list of rooms: nothing, one room, or a range. A range lies between the room that
- * was clicked first (`anchor`) and the one that was clicked last (`endpoint`), and includes both.
+ * What the user has selected in the list of rooms: nothing, one room, or a range. A range reaches from the room that
+ * was selected before (`anchor`) to the one that the user then clicked with Shift (`endpoint`), and includes both.
  */
 export type Selection =
   | { type: 'none' }

@@ -82,8 +82,8 @@ export default class Combining {
   }
 
   /**
-   * Handles a click with Shift: selects the range from the first selected room to the clicked one. Returns false if no
-   * room was selected, or if the two rooms are in different groups.
+   * Handles a click with Shift: selects the range from the selected room to the clicked one. If a range was selected,
+   * it keeps its beginning. Returns false if nothing was selected, or if the two rooms are in different groups.
    */
   selectRange(collection: Room[], endpoint: Room) {
     const { selection } = this;

@@ -26,7 +26,7 @@ interface Button {
 interface Link {
   label: string;
   disabled: boolean;
-  /** Says whether the feature is open. Without a value, it is open while its screen is the current one. */
+  /** Is true while the feature is open. Without a value, it counts as open while its screen is the current one. */
   active?: boolean;
   badge?: boolean;
   /** Puts the link after all others. */
@@ -37,7 +37,7 @@ export interface Feature {
   name: string;
   icon: string;
   colour: string;
-  /** Says whether this user may use the feature in this room at all. */
+  /** Is true if this user may use the feature in this room at all. */
   shown: boolean;
   /** The screen that the feature opens: the last part of the route's name, then the route's parameters. */
   screen?: [name: string, ...segments: string[]];
@@ -68,8 +68,8 @@ export function featuresOf({
 
   const asksClass = isPresenter && currentUser.enableFeedback && socket.hasInstantPollFeature;
   const pollRuns = socket.instantPoll !== null;
-  // The client knows the questions of a poll only if this user has started it (`ownInstantPoll`). It takes any other
-  // poll for an assessment.
+  // The first question tells whether a running poll is about wellbeing or an assessment. The client knows the questions
+  // only if this user has started the poll (`ownInstantPoll`), and otherwise assumes an assessment.
   const isWellbeing = pollRuns && socket.ownInstantPoll?.questions?.[0]?.type === 'emoji';
   const isAssessment = pollRuns && !isWellbeing;
 

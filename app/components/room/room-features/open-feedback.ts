@@ -17,7 +17,7 @@ export default abstract class OpenFeedback implements RoomAction {
   start = () => {
     const { currentUser, platform, router, socket } = this.place;
     const mayPause = socket.isSharingScreen && currentUser.enableStreamFreeze;
-    // `goToStudentFeedback` also opens the page, and pauses the share only while the user is on it.
+    // `goToStudentFeedback` opens the screen, and pauses the share until the user leaves this screen.
     if (mayPause && this.screen && socket.instantPoll === null) return platform.goToStudentFeedback(this.kind, true);
     if (mayPause && !this.screen) this.pauseAtOnce();
     return void router.transitionTo(`home.rooms.room.student-${this.kind}`);
