@@ -42,7 +42,10 @@ export default class ApplicationAdapter extends RESTAdapter {
 
   /** For each address, the time at which the client asked for the newest answer that it has. */
   #newest = new Map<string, number>();
-  /** The errors of those requests that the backend has refused because the user's email address isn't confirmed. */
+  /**
+   * The errors of those requests that the backend has refused because the user's email address isn't confirmed. The
+   * client then signs the user out.
+   */
   #unconfirmed = new WeakSet();
 
   // @ts-expect-error the same

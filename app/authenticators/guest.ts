@@ -22,7 +22,10 @@ export default class GuestAuthenticator extends BaseAuthenticator {
     return { guest: { ...guest, name } };
   }
 
-  /** Never rejects. If the backend doesn't confirm the guest, this returns the stored data. */
+  /**
+   * Never rejects. If the backend doesn't confirm the guest, this returns the stored data. They are marked as
+   * `offline`, unless the backend has answered with an error that may pass, such as an overload.
+   */
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {
       const { code = '', authentication_token = '', name } = stored.guest ?? {};
