@@ -14,7 +14,7 @@ export function formatDuration(seconds: number, form: Form) {
 
 const CLOCK = new Intl.DateTimeFormat('en-US', { hour: 'numeric', minute: '2-digit', hourCycle: 'h12' });
 
-/** Writes the seconds since midnight as a time of day, such as `9:05 AM`. */
+/** Writes the seconds since midnight as an English time of day, such as `9:05 AM`. */
 export function formatStart(date: string, seconds: number) {
   const midnight = new Date(`${date.slice(0, 10)}T00:00`);
   if (isNaN(midnight.getTime())) return '';

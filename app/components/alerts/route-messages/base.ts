@@ -56,7 +56,7 @@ export default class RouteMessages extends DuruComponent {
     this.#wanted = message;
     const record = this.messages.find(message.id);
     try {
-      // This request tells the backend that the user has opened the message.
+      // Saving the record tells the backend that the user has opened the message.
       await record?.save();
     } catch (error) {
       this.logger.warn('failed to mark message as read', { error });

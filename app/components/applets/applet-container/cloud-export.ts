@@ -9,7 +9,10 @@ const LABELS: Record<Destination, string> = {
   'one-note': 'OneNote',
 };
 
-/** One picture that an applet's page exports to the user's cloud storage. Tells the page how the export has ended. */
+/**
+ * A request of an applet's page to save a picture in the user's cloud storage. Tells the page whether `CloudUploader`
+ * has saved it.
+ */
 export default class CloudExport {
   constructor(
     private dataUrl: string,

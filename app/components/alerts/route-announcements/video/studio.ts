@@ -170,7 +170,7 @@ export default class Studio {
     this.#picture.showScreen(null);
   }
 
-  /** Returns the stream for the boxes. It has no frame before `beginDrawing`. */
+  /** Returns the video stream for the boxes. It has no frame before `beginDrawing`. */
   capturePicture() {
     this.#output = this.#picture.capture();
     return this.#output;
