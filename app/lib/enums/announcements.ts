@@ -15,7 +15,7 @@ export const DefaultLiveBroadcastConfig = { frame_rate: '30', quality: 'medium' 
 export const LiveBroadcastFrameRates = { 15: 15, 30: 30 } as const;
 export const VideoAnnouncementQualityBitrates = { low: 250_000, medium: 750_000, high: 2_000_000 } as const;
 
-/** The reasons why a box can't show a video announcement. */
+/** The reasons why a box refuses a video announcement. */
 export const VideoAnnouncementBusyTypes = {
   ANOTHER_ANNOUNCEMENT: 'busy_another_announcement',
   EMERGENCY: 'busy_emergency',

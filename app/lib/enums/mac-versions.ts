@@ -7,8 +7,8 @@ export const MacVersionByDarwinVersion = new Map(
 );
 
 /**
- * Returns the macOS version for a major version of Darwin. Since macOS 11, the major version is Darwin's minus 9. With
- * Darwin 25, macOS changed to the number of the year: 26.
+ * Returns the macOS version for a major version of Darwin. From macOS 11 to 15, it is Darwin's minus 9. From macOS 26
+ * on, it is Darwin's plus 1.
  */
 export function macVersionOf(darwinMajor: number) {
   const known = MacVersionByDarwinVersion.get(String(darwinMajor));

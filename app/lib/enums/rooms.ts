@@ -1,14 +1,14 @@
 import { enumerate, type ValueOf } from './values.ts';
 
-/** The types of displays. A display shows a share, a queue of content, or a widget. */
+/** What a display shows: a share, a video or other content, or a widget. */
 export const DisplayType = enumerate('stream', 'video', 'widget');
 export type DisplayType = ValueOf<typeof DisplayType>;
 
 export const WidgetTypes = enumerate('applet', 'clock', 'stopwatch', 'timer');
 
 /**
- * The kinds of items in a display's content queue. A `local` item is a file on the device of the client that has added
- * it. That client sends the file to the box.
+ * The kinds of content that a display can play. A `local` item is a file on the device of the client that has added it.
+ * That client sends the file to the box.
  */
 export const VideoTypes = enumerate('url', 'clickview', 'local', 'image');
 export type VideoType = ValueOf<typeof VideoTypes>;
@@ -16,7 +16,9 @@ export type VideoType = ValueOf<typeof VideoTypes>;
 export const VideoSubTypes = enumerate('google_drive');
 export type VideoSubType = ValueOf<typeof VideoSubTypes>;
 
-/** The kinds of input at a room's screen. The box sends the input to the computer that shares its own screen there. */
+/**
+ * The kinds of pointers with which somebody at the room's screen can control the computer that shares its screen there.
+ */
 export const InputTypes = enumerate('mouse', 'touch', 'pen');
 
 /** The reasons why a box refuses a request. */

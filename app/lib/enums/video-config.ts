@@ -27,7 +27,7 @@ export const VideoConfigLookup = {
   windows_extended_desktop: toggleValues,
 } as const;
 
-/** The settings of a share for which the organisation can set a maximum. */
+/** The settings of a share that the client keeps within the organisation's maximum. */
 export const LimitableMaxVideoConfigFields = [
   'automute',
   'browser_toolbar_after_sharing',

@@ -91,7 +91,7 @@ export default class Logger {
     this.logs.push({ data: data.map(withoutLongLists), level, message, timestamp: new Date().toISOString() });
     this.consoleAtLevel(level, message, ...data);
     this.numLogged += 1;
-    // Remove 2,000 records at a time, because removing the first record of a long list is slow.
+    // Remove many records at a time, because removing the first record of a long list is slow.
     if (this.logs.length > this.mostLogs * 1.1) this.logs.splice(0, this.logs.length - this.mostLogs);
     if (level === 'debug') this.#debugSincePrune += 1;
     if (this.#debugSincePrune > MOST_DEBUG && this.mostLogs < Infinity) {

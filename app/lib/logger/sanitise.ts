@@ -59,7 +59,7 @@ function sanitiseRecord(record: Entries, place: Place): Entries {
 const hasJsonForm = (instance: object): instance is { toJSON(): unknown } =>
   'toJSON' in instance && typeof instance.toJSON === 'function';
 
-/** Errors and other instances of classes are logged in their JSON form, or only with their class name. */
+/** Most instances of classes, such as errors, are logged in their JSON form, or otherwise with their own fields. */
 function sanitiseInstance(instance: object, place: Place): unknown {
   // Log only the class name of services and of the store's records, because each of them refers to many others.
   if (getOwner(instance)) return `[${instance.constructor.name}]`;

@@ -1,7 +1,7 @@
 const HEAD_END = '\r\n\r\n';
 const TYPE = 'Content-Type: application/octet-stream; charset=utf-8';
 
-/** The positions of the first and the last byte of the film that the box gets. */
+/** The part of a film that the box gets: the positions of its first and its last byte. */
 export interface FilmRange {
   start: number;
   end: number;
@@ -16,8 +16,8 @@ export interface FilmAnswer {
 }
 
 /**
- * Returns which bytes of the film a request asks for, or null when they lie outside of the film. A box writes 0 for the
- * last byte when it wants everything up to the film's end.
+ * Returns the part of the film that the box gets, or null when its request asks for an impossible part. In a request, 0
+ * as the last byte stands for the film's end.
  */
 function rangeOf(request: string, size: number): FilmRange | null {
   const [, first, last] = /^range: *bytes=(\d+)-(\d*) *$/im.exec(request) ?? [];
@@ -66,7 +66,7 @@ export class FilmRequests {
   /** The most letters in a request. The client closes a connection on which more arrive. */
   static longest = 65_536;
 
-  /** Returns false when the text is too long for a request. */
+  /** Returns false when the text so far is too long for a request. */
   add(text: string) {
     this.#text += text;
     return this.#text.length <= FilmRequests.longest;

@@ -3,7 +3,7 @@ interface Size {
   height: number;
 }
 
-/** Returns the largest size that fits into the target, in whole pixels. Small pictures grow. */
+/** Returns the largest size with the picture's proportions that fits into the target, in whole pixels. */
 export function resizeToTarget(width: number, height: number, targetWidth: number, targetHeight: number): Size {
   return width / height > targetWidth / targetHeight
     ? { width: targetWidth, height: Math.round((height * targetWidth) / width) }

@@ -22,8 +22,8 @@ export function expectAnswer() {
 }
 
 /**
- * Resolves when a control is no longer busy with its work: when the work has ended, or when the room hasn't answered
- * one of its requests in time. In the second case, the result is false and the user may try again. The work itself goes
+ * Resolves with true when a control's work has ended. Resolves with false when a request to the room that was sent
+ * meanwhile, even for another control, stays unanswered for too long. The user may then try again, but the work goes
  * on, and a late answer still counts.
  */
 export function untilDone(work: PromiseLike<unknown>): Promise<boolean> {

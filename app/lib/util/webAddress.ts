@@ -1,7 +1,7 @@
 import { tryParseUrl } from './tryParseUrl.ts';
 
 /**
- * Returns the address if it belongs to a web page, and null for all others. Addresses from outside could also open
+ * Returns the address if it begins with `https:` or `http:`, and otherwise null. Addresses from outside could also open
  * scripts or files.
  */
 export function webAddress(text: string | null | undefined) {

@@ -130,7 +130,10 @@ export const jsonP: Validator<unknown> = (input) => {
 
 const snakeCase = (name: string) => name.replace(/(?!^)[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
 
-/** Reads the field `room_group_id` into `roomGroupId`. The error names all fields that are wrong. */
+/**
+ * Accepts an object with fields such as `room_group_id`, and returns them as `roomGroupId`. The error names all fields
+ * that are wrong.
+ */
 export function snakeCaseObjectP<Fields extends Shape>(shape: Fields): Validator<FromShape<Fields>> {
   return (input) => {
     const record = isObject(input) ? input : {};

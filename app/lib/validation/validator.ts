@@ -8,7 +8,7 @@ export type Result<Value> = { success: true; value: Value } | { success: false; 
  */
 export type Validator<Value> = (input: unknown, key?: string) => Result<Value>;
 
-/** The type of the values that a validator accepts: `type Room = Validated<typeof roomP>`. */
+/** The type of the values that a validator returns: `type Room = Validated<typeof roomP>`. */
 export type Validated<Of extends Validator<unknown>> = Of extends Validator<infer Value> ? Value : never;
 
 export const accept = <Value>(value: Value): Result<Value> => ({ success: true, value });

@@ -9,7 +9,7 @@ import Shape, { type ShapeLook } from './shapes.ts';
 import Stroke from './stroke.ts';
 import Surface, { type Backdrop } from './surface.ts';
 
-/** The look of the next thing that the user draws. Sizes refer to the reference sheet. */
+/** The sizes of what the user draws next, in pixels of the reference sheet, and the colours of shapes. */
 export interface Look {
   brushWidth: number;
   shape: ShapeLook;
