@@ -89,11 +89,11 @@ export const ROWS: Row[] = [
 interface Step {
   isAllowed: (tab: RoomSettingsTab) => boolean;
   apply: (tab: RoomSettingsTab) => Promise<unknown>;
-  /** Undoes the user's change, so that the box returns to its own value of this setting. */
+  /** Returns the setting to the box's default. */
   reset?: (tab: RoomSettingsTab) => Promise<unknown>;
 }
 
-/** The client applies or resets the box's settings one after the other, in this order. */
+/** The client applies or resets these settings one after the other. */
 export const STEPS: Step[] = [
   {
     isAllowed: ({ currentUser }) => currentUser.enableAccessMode,

@@ -10,7 +10,7 @@ export interface Switch {
   hint?: string;
   /** The value `undefined` removes the setting, so that the client decides by itself. */
   options: { label: string; value: Value }[];
-  /** Tells whether the switch has an effect on this platform. Without this function, the switch always shows. */
+  /** Without this function, the switch shows on every platform. */
   isShown?: (platform: PlatformService) => boolean;
   /** Runs after the choice has been stored. */
   followUp?: (platform: PlatformService, value: Value) => unknown;

@@ -1,2 +1,2 @@
-/** Exactly this many clicks open the hidden panel. */
+/** A burst of exactly this many clicks opens the hidden panel. */
 export const SECRET_CLICKS = 7;
