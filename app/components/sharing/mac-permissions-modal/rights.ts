@@ -10,13 +10,13 @@ export interface RightRow {
   icon: string;
   heading: TextKey;
   message: TextKey;
-  /** The text of the button that opens the system's settings. */
+  /** The text of the button for granting the right. */
   ask: TextKey;
   status: (t: Texts, isGranted: boolean) => string;
   isGranted: (permission: PermissionService) => boolean;
   /**
-   * The button that shows once the user has been sent to the system's settings. Most rights take effect only after a
-   * restart of the application. In that case the button restarts it.
+   * The button that replaces the one for granting the right after its press. Most rights take effect only after a
+   * restart of the application. In that case the new button restarts it.
    */
   afterwards: { button: TextKey; label: TextKey; restarts: boolean };
 }

@@ -59,7 +59,7 @@ export default class Reception {
     });
   }
 
-  /** Asks the box for the picture. The box's answer tells why there may be no `track` yet. */
+  /** Asks the box for the picture. There is no `track` if nothing is shared or no more devices can watch. */
   async start(): Promise<Start> {
     if (!this.#device || !this.#transport) {
       this.logger.warn('there is no connection for the classroom stream');

@@ -1,6 +1,4 @@
-/**
- * An ICE candidate: an address at which the sender can be reached. An empty `candidate` says that there are no more.
- */
+/** An ICE candidate: an address at which the box can be reached. An empty `candidate` says that there are no more. */
 export interface IceMessage {
   candidate?: string | null;
   sdpMLineIndex?: number | null;

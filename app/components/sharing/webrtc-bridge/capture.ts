@@ -7,9 +7,7 @@ const AUDIO = { channelCount: 2, echoCancellation: false, noiseSuppression: fals
 /** The errors with which browsers refuse to open their picker because the last click is too long ago. */
 const NEEDS_CLICK = ['InvalidAccessError', 'InvalidStateError'];
 
-/**
- * Captures the screen or a window. The user selects it in the browser's picker, or has chosen it in the client before.
- */
+/** Captures what the user shares: a screen, a window or a tab. */
 export async function captureScreen({
   logger,
   platform,

@@ -55,10 +55,7 @@ export class Films {
     }
   }
 
-  /**
-   * Skips a film that can't be played: the display shows the next item of its queue, or becomes free after the last
-   * item.
-   */
+  /** Skips a film that can't be played: the display shows the next item of its queue, or ends if there is none. */
   async #leaveOut(displayId: string, error: unknown) {
     const { logger, notifications, socket, t } = this.bridge;
     logger.error('failed to create stream', { error });
