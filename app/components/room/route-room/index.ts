@@ -239,7 +239,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       }
       if (source === 'camera' && !(await checkCamera(this))) return;
       // The browser's question about the camera may have been open for minutes. Stop if the user has left the room or
-      // now shares something else.
+      // has chosen another source.
       if (this.isDestroying || source !== this.selectedSource) return;
       const hasStarted = this.stream.chooseSource(this.selectedWindow);
       await this.requestShare(source, screens).finally(hasStarted);
