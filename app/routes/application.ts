@@ -33,7 +33,7 @@ import type VersionRedirectService from '../services/version-redirect/index.ts';
 /** The start waits no longer than this for a slow backend. */
 const TIMEOUT_MS = 1000;
 
-/** Starts the client, in a fixed order, before any screen is shown. */
+/** Starts the client before any screen is shown, and reacts when somebody signs in or out. */
 export default class Application extends Route {
   @service declare analytics: AnalyticsService;
   @service declare announcements: AnnouncementsService;
@@ -70,7 +70,10 @@ export default class Application extends Route {
     this.router.on('routeDidChange', this.logRouteChange);
   }
 
-  /** The router calls this for each move during the start, and at each refresh. The client starts only once. */
+  /**
+   * The router calls this for each move during the start, and at each refresh. Only a start that has failed is
+   * repeated.
+   */
   async beforeModel() {
     this.#start ??= this.start();
     try {
@@ -91,7 +94,6 @@ export default class Application extends Route {
     };
     this.deviceAlerts.listen();
     const restored = Promise.all([this.session.setup(), this.storage.restore()]);
-    // Create the platform service now: it loads the texts of the device's language while the settings are read.
     const { platform } = this;
     await restored;
     // An alert that showed before this start of the client shows again at once. Ask the backend whether the emergency
@@ -197,7 +199,7 @@ export default class Application extends Route {
     this.notifications.showWarning(words, [], { persistAfterTransition: true });
   }
 
-  /** Deletes data of the user who has signed out. Both steps run, even if one of them fails. */
+  /** Deletes data of the user whose session has ended. Both steps run, even if one of them fails. */
   forgetPerson = async () => {
     await Promise.allSettled([this.currentUser.clearSession(), this.storage.forgetPerson()]);
   };

@@ -32,9 +32,7 @@ export class Model {
     private retries: Retries,
   ) {}
 
-  /**
-   * Tells whether the list holds the organisations that the backend has found by itself, not the answer to a search.
-   */
+  /** True while there is no search text. The backend then finds organisations by itself. */
   get detected() {
     return this.searchQuery === '';
   }

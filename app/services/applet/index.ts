@@ -58,7 +58,7 @@ export default class AppletService extends DuruService {
    * the applet there.
    */
   @tracked appletCustomParams: object | null = null;
-  /** Is true when this client shows the running applet, or will show it as soon as it runs. */
+  /** Is true when the running applet's page is open in this client, or will be as soon as the applet runs. */
   @tracked userActivatedApplet = false;
   /**
    * The built-in applet that the user wants instead of the running one. Is set while the user is asked to confirm the
@@ -66,7 +66,7 @@ export default class AppletService extends DuruService {
    */
   @tracked swapAppletTarget: 'live-captions' | 'whiteboard' | null = null;
 
-  // The running applet's page sets these three values.
+  // The running applet's page sets these three values. When the page closes, the client resets them.
 
   @tracked captions: string[] = [];
   @tracked clientViewMode: ViewMode = 'normal';
@@ -298,7 +298,7 @@ export default class AppletService extends DuruService {
     if (applet) await this.open(applet);
   };
 
-  // The running applet's page
+  // Messages to the applet's page
 
   registerAppletMessageSender(send: Send, sendAndExpect: SendAndExpect) {
     this.sendToApplet = send;

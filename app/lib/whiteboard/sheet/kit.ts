@@ -22,7 +22,7 @@ Object.assign(InteractiveFabricObject.ownDefaults, {
   transparentCorners: false,
 });
 
-/** Tells whether a thing is a text without letters. Such texts aren't saved with the board. */
+/** Tells whether a thing is a text without a single character. Such texts aren't saved with the board. */
 export const isEmptyText = (object: FabricObject) => object instanceof IText && object.text === '';
 
 /**

@@ -28,7 +28,9 @@ import type UsbService from '../../../services/usb/index.ts';
 
 const ROOM = 'home.rooms.room';
 const STEP = 500;
-/** A slow backend must not hold up a lesson: after this time, the client uses the room's stored record. */
+/**
+ * A slow backend must not hold up a lesson: after this time, the client goes on with what it already knows of the room.
+ */
 const TIMEOUT_MS = 1000;
 /** The whiteboard stays open when the link to the room is lost, because drawing works without the link. */
 const WHITEBOARD = `${ROOM}.whiteboard`;
@@ -115,7 +117,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     socket.disconnect();
     socket.roomCode = null;
     socket.videoFiles = {};
-    // Send this before `socket.room` is cleared: the event tells which room it was.
+    // Send this event before `socket.room` is cleared: it tells the backend which room the user has left.
     void this.cloud.sendEvent('leave_room');
     socket.room = null;
     socket.roomNeedsReload = false;
@@ -126,7 +128,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   }
 
   /**
-   * The widgets that end when this user leaves the room: all of the user's own widgets on the displays, except timers.
+   * This client's own widgets on the displays, except timers. They end when the user leaves the room, so the client
+   * asks the user first.
    */
   get myNonTimerWidgetDisplays() {
     return this.socket.widgetDisplays.filter(

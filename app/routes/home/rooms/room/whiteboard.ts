@@ -28,7 +28,8 @@ export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
   }
 
   /**
-   * If the user drew on a picture, returns to the room after a reload, because the picture was lost with the old page.
+   * If the user drew on a picture, returns to the room after a reload, because the picture may have been lost with the
+   * old page.
    */
   redirect({ url }: WhiteboardModel, { from }: Transition) {
     if (url !== 'whiteboard' && !from) this.router.transitionTo('home.rooms.room');
