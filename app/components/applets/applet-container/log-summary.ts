@@ -10,7 +10,7 @@ function summary(payload: unknown) {
   if (payload instanceof ArrayBuffer || ArrayBuffer.isView(payload)) {
     return `${payload.constructor.name} of ${payload.byteLength} bytes`;
   }
-  // Remove secrets before the text is cut, because they can't be recognised in a cut text.
+  // Remove secrets before the payload becomes a text, because they are recognised by the keys of records.
   const clean = sanitise(payload);
   if (typeof clean === 'string') {
     return clean.length > LONGEST ? `${clean.slice(0, LONGEST)}… (${clean.length} chars)` : clean;

@@ -3,7 +3,7 @@ import type { SomeHandlers } from './handler.ts';
 
 const needs = ['enable_student_control' as const];
 
-/** Handles an applet's requests about which users control the room's displays. */
+/** Handles an applet's requests about the devices in the room, such as to give a device control of the displays. */
 export default {
   'get-control-status': { needs, answer: 'get-control-status-response', run: controlStatus },
   'request-control': { needs, run: ({ socket }) => socket.requestControl() },

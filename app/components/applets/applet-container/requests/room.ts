@@ -1,6 +1,9 @@
 import type { SomeHandlers } from './handler.ts';
 
-/** Tells an applet about the room's access mode, and about the locks for students and for signage. */
+/**
+ * Tells an applet the room's access mode, whether students may ask for control of the displays, and whether the
+ * displays are reserved for signage.
+ */
 export default {
   'get-client-room-access-mode': {
     needs: ['enable_client_room_access_mode'],

@@ -24,7 +24,7 @@ async function startSharing({ socket }: AppletContainer, wish: RequestPayload<'s
   return true;
 }
 
-/** Handles an applet's requests to start, pause and stop what the room's displays show. */
+/** Handles an applet's requests about what the room's displays show. */
 export default {
   'get-display-state': { needs, answer: 'get-display-state-response', run: displayState },
   'start-screen-share': { needs, run: startSharing },

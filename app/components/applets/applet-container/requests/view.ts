@@ -1,7 +1,10 @@
 import { next } from '@ember/runloop';
 import type { SomeHandlers } from './handler.ts';
 
-/** Handles an applet's requests about what the user sees in this client, such as the request for full screen. */
+/**
+ * Handles an applet's requests about its place in this client, such as the request for full screen. Also ends the
+ * applet for the whole room when its page asks for this.
+ */
 export default {
   'get-client-applet-visibility': {
     needs: ['enable_client_view_mode'],
@@ -30,7 +33,7 @@ export default {
   'navigate-home': {
     run: (container) => {
       container.logger.info('navigating home from applet');
-      // Leave only after the page has got its answer.
+      // The applet's page first gets its answer, and then the messages about these changes.
       next(() => {
         if (container.isDestroying) return;
         container.view.apply('normal');

@@ -14,7 +14,7 @@ interface Signature {
   Args: {
     /**
      * The place that the user has chosen for the new boxes. If it is null, the page uses the place of earlier boxes
-     * that the backend doesn't know yet.
+     * that the backend doesn't know yet, or sends the user back to choose a place.
      */
     location: BoxSetupLocation | null;
     /** The name of the new boxes' room, as users see it. */
@@ -90,7 +90,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
     if (!args.location && this.boxReports.waiting.length > 0) void this.resume();
   }
 
-  // The user's choices
+  // Selection and dialogs
 
   get selectedDevices() {
     return this.devices.filter(({ selected }) => selected);
@@ -188,7 +188,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
   configure = async (isConfirmed: boolean) => {
     const { location = null, profile, roomName = '' } = this.args;
     const place = location ?? this.#resumed?.audit.location;
-    // Without a location, nobody could tell the backend where the boxes are. The user must choose one first.
+    // Without a place, the client can't tell the backend where the boxes are. The user must choose one first.
     if (!place) {
       this.goToLocate();
       return;
