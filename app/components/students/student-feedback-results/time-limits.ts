@@ -1,7 +1,4 @@
-/**
- * The time limits for answers, in seconds. Null means no limit. The screens for assessments and for polls offer the
- * same limits in different words.
- */
+/** The time limits for answers, in seconds. Null means no limit. */
 export const TIME_LIMITS = [
   {
     value: null,

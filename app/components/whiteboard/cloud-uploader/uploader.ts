@@ -42,7 +42,7 @@ export default abstract class Uploader extends DuruComponent<{ Args: UploaderArg
 
   abstract readonly texts: Texts;
   abstract readonly icon: string;
-  /** The name of the event that the client reports after a saved picture, for the statistics of usage. */
+  /** The name of the event that the client reports to the backend after it has saved a picture. */
   abstract readonly event: string;
   readonly labels: { authorise?: string; save?: string } = {};
 

@@ -104,7 +104,10 @@ export default class Boards {
     await this.load(wasBefore ? data.index - 1 : data.index);
   }
 
-  /** Empties the current board. Afterwards, earlier steps can't be undone on any board. */
+  /**
+   * Deletes the drawing on the current board, but keeps its background. Afterwards, earlier steps can't be undone on
+   * any board.
+   */
   async clear() {
     this.forgetSteps();
     await this.sheet.show([]);

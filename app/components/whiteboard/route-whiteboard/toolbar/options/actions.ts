@@ -1,6 +1,6 @@
 import type RouteWhiteboard from '../../index.gts';
 
-/** Runs when the user has chosen an option of the menu, for example to save the drawing. */
+/** What an option of the menu does when the user chooses it, for example save the drawing. */
 type Action = (screen: RouteWhiteboard) => unknown;
 
 export const saveLocal: Action = async ({ boardData, boards, notifications, platform, sheet, t }) => {
