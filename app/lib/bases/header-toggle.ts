@@ -4,8 +4,8 @@ import { schedule } from '@ember/runloop';
 import DuruComponent from './duru-component.ts';
 
 /**
- * The methods of the header service that hide or disable a part of the application's frame or the Escape key, each with
- * the method that ends this.
+ * The methods of the header service that hide or disable a part of the application's frame, each with the method that
+ * ends this.
  */
 const PAIRS = {
   hideHeader: 'unhideHeader',
@@ -15,8 +15,7 @@ const PAIRS = {
 } as const;
 
 /**
- * Creates a component without markup. While it is rendered, it hides or disables a part of the application's frame, or
- * disables the Escape key.
+ * Creates a component without markup. While it is rendered, it hides or disables a part of the application's frame.
  */
 export function headerToggle(take: keyof typeof PAIRS) {
   return class HeaderToggle extends DuruComponent {

@@ -34,7 +34,8 @@ export async function playlistItem(
   const client_id = clientOf(content, ownId);
   if (type === VideoTypes.URL) {
     return {
-      access_token: null, // the backend adds the token of the user who opens the playlist
+      // For a film from a cloud drive, the backend fills in the drive token of the user who opens the playlist.
+      access_token: null,
       client_id,
       file_hash: null,
       path: meta?.path ?? url,

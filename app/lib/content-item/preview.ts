@@ -31,7 +31,7 @@ async function drawFrame(video: HTMLVideoElement) {
 
 /**
  * Returns one of five random frames of the video: the one with the largest JPEG, because it shows the most. Returns
- * null when the file has no picture, or no known duration.
+ * null if it finds no useful frame.
  */
 export async function previewOf(file: OpaqueFile, platform: PlatformService, onDuration: (seconds: number) => void) {
   const address = await platform.getFileSrc(file);

@@ -71,9 +71,7 @@ const partsOf = ({ unread = [], ...newest }: Secret): Sealed[] => [...unread, ne
  */
 export class EncryptedStore implements SecretStore {
   #logger = Logger.createWithName('EncryptedStore');
-  /**
-   * For each secret, the stored parts that the client hasn't been able to read. `set` keeps them beside the new text.
-   */
+  /** For each secret, the stored parts that the client hasn't read. `set` keeps them beside the new text. */
   #unread = new Map<string, Sealed[]>();
   #keptKey?: Promise<{ key: CryptoKey; keyName: string }>;
   #fetchedKeys = new Map<string, Promise<CryptoKey | undefined>>();
