@@ -8,13 +8,13 @@ import type { HostApi } from './api.ts';
 const CONSOLE = 'http://192.168.123.1/';
 /**
  * How long a box may take to answer a ping: a box that restarts may accept the ping and never answer it. Other requests
- * have no limit, because the box may need long for them.
+ * may take longer.
  */
 const PING_TIMEOUT_MS = 15_000;
 
 const simulated = process.env.DURU_NEW_BOXES;
 
-/** Returns the address to which a request really goes. If new boxes are simulated, that is the simulation's address. */
+/** Returns the address to which a request really goes. Requests to simulated new boxes go to the simulation. */
 export const reachable = (url: string) =>
   simulated && url.startsWith(CONSOLE) ? `${simulated}/${url.slice(CONSOLE.length)}` : url;
 

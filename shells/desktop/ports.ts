@@ -1,4 +1,4 @@
-/** Checks whether this computer reaches a port of a box, because a page can't do that. */
+/** Tries to reach a port of a box over TCP or UDP, because a page can't do that. */
 import { createSocket } from 'node:dgram';
 import { connect } from 'node:net';
 import type { HostApi } from './api.ts';

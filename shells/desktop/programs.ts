@@ -25,7 +25,7 @@ interface Program {
   orders?: Order[];
   allows?: (args: string[]) => boolean;
   /**
-   * Is true for programs that read or change the computer's Wi-Fi. While new boxes are simulated, a script plays these
+   * Is true for programs that have to do with the computer's Wi-Fi. While new boxes are simulated, a script plays these
    * programs.
    */
   wifi?: boolean;
@@ -121,12 +121,12 @@ const PROGRAMS = new Map<string, Program>([
 ]);
 
 /**
- * This script plays the programs that come with the application, unless `DURU_PROGRAMS` names the folder of the real
- * ones.
+ * This script plays the programs that come with the application, and the commands of a system that a test pretends. If
+ * `DURU_PROGRAMS` names a folder, the programs in that folder run instead.
  */
 const STAND_IN = fileURLToPath(new URL('native/stand-in.mjs', import.meta.url));
 /**
- * While new boxes are simulated (`DURU_NEW_BOXES`), this script plays the programs that read or change the computer's
+ * While new boxes are simulated (`DURU_NEW_BOXES`), this script plays the programs that have to do with the computer's
  * Wi-Fi.
  */
 const RADIO = process.env.DURU_NEW_BOXES && fileURLToPath(new URL('native/radio.mjs', import.meta.url));

@@ -14,10 +14,13 @@ export const system = (env.DURU_SYSTEM as HostInfo['system'] | undefined) ?? rea
 /** Whether a test pretends another system. Scripts then play that system's commands. */
 export const isScripted = system !== real;
 
-/** If this file lies beside the application's folder, the application is portable, for example on a USB stick. */
+/**
+ * If this file lies beside the application's folder, the application runs without being installed, for example from a
+ * USB stick.
+ */
 const BESIDE_APPLICATION = fileURLToPath(new URL('../../../portable', import.meta.url));
 
-/** The displays that a test pretends, in place of the real ones. */
+/** Returns the computer's screens that a test pretends, or null if it pretends none. */
 export function scriptedDisplays(): Display[] | null {
   const text = env.DURU_SCRIPTS && read(join(env.DURU_SCRIPTS, 'displays.json'));
   return text ? JSON.parse(text) : null;

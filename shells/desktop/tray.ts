@@ -170,7 +170,7 @@ export function createTray({ open, quit, choose }: Actions): HostApi['tray'] {
       if (shown) (await shown)?.update(model);
       else {
         shown = showTray(model);
-        shown.catch(() => {}); // the client also works without a tray icon
+        shown.catch(() => {}); // the page gets the error from the next line
         await shown;
       }
     },

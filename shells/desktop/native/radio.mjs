@@ -1,4 +1,4 @@
-/** Plays the commands that control a computer's Wi-Fi, for every system, while new boxes are simulated. */
+/** While new boxes are simulated, plays the programs of all systems that have to do with the computer's Wi-Fi. */
 import { createInterface } from 'node:readline';
 import { forget, join, listen } from '../../scripted/air.mjs';
 
