@@ -48,7 +48,7 @@ export interface PackagedAppWishes {
   alert: {
     /** Resolves when the window is open. */
     open(): Promise<void>;
-    /** Brings the window to the front and into full screen. */
+    /** Brings the emergency's window to the front and into full screen. */
     cover(): Promise<void>;
     close(): Promise<void>;
   };
@@ -89,7 +89,7 @@ export interface PackagedAppWishes {
 }
 
 export interface PackagedAppEvents {
-  /** A box has closed the connection over which it played a film. The text is the film's path. */
+  /** The connection to a box that played a film is closed. The text is the film's path. */
   'film.ended': string;
   launch: Launch;
   /** The window has another state, such as full screen. */

@@ -97,7 +97,7 @@ export interface PhoneWishes {
     start(): Promise<void>;
     stop(): Promise<void>;
   };
-  /** Lets the system's own screen mirroring offer a box as a display (`spoof`), or no longer (`clear`). */
+  /** Adds a box to the menu of the system's own screen mirroring (`spoof`), or removes it (`clear`). */
   airplay: {
     spoof(name: string, ip: string, mac: string, publicKey: string, boxId: string, port: number): Promise<void>;
     clear(): Promise<void>;
@@ -106,7 +106,7 @@ export interface PhoneWishes {
   films: {
     /**
      * Lets a box play a file of this device. Resolves when the box is reached. The event `film.ended` follows when the
-     * box has closed the connection.
+     * connection to the box is closed.
      */
     serve(film: { host: string; port: number; path: string }): Promise<void>;
   };
@@ -127,7 +127,7 @@ export interface PhoneEvents {
   shortcut: string;
   transfer: Transfer;
   beacon: Beacon;
-  /** A box has closed the connection over which it played a film. The text is the film's path. */
+  /** The connection to a box that played a film is closed. The text is the film's path. */
   'film.ended': string;
   'browser.begins': string;
   'browser.loaded': string;
