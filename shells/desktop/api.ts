@@ -74,7 +74,8 @@ export interface HostApi {
     own(): Promise<string | null>;
     /**
      * Lets the page call `getDisplayMedia`, or open another dialog of the browser, without a click of the user. If `id`
-     * names a window, the next capture without monitors (`monitorTypeSurfaces: 'exclude'`) shares that window.
+     * names a window, a capture that follows at once shares that window. It must exclude monitors
+     * (`monitorTypeSurfaces: 'exclude'`).
      */
     choose(id: string | null): Promise<void>;
   };
@@ -245,7 +246,7 @@ export interface AlertFace {
 
 export interface HostEvents {
   tray: null;
-  /** The path of the film that has ended. */
+  /** The path of a film whose connection to the box is closed. */
   'film.ended': string;
   acknowledged: null;
   /** Tells the page of an alert to show this alert from now on. */
@@ -327,10 +328,7 @@ export type ExtensionEvent =
   | { id: string; closed: { code: number; reason: string } }
   /** The connection has failed with this error. Another event then tells that the connection is closed. */
   | { id: string; error: string }
-  /**
-   * A web page or a program with this origin wanted to connect, but was not allowed to. The text is empty if the
-   * request named no origin.
-   */
+  /** A connection from this origin was refused. The text is empty if the request named no origin. */
   | { refused: string }
   | { failed: string };
 

@@ -12,7 +12,7 @@ import { Pipe } from './pipe.ts';
 import type { Site } from './site.ts';
 import { isRecord, readStored, writeStored } from './stored.ts';
 
-/** The origin of the client's page. It is the same on computers and on the simulated phones and Chromebooks. */
+/** The origin of the client's page. */
 export const ORIGIN = 'http://duru.localhost';
 
 const { env, platform } = process;

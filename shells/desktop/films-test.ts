@@ -39,7 +39,7 @@ test('a box gets a film through the connections that it asks for, one request af
   const [control] = (await reached) as [Socket];
 
   const opened = once(box, 'connection');
-  // The four bytes of a request's number can arrive in pieces.
+  // The four bytes with which a box asks for a connection can arrive in pieces.
   control.write(Buffer.from([0, 0]));
   control.write(Buffer.from([0, 7]));
   const [tunnel] = (await opened) as [Socket];

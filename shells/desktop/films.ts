@@ -1,7 +1,6 @@
 /**
- * Plays a film of this computer on a box. The box announces its requests on one connection. For each request, the host
- * opens another connection to the box, and sends the film through it. So no port has to be open on this computer, and
- * the film doesn't pass through the page.
+ * Plays a film of this computer on a box. The host opens all connections to the box, so no port has to be open on this
+ * computer. The film doesn't pass through the page.
  */
 import { open } from 'node:fs/promises';
 import { connect, type Socket } from 'node:net';
@@ -64,7 +63,7 @@ export function serveFilm(film: Film, ended: () => void, note: Note = () => {}):
   let bytes = Buffer.alloc(0);
   control.on('data', (data) => {
     bytes = Buffer.concat([bytes, data]);
-    // The box announces each request with a number of four bytes. The number itself matters only for the log.
+    // The box asks for each further connection with a number of four bytes. The number matters only for the log.
     for (; bytes.length >= 4; bytes = bytes.subarray(4)) openTunnel(film, bytes.readUInt32BE(), note);
   });
   control.on('close', ended);

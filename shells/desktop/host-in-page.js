@@ -70,7 +70,7 @@ function giveHost({ channel, origin, info, shell, wishes }) {
     event.preventDefault();
     location.reload();
   });
-  // These keys would open the browser's own windows: new tabs, its history, its help.
+  // These keys would open parts of the browser, such as a new tab, its history or its help.
   addEventListener('keydown', (event) => {
     const isOrder = info.system === 'mac' ? event.metaKey : event.ctrlKey;
     if (event.key === 'F1' || (isOrder && /^[hjnotu]$/i.test(event.key))) event.preventDefault();

@@ -51,7 +51,7 @@ const FOREIGN_MS = 500;
 export interface Options {
   /** The folder of the built client. */
   dist: string;
-  /** Changes the settings that the build has written into the client's page. */
+  /** Gets the client's page as HTML, and returns it with other settings than those of the build. */
   configure?: (page: string) => string;
   profile: string;
   downloads: string;

@@ -16,7 +16,7 @@ export function createMediaServer(origin: string): HostApi['mediaServer'] {
   return {
     start: () =>
       inTurn(async () => {
-        // Load the server only now. It takes a moment to load, and most users never send an announcement.
+        // Load the server only when it is needed, because loading takes a moment.
         const { startMediaServer } = await import('../../peers/media/server.ts');
         end ??= await startMediaServer(PORT, origin);
       }),
