@@ -142,8 +142,8 @@ export default abstract class DuruStorage extends BaseStore {
   }
 
   async #reveal(path: string) {
-    // Enter the secret before reading it. If the read fails, this entry keeps the next write from deleting the stored
-    // secret.
+    // Create the entry before reading the secret. If the read fails, the entry keeps the next write from deleting the
+    // stored secret.
     this.#protected.set(path, undefined);
     try {
       const text = await this.secrets?.get(`${this.key}:${path}`);

@@ -22,7 +22,7 @@ const NAMES: Name[] = [
 export default class StoredLists {
   texts = largeStore;
 
-  /** The result of the last call of `write`: a promise of true, or of false if the device could not store the lists. */
+  /** Resolves with false when the device could not store the last write. */
   lastWrite = Promise.resolve(true);
 
   /** The lists that were last read, or last passed to `write`. */

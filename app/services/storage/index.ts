@@ -35,7 +35,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   constructor(owner: Owner) {
     super(owner);
-    // Restore only after this constructor: the restore needs services whose constructors may be creating this service.
+    // Restore only after this constructor: until then, a service that asks for this one would create a second one.
     queueMicrotask(() => void this.restore());
   }
 
@@ -81,7 +81,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     return this.#store.lastWrite;
   }
 
-  /** Deletes the settings that belong to the user who has signed out. */
+  /** Deletes the settings that belong to the user whose session has ended. */
   async forgetPerson() {
     if (!this.isRestored) await this.restore();
     const before = this.content;

@@ -33,7 +33,7 @@ export const SETTINGS = {
   backends: devices(listP(needsP<Pick<BackendEntry, 'url'>>({ url: stringP })), []),
   bluetooth_enabled: persons(booleanP, true),
   brimrtc_enabled: devices(booleanP, false),
-  /** Reports about new boxes that the backend hasn't received yet. */
+  /** Reports about new boxes that the backend hasn't accepted yet. */
   box_setup_reports: secret(
     schools(
       listP(needsP<BoxReport>({ id: textP, audit: needsP<BoxSetupAudit>({}), profile: needsP<BoxSetupProfile>({}) })),
@@ -86,7 +86,7 @@ export const SETTINGS = {
    * for everybody who uses the device.
    */
   saved_users: secret(devices(listP(needsP<SavedUser>({ authToken: stringP, backend: stringP, email: stringP })), [])),
-  /** The client passes these values to the page for single sign-on when the user signs out. */
+  /** The client adds these parameters to the address of the page that ends the user's single sign-on. */
   sessionParams: persons(plainRecordP),
   show_hidden_nudges: devices(booleanP, false),
   show_secret_settings: devices(booleanP, false),
@@ -116,7 +116,7 @@ export interface CachedVideo {
   originalMime?: string;
   title?: string;
   type: string;
-  /** The user who has added the video, if the client knows this. */
+  /** The user who has added the film or picture. */
   userId?: string;
 }
 

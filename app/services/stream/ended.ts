@@ -50,8 +50,8 @@ export default class EndedShares {
   }
 
   /**
-   * Asks for a new share with `ask`. The box then takes the ended share off by itself. If it refuses the new share, the
-   * ended share must still be taken off.
+   * Asks for a new share with `ask`. The box then takes the ended share off by itself. If the request fails, the ended
+   * share must still be taken off.
    */
   async replace(ask: () => Promise<unknown>) {
     const replaced = new Map(this.#ids);
@@ -112,7 +112,7 @@ export default class EndedShares {
 
   /**
    * Asks the box to clear the screens of an ended share. Looks the share up again before each request, because it may
-   * have moved or ended meanwhile.
+   * have moved or disappeared meanwhile.
    */
   async #clear(id: string) {
     const { socket } = this.stream;

@@ -28,7 +28,7 @@ const SHELLS: Partial<Record<Wrapper, () => Promise<{ default: (stream: StreamSe
 };
 
 /**
- * The outcome of a change between screen and camera: the new picture runs ("switched"), the old picture still runs
+ * The outcome of a change of the share's source: the new picture runs ("switched"), the old picture still runs
  * ("unchanged"), or no picture runs ("ended"). "replaced" means that another change has begun, or the share has ended.
  */
 export type SwitchOutcome = 'switched' | 'unchanged' | 'ended' | 'replaced';
@@ -89,7 +89,10 @@ export default class StreamService extends StreamTargets {
     };
   }
 
-  /** Resolves with false when this device may not share. The caller must then take the display off. */
+  /**
+   * Resolves with false when no share was started, because the client lacks the system's rights. The caller must then
+   * take the display off.
+   */
   async startSharing(): Promise<boolean> {
     // `stopSharing` forgets the chosen window. Keep the window, because the box may only be restarting the same share.
     const { sourceId: wanted } = this;
@@ -185,7 +188,7 @@ export default class StreamService extends StreamTargets {
   getWebRTCStreamNetworkStats = () =>
     new Promise<StreamStats | undefined>((resolve) => this.trigger('getWebRTCStats', resolve));
 
-  /** Sends a film from this computer to the box, which plays it on this display. Ends a running share first. */
+  /** Sends a film from this device to the box, which plays it on this display. Ends a running share first. */
   async serveVideo(display: DisplayRecord) {
     this.endShare();
     await serveFilm(this, display);
