@@ -11,17 +11,14 @@ import { isPresentation, UNKNOWN } from './kinds.ts';
 
 /** The first part of a file, which is enough to recognise most types. */
 const SAMPLE_BYTES = 4100;
-/**
- * The first part of a presentation looks like an archive. Some programs write only at the end of the file that it is a
- * presentation, so the whole file must be read.
- */
+/** The first part of some presentations looks like a plain archive. The whole file then tells the type. */
 const ARCHIVE = 'application/zip';
 const JPEG_QUALITY = 0.8;
 
 /** One picture, sound or video that comes out of a converted file. */
 export interface Converted {
   type: 'image' | 'local';
-  /** Pictures are data URLs, and media are files. */
+  /** The data URL of a picture, or the file with a sound or video. */
   data: string | OpaqueFile;
   info?: string;
 }
@@ -80,7 +77,7 @@ async function convertImage({ logger, targetHeight, targetWidth }: PlayContentSe
 
 /**
  * Opens a PDF document to look for sounds and videos. Resolves with a function that searches one page, or with null
- * when the document can't be read.
+ * after an error.
  */
 async function findMedia(service: PlayContentService, title: string, bytes: Uint8Array) {
   const skip = (error: unknown) => {

@@ -47,7 +47,10 @@ export default class PlayContentService extends DuruService {
   @tracked playlistDirty = false;
   /** The main queue, put aside while a playlist is open. */
   @tracked currentQueue: readonly Video[] = [];
-  /** Entries of the open playlist that can't be shown now. Saving the playlist writes them back. */
+  /**
+   * The links and pictures of the open playlist that the user can't play in this room. They stay in the playlist when
+   * the user saves it.
+   */
   hiddenPlaylistItems: Record<string, unknown>[] = [];
 
   /** `forget` replaces this object. After that, work that began earlier adds nothing to the queue. */
@@ -72,7 +75,9 @@ export default class PlayContentService extends DuruService {
     this.hiddenPlaylistItems = [];
   }
 
-  /** Is true when a queue has files from this device, which the user may still play here or in the next room. */
+  /**
+   * Is true while a queue needs files from this device. The client then keeps these files when the user leaves a room.
+   */
   get holdsFiles() {
     return [...this.videoQueue, ...this.currentQueue].some(({ content }) => content.type === 'local');
   }
@@ -116,7 +121,7 @@ export default class PlayContentService extends DuruService {
     if (this.visit === visit) await processFiles(this, files, remainingVideoLimit);
   }
 
-  /** Adds items of a cloud drive to the queue, without waiting for their conversion. */
+  /** Adds items of a cloud drive to the queue. Waits for their downloads, but not for their conversion. */
   async processCloudItems(items: CloudItem[], headers: Record<string, string>, remainingVideoLimit: number) {
     const { visit } = this;
     const { processCloudItems } = await loadPart(() => import('./cloud-items.ts'));
@@ -144,10 +149,7 @@ export default class PlayContentService extends DuruService {
     return (await loadCache()).getCachedVideoData(this, path);
   }
 
-  /**
-   * Deletes cached files. Keeps those in `used`, those in a queue or on a display, and those that were cached since the
-   * page was loaded.
-   */
+  /** Deletes this user's cached files, except those that are still needed. `used` are the files of saved playlists. */
   async deleteUnusedVideos(used: string[]) {
     return (await loadCache()).deleteUnusedVideos(this, used);
   }

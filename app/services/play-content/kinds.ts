@@ -3,7 +3,7 @@ import { VideoTypes } from '../../lib/enums/index.ts';
 export const UNKNOWN = 'application/octet-stream';
 const OFFICE = 'application/vnd.openxmlformats-officedocument.presentationml';
 
-/** The backend turns files of these types into PDF documents. */
+/** The types of presentations. The backend turns such files into PDF documents. */
 const PRESENTATIONS = new Set([
   'application/vnd.ms-powerpoint',
   `${OFFICE}.presentation`,

@@ -93,7 +93,7 @@ const CONFIGURATION = {
   profiling_mode: devices(oneOfP(ProfilingModes)),
   /** What the user last shared over WebRTC: "monitor" is a screen, "window" a window, and "browser" a tab. */
   webrtc_display_surface: devices(stringP),
-  /** The volume of the user's share, from 0 to 1. */
+  /** The volume that was last set for a display, from 0 to 1. */
   volume: devices(numberP),
   mute: devices(booleanP),
   locale_preference: persons(stringP),
@@ -114,7 +114,7 @@ export const SESSION = {
   /** The user has pressed Log Out. When the page closes before the session has ended, the next start ends it. */
   isLeaving: persons(booleanP),
   authType: persons(stringP),
-  /** The codes that the user has entered for rooms, by the ids of the rooms. */
+  /** The last known codes of rooms, by the ids of the rooms. */
   room_codes: persons(mapP(textP)),
   /**
    * The stored lists of the organisation, such as its rooms. A sign-out deletes them, because they contain the user's
