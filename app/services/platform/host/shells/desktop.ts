@@ -76,7 +76,8 @@ export const createHost: CreateHost = (platform) => {
       info.system === 'linux' || !modules.isInstalled('bluetooth')
         ? null
         : createBeacons(modules, rights, info.packaged),
-    // The client must join the network of a new box. On Windows and macOS, only the program `wifi` can do that.
+    // The client must join the network of a new box. On Windows and macOS, it can do that only if the program `wifi` is
+    // installed.
     newBoxes: info.system === 'linux' || info.modules.includes('wifi') ? shell.newBoxes : null,
     wifi: createWifi(info.system, programs, { closeList: () => clickWindow(shell, modules) }),
     system: {

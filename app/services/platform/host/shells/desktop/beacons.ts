@@ -12,8 +12,8 @@ const deviceP = objectP({
 });
 
 /**
- * Tells whether the client may use Bluetooth. If the user of a Mac hasn't decided yet, macOS asks at the first use. It
- * doesn't ask if a developer has started the application from its sources.
+ * Tells whether the client may begin to use Bluetooth. While the user of a Mac hasn't decided, it may, because macOS
+ * then asks. But macOS doesn't ask if a developer has started the application from its sources, so then it may not.
  */
 async function mayListen(rights: Rights | null, isPackaged: boolean) {
   if (!rights) return true;

@@ -1,7 +1,7 @@
 import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
 import { ANY_WINDOW, type Capture } from '../../../capture.ts';
 
-/** During a share on a Mac, the computer sends its sound to this virtual device, from which the client records it. */
+/** The virtual device from which the client records the sound of a Mac. */
 const SOUND_DEVICE = 'Duru (Virtual)';
 
 async function openSound(quality: MediaTrackConstraints) {
@@ -28,8 +28,9 @@ export function createCapture({ capture, info }: DesktopApi): Capture {
       return windows.map(({ id, icon, title }) => ({ id, name: title, thumbnailUrl: icon }));
     },
     prepare: async (windowId) => {
-      // Only on Windows, the capture contains the sound, and only if it shows the whole screen. Linux doesn't mute the
-      // computer during a share, so people would hear the sound twice. On Macs, `openSound` adds the sound.
+      // Only on Windows, the capture contains the sound, and only if it shows the whole screen. On Linux, the client
+      // doesn't mute the computer during a share, so people would hear the sound twice. On Macs, `openSound` adds the
+      // sound.
       const hasSound = windowId === null && info.system === 'windows' && (await hasLoudspeaker());
       await capture.choose(windowId === ANY_WINDOW ? null : windowId);
       return hasSound;

@@ -24,7 +24,7 @@ export const createDisplays = ({ displays: { list } }: DesktopApi): Displays => 
           const change = changeBetween(old, current);
           if (change) handle(change);
         },
-        () => {}, // the timer reads the list again
+        () => {}, // if the list can't be read, the timer soon tries again
       );
     }, PERIOD_MS);
     return () => clearInterval(timer);

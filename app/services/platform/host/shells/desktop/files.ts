@@ -8,8 +8,8 @@ const IMAGES = 'BackgroundImages';
 const CONTENT = 'PlayContentCache';
 
 /**
- * In the desktop application, an `OpaqueFile` is the path of the file. The host serves the bytes piece by piece, so
- * that films don't fill the page's memory.
+ * In the desktop application, an `OpaqueFile` is the path of the file. The host serves the bytes, so that a film
+ * needn't fit into the page's memory.
  */
 export function createFileOperations(
   { files, info, pathOf }: DesktopApi,

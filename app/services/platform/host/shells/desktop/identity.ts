@@ -91,6 +91,6 @@ export function identify({ info }: DesktopApi, programs: Programs, platform: Pla
   platform.osVersionFriendly = version.then(identity.friendlyName);
 
   platform.deviceLocales = [identity.locale || navigator.language];
-  // Set the language only when the constructor of `PlatformService` has ended.
+  // The constructor of `PlatformService` is still running. Choose the client's language when it has ended.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 }

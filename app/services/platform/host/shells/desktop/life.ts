@@ -23,8 +23,8 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
   };
 
   /**
-   * Is true when the user has opened the window by a link. The link decides where the user goes, so the client doesn't
-   * enter the default room.
+   * Is true if the client has followed a link since the window was last closed. The link decides where the user goes,
+   * so the client doesn't enter the default room.
    */
   let hasLink = false;
   const follow = (args: string[]) => {

@@ -30,8 +30,8 @@ export function followVolume(modules: NativeModules, platform: PlatformService) 
   });
   signal.addEventListener('abort', stop);
 
-  // During a share, the computer sends its sound to a virtual device. If the application has crashed in a share, the
-  // sound may still go there, and nobody hears it.
+  // If the application has crashed during a share, the computer may still send its sound to a virtual device, where
+  // nobody hears it.
   const restore = async () => {
     const audio = await modules.use('audio');
     if (await audio.hasDuruAudioDevice()) await audio.setToDefaultAudio();

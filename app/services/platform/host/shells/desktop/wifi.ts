@@ -44,9 +44,10 @@ function forWindows(programs: Programs, closeList: () => Promise<unknown>): Wifi
   return {
     ...own,
     scan: async (adapter) => {
-      void programs.run('explorer', ['ms-availablenetworks:']).catch(() => {}); // it fails even when the list opens
+      // This opens the list of networks. The command reports a failure even when the list opens.
+      void programs.run('explorer', ['ms-availablenetworks:']).catch(() => {});
       await sleep(SCAN_TIME_MS);
-      await closeList().catch(() => {}); // if this fails, the user has to close the list
+      await closeList().catch(() => {}); // if this fails, the user has to close the list of networks
       return own.scan(adapter);
     },
     current: async () => findName(await programs.run('netsh', ['wlan', 'show', 'interfaces'])),
@@ -65,7 +66,7 @@ function forMac(programs: Programs): Wifi {
     current: async () => findName(await programs.run('ipconfig', ['getsummary', MAC_ADAPTER])),
     forget: async (network) => {
       await power(false);
-      // Switch the adapter on again even after a failure. Otherwise the computer would stay without a network.
+      // Switch the adapter on again even after a failure. Otherwise the computer would stay without Wi-Fi.
       await runStrictly(programs, 'networksetup', ['-removepreferredwirelessnetwork', MAC_ADAPTER, network]).finally(
         () => power(true),
       );

@@ -30,8 +30,8 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
   /** The size of what the browser draws around the page, such as a title bar. Is null until it is measured. */
   let frame: { width: number; height: number } | null = null;
   /**
-   * Resolves when the latest change of the window has ended. A change has several steps, so the next change waits for
-   * this.
+   * Resolves when the latest change of the window has ended. A change can have several steps, so the next change waits
+   * for this.
    */
   let last: Promise<unknown> = Promise.resolve();
 
@@ -54,7 +54,7 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
     const { state, ...bounds } = await host.state();
     if (frame || state === 'fullscreen' || state === 'minimized') return;
     const { scale = devicePixelRatio } = displayOf(bounds, await shell.displays.list()) ?? {};
-    const zoom = devicePixelRatio / scale; // the user can zoom the page, which changes `devicePixelRatio`
+    const zoom = devicePixelRatio / scale; // `devicePixelRatio` also contains the zoom that the user has set
     frame = { width: Math.round(outerWidth - innerWidth * zoom), height: Math.round(outerHeight - innerHeight * zoom) };
   }
 
@@ -101,8 +101,8 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
   }
 
   /**
-   * Moves the client's window to another display if it is on the second display, which only the room sees. This happens
-   * before the shared picture is frozen, because the frozen picture would otherwise show the window.
+   * Moves the client's window to another display if it is on the second display, which only the room sees. Otherwise,
+   * a frozen picture of that display would show the window.
    */
   async function leaveSharedDisplay() {
     if (!(await platform.stream.appIsOnVirtualDisplay())) return false;

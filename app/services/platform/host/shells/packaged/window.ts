@@ -21,8 +21,8 @@ export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
   let normal = NORMAL;
   let state = 'normal';
   /**
-   * Resolves when the latest change of the window has ended. A change has several steps, so the next change waits for
-   * this.
+   * Resolves when the latest change of the window has ended. A change can have several steps, so the next change waits
+   * for this.
    */
   let last: Promise<unknown> = Promise.resolve();
 

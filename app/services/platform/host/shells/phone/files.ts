@@ -63,7 +63,6 @@ export function createFileOperations(
       return (await files.stat(path)) ? opaqueFile(fileAt(path, end < 0 ? '' : text.slice(end + 1))) : null;
     },
     cleanLocalVideos: async () => {
-      // Only iOS needs this clean-up.
       if (info.system !== 'ios') return;
       try {
         const copies = await files.list(PICKED);
