@@ -4,7 +4,7 @@ interface Events {
   body_click: [element: Element];
 }
 
-/** Reports clicks in the client, even when the clicked element stops the event. */
+/** Tells other parts of the client about each click, even when the clicked element stops the event. */
 export default class ClickService extends createTypedEvented<Events>() {
   registerClick(element: Element) {
     this.trigger('body_click', element);

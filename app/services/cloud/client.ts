@@ -29,7 +29,7 @@ interface Call extends ApiRequest {
 const wasLost = (failure: unknown) =>
   isRequestFailure(failure) && failure.error !== 'timeout' && (failure.status ?? 500) >= 500;
 
-/** Sends requests to the backend, and reports how they fail. */
+/** Sends requests to the backend. */
 export default class CloudClient extends DuruService {
   @service declare currentUser: CurrentUserService;
   @service declare intl: IntlService;

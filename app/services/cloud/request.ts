@@ -3,7 +3,7 @@ import { serializeQueryParams } from '../../lib/util/serializeQueryParams.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH';
 
-/** Keeps the backend's replies out of the browser's cache, because they are for one user only. */
+/** Keeps the backend's replies out of the browser's cache, because some of them are for one user only. */
 export const PRIVATE = { cache: 'no-store' } as const satisfies RequestInit;
 
 /** The form in which the data are sent: as JSON, or as form text in the address and, except on GET, in the body too. */

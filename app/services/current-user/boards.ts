@@ -34,7 +34,7 @@ export default class BoardData {
     return this.drawings.some((items) => items.length > 0);
   }
 
-  /** Tells whether there is a drawing that no saved picture shows. */
+  /** Tells whether the user has drawn something that isn't in any saved picture. */
   get hasUnsaved() {
     return this.drawings.some((items) => items.some((item) => !this.#saved.has(item)));
   }

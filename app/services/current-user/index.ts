@@ -297,7 +297,10 @@ export default class CurrentUserService extends Party {
     this.reserveAppletData(null);
   }
 
-  /** Deletes what applets have stored, unless it belongs to this user. The data of guests are never kept. */
+  /**
+   * Deletes the users' data that applets have stored, unless they belong to `owner`. For a guest, `owner` is null, and
+   * the data are always deleted.
+   */
   reserveAppletData(owner = this.isGuest ? null : this.owner) {
     if (owner && owner === this.storage.read('applet_data_owner')) return;
     // Don't await this deletion: some browsers never open the database with the applets' data, and the next user would

@@ -19,7 +19,7 @@ import type { Row } from './index.ts';
 const proxyP = fieldsP({ auth: stringP });
 const absentOr = <Value>(validator: Validator<Value>) => optionalP(nullableP(validator));
 
-/** The settings that a new box gets. If one of them has the wrong shape, the client leaves out the whole profile. */
+/** The settings that a profile has for new boxes. If one has the wrong shape, the client ignores the whole profile. */
 const boxSettings = {
   display_settings: absentOr(anyRecordP),
   /** The firmware for each update type. Each box reports its own update type. */
@@ -57,13 +57,13 @@ export type BoxSetupProfile = Validated<typeof boxSetupProfileP>;
 const activationProfileP = fieldsP({
   id: textP,
   name: defaultP('', stringP),
-  /** Is "display_activation". A newer backend may send kinds that this client doesn't know yet. */
+  /** The client knows only "display_activation". If the user chooses a profile of another type, it shows an error. */
   profile_type: stringP,
   room_configuration: defaultP('', stringP),
 });
 export type ActivationProfile = Validated<typeof activationProfileP>;
 
-/** Says how the administrators want new devices to be set up. */
+/** A set of settings, which the user chooses before setting up new boxes or activating a display. */
 export type SetupProfile = BoxSetupProfile | ActivationProfile;
 
 export const isInstallation = (profile: SetupProfile): profile is BoxSetupProfile =>
@@ -87,7 +87,10 @@ export interface BoxSetupLocation {
   room_type: RoomType;
 }
 
-/** The report to the backend about boxes that were set up. Notes and Wi-Fi addresses are listed by MAC address. */
+/**
+ * The report to the backend about boxes that were set up. The keys of `notes` and `wifi_mac_addresses` are the boxes'
+ * MAC addresses.
+ */
 export interface BoxSetupAudit {
   location: BoxSetupLocation;
   mac_addresses: string[];

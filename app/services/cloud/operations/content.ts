@@ -23,7 +23,7 @@ export type Presign = Validated<typeof presignP>;
 /** The account that the user has linked at another service, if any. */
 const linkedAccountP = objectP({
   email: defaultP(null, stringP),
-  /** Is true when the user has granted Duru all rights that it has asked for. */
+  /** Is true when the user has granted Duru all rights that the client needs now. */
   has_scopes: yesP,
   has_signage: yesP,
   has_video_playlist_items: yesP,
@@ -60,7 +60,9 @@ interface DriveQuery {
 
 type MicrosoftService = 'onedrive' | 'onenote';
 
-/** Requests about documents, playlists, logs, and the user's accounts at other services. */
+/**
+ * Requests about documents, playlists, lesson tasks, logs, crashes, surveys, and the user's accounts at other services.
+ */
 export const content = {
   getDocumentPresignedUrl: (_cloud, file_hash: string) => ({
     method: 'POST',

@@ -21,7 +21,7 @@ export const organisationP = recordWithP(
     integrations: stringP,
     hide_room_list: yesP,
     selected_locales: listP(stringP),
-    /** Says which updates the desktop application downloads by itself. */
+    /** Says which updates the desktop application for Windows downloads by itself. */
     auto_update_level: stringP,
     default_locale: stringP,
     chain_box_limit: amountP,
@@ -58,7 +58,7 @@ const changeRoom = (change: string) =>
     personal: true,
   })) satisfies Row;
 
-/** Requests about the organisation, its rooms, and this client. */
+/** Requests about organisations, rooms, this client, and the network. */
 export const rooms = {
   getOrganisation: (_cloud, id: string) => ({
     method: 'GET',
