@@ -36,7 +36,7 @@ export default class DeviceAlertsService extends DuruService {
   @service declare storage: StorageService;
   @service declare sync: SyncService;
 
-  /** Is false after a new alert. The list of emergencies then opens by itself when the user is at the list of rooms. */
+  /** Is false after a new alert. The dialog with the emergencies then opens by itself at the list of rooms. */
   @tracked userViewedAcknowledge = true;
 
   #reports = new Set<string>();

@@ -7,10 +7,10 @@ const LOOK_EVERY_MS = 500;
 
 /** Tells the boxes that an emergency has started or ended. Then warns the user if some boxes haven't confirmed this. */
 export default class Deliveries {
-  /** The deliveries that are under way, by the emergency's id. */
+  /** The messages to boxes that are under way, by the emergency's id. */
   #running = new Map<string, AbortController>();
   /**
-   * The emergencies that were raised on this device and still go on. The value is the notice about boxes that haven't
+   * The running emergencies that this client has reported to boxes. The value is the notice about boxes that haven't
    * confirmed the emergency, if there is one.
    */
   #raised = new Map<string, ListedToast | undefined>();

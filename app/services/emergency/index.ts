@@ -250,8 +250,8 @@ export default class EmergencyService extends DuruService {
   }
 
   /**
-   * Is true when an alert covers the room or the page, and this device never has a sync link, over which it would hear
-   * of the end.
+   * Is true when an alert covers the room or the page, and this client uses no sync link, over which it would hear of
+   * the end.
    */
   private get isKeptOut() {
     const { canUseDeviceAlerts, enableDeviceAlerts } = this.currentUser;

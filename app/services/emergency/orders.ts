@@ -69,7 +69,7 @@ export async function end(service: EmergencyService, id: string) {
   } catch (error) {
     logger.error('could not cancel an emergency', { error, id });
     const hasEnded = () => !service.activeEmergencies.some((one) => one.id === id);
-    // An emergency that the backend doesn't find may have ended already.
+    // The answer 404 is no refusal here: the emergency may have ended already.
     const isRefused = isRefusal(error) && !isNotFound(error);
     const fate = isRefused ? 'not done' : await fateOf(service, error, wasOnline, hasEnded);
     if (fate === 'done') return listed;

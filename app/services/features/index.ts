@@ -5,7 +5,7 @@ import type CurrentUserService from '../current-user/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 
-/** Tells whether the client offers announcements, shared messages and shared links. */
+/** Tells which of these the client offers: text announcements, video announcements, sharing messages, sharing links. */
 export default class FeaturesService extends DuruService {
   @service declare cache: CacheService;
   @service declare currentUser: CurrentUserService;

@@ -9,8 +9,8 @@ interface Events {
 }
 
 /**
- * Screens hide or disable parts of the page around them: its header, its window controls, the Escape key.
- * Several may do so at once, so requests are counted. A part is back when the last of them has ended.
+ * Hides or disables parts of the frame around the screens: the header, the window controls, and buttons that open other
+ * screens. Several components may ask for this at once. A part is back when the last of these requests has ended.
  */
 export default class HeaderService extends createTypedEvented<Events>() {
   @service declare platform: PlatformService;
