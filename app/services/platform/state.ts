@@ -30,7 +30,7 @@ export interface PlatformEvents {
   fullscreen_change: [];
   orientation_change: [];
   set_config: [];
-  /** The room's screen for videos must add these addresses to its queue. */
+  /** Tells the screen for videos to add the videos at these addresses to its queue. */
   set_urls: [urls: string[]];
   /** A link has brought the answer to a sign-in that the user has done in a browser outside the client. */
   sso_login: [payload: object];
@@ -89,7 +89,7 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @tracked browserNativePlatform: 'android' | 'chrome' | 'ios' | 'mac' | 'windows' | 'unknown' = 'unknown';
   @tracked chromebookArch = '';
   @tracked deviceLocales: string[] = [];
-  /** Is true while a user is being signed in without a password, for example a saved user. */
+  /** Is true while `authenticateUser` signs a user in. */
   @tracked authenticatingUser = false;
   /** Is true while the window is narrow, on any device. */
   @tracked isNarrow = false;

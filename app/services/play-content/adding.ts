@@ -7,8 +7,8 @@ import type PlayContentService from './index.ts';
 import { isMedia } from './kinds.ts';
 
 /**
- * Names the queue to which an item is added. `playlist` was open when the user chose the item, or is null. If the user
- * has opened a playlist since, `videoQueue` holds this playlist, and `currentQueue` the main queue.
+ * Returns the name of the queue to which an item is added. `playlist` is the playlist that was open when the user chose
+ * the item. If none was open, the item belongs to the main queue, even if the user has opened a playlist since.
  */
 const queueFor = ({ selectedPlaylist }: PlayContentService, playlist: VideoPlaylist | null) =>
   playlist === null && selectedPlaylist ? 'currentQueue' : 'videoQueue';

@@ -109,7 +109,7 @@ function matchOf(path: string, intent: Intent) {
   return intent.path.exec(path)?.[1];
 }
 
-/** Carries out what links ask for. The browser extension starts the same tasks. */
+/** Carries out what links ask for. The browser extension can start some of the same tasks. */
 export default class Links {
   private steps: Steps;
   accounts: AccountLinks;

@@ -112,7 +112,7 @@ export default class RoomLinks {
     logger.info('play video: trying to play now');
     if (!this.steps.press('videoDirectPlayButton', warning)) return;
     await timeout(SETTLE);
-    // Show the window, because the user must choose the screens.
+    // If the client now asks on which of the room's screens to play the video, show the window to the user.
     if (document.querySelector('[data-duru-link="screenSelectorOverlay"]')) this.platform.show();
   });
 

@@ -15,12 +15,12 @@ export const LIST = `${ROOMS}.index`;
 export const ROOM = `${ROOMS}.room`;
 export const ROOM_INDEX = `${ROOM}.index`;
 
-/** What `waitForRoom` needs to know about the task of a link. */
+/** Describes what a link asks the client to do in a room, for example to play a video. */
 export interface Wish {
   /** The task's name in the log. */
   name: string;
   icon: string;
-  /** The room's screens on which the client can go on with the link's task. */
+  /** The screens from which the client can begin the task. From others, it first returns to the room's main screen. */
   routes: string[];
   reconnecting: TextKey;
   noRoom: TextKey;
