@@ -72,10 +72,7 @@ export default class Framing {
     return request_id;
   }
 
-  /**
-   * Called when the connection has ended. Rejects all requests that still wait for their reply, and drops the messages
-   * that aren't handled yet.
-   */
+  /** Rejects all requests that still wait for their reply, and drops the messages that aren't handled yet. */
   clear(socket: BoxSocket | null) {
     const pending = [...this.#pending.values()];
     this.#pending.clear();

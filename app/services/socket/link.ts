@@ -75,8 +75,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   /** Is true when the client couldn't enter the room because the user's session has expired. */
   @tracked sessionExpired = false;
   /**
-   * Goes up whenever a connection ends. Compare it before and after an `await` to see whether the connection has
-   * changed.
+   * Compare this number before and after an `await`. If it is still the same, the connection hasn't ended in the
+   * meantime.
    */
   linkCount = 0;
   /** Is true when there has been a connection during this stay in the room. */

@@ -141,8 +141,7 @@ export default class RelaySocket implements BoxSocket {
     if (type === 'client_identified') this.#askForBox();
     else if (type === 'error') {
       this.#logger.error('relay service error', { original_message });
-      // The relay hasn't recognised the user yet, so this error means that it refuses the user. Later errors have other
-      // reasons.
+      // Until the relay has recognised the user, an error means that it refuses the user.
       if (this.status === 'connectedToRelay') this.#raise('refused');
     } else if (type === 'connected' || type === 'disconnected') this.#logger.info(type, { original_message });
     else this.#logger.error('unrecognised relay message', { original_message });

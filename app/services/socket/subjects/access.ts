@@ -13,7 +13,7 @@ export interface Events {
   signage_lock_changed: [];
 }
 
-/** The settings that say who may enter the room and use its displays. */
+/** The settings that say who may enter the room and use its screens. */
 export const state = {
   accessMode: {
     key: 'access_mode',

@@ -6,17 +6,19 @@ import type { DisplayRecord } from './displays.ts';
 
 type Screens = number[] | undefined;
 
-/** A film that this client sends to the box, or a picture for the client's own preview of a display. */
+/** A sound or video that this client sends to the box, or a picture for the client's own preview of a display. */
 export type ServedFile = { displayId: string } & ({ type: 'local'; file: unknown } | { type: 'image'; url: string });
 
-/** Videos, pictures and documents on the displays. */
+/** Content that users play on the room's screens, such as videos and pictures. */
 export const state = {
   /**
-   * The films that this client sends to the box, and the pictures for its own previews of displays. The keys are the
-   * ids of their items in the queue.
+   * The sounds and videos that this client sends to the box, and the pictures for its own previews of displays. The
+   * keys are the ids of their items in the queue.
    */
   videoFiles: keptField<Record<string, ServedFile>>({}),
-  /** The requests for link previews that the client has made since the user last played a queue. */
+  /**
+   * The requests for previews of the links in a queue. Newer boxes get these previews only when the requests have ended.
+   */
   pendingUrlUpdatePromises: keptField<Promise<unknown>[]>([]),
 };
 
@@ -35,7 +37,7 @@ export function dropVideoFiles(socket: SocketService, displays: DisplayRecord[])
 export const getters = {
   canPlayLocalFiles: (socket: SocketService) =>
     socket.hasLocalVideoFeature && (socket.platform.canOpenPorts || socket.hasLocalVideoWebsocketsFeature),
-  /** The most items that the queue of a display may hold. */
+  /** The most items that a queue may hold. */
   videoLimit: (socket: SocketService) => (socket.hasPlayContentFeature ? 200 : 50),
 };
 

@@ -15,8 +15,8 @@ export interface EmergencyBox {
   ip_address: string | null;
   wildcard_hostname: string | null;
   /**
-   * Is "active" when the box has confirmed the message, and "unreachable" when the last request to it failed. Boxes may
-   * report other values.
+   * Is "active" when the message is confirmed for this box, and "unreachable" after a failed request. Other values are
+   * possible.
    */
   result?: string;
 }

@@ -16,7 +16,7 @@ import { field, keptField } from '../subject.ts';
 
 type PollType = 'instant';
 
-/** The most letters of an answer that a student types. The client cuts longer answers. */
+/** The client cuts the typed answers that it receives from the box to this many letters. */
 const LONGEST_ANSWER = 10_000;
 
 const answerP = fieldsP({ emoji_id: maybeP(numberOrTextP), label: maybeP(wordsP()) });

@@ -6,7 +6,7 @@ import { field, keptField, message } from '../subject.ts';
 const sharedLinkP = fieldsP({ id: maybeP(textP), link: maybeP(stringP), name: maybeP(wordsP()) });
 type SharedLink = Validated<typeof sharedLinkP>;
 
-/** The most letters and lines of a message. The client cuts longer messages. */
+/** The client cuts the messages that it receives from the box to this many letters and lines. */
 const MOST_LETTERS = 20_000;
 const MOST_LINES = 1000;
 const sharedMessageP = fieldsP({

@@ -17,7 +17,6 @@ export const state = {
     keeps: true,
     take: (socket: SocketService, access: { sessionId: string } | null) => {
       const isOwn = (holder: typeof access) => holder !== null && holder.sessionId === socket.id;
-      // This client may no longer use the USB devices.
       if (isOwn(socket.usbAccess) && !isOwn(access)) socket.trigger('usb_access_lost');
       socket.usbAccess = access;
     },

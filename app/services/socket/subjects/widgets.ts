@@ -1,7 +1,7 @@
 import type SocketService from '../index.ts';
 import { keptField } from '../subject.ts';
 
-/** Clocks, stopwatches and timers on the displays. */
+/** Clocks, stopwatches and timers on the room's screens. */
 export const state = {
   /** Is true while the client keeps the device awake because a display shows one of this client's widgets. */
   myWidgetsActive: keptField(false),
