@@ -13,7 +13,7 @@ interface Entry {
   modifiers: Modifier[];
 }
 
-/** The shortcuts, by their `event.key`. The newest entry for a key comes first. */
+/** The shortcuts, by their `event.key`. A key press can run several of them, the newest first. */
 type Shortcuts = ReadonlyMap<string, readonly Entry[]>;
 
 const TYPING = new Set(['input', 'textarea']);
@@ -23,7 +23,10 @@ const sanitised = (modifiers: unknown): Modifier[] =>
 
 const same = (some: Modifier[], others: Modifier[]) => some.join() === others.join();
 
-/** Handles the keyboard shortcuts that screens and dialogs register. Only the newest table of shortcuts is in use. */
+/**
+ * Handles the keyboard shortcuts that components register. `pushShortcutState` begins a new table of shortcuts, and
+ * only the newest table is in use.
+ */
 export default class KeyboardService extends DuruService {
   @service declare platform: PlatformService;
 

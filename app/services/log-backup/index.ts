@@ -24,7 +24,8 @@ export default class LogBackupService extends DuruService {
     const isStart = !this.#runs;
     this.#runs ??= loadPart(() => import('./runs.ts')).then(({ default: LogRuns }) => LogRuns.start(this, logs));
     const runs = await this.#runs;
-    // At the start, always begin a log file with a first rotation: without it, there is no file to write the logs to.
+    // The first call always begins a log file, even without `doRotate`. Otherwise there is no file to write the logs
+    // to.
     if (isStart && !doRotate) void runs.backupAndRotateLogs({ doRotate: true, first: true });
     await runs.backupAndRotateLogs({ doRotate, first, userRequested });
   }

@@ -93,7 +93,7 @@ export default class LogRuns {
   private async backupLogs() {
     if (this.logFileName === null) return;
     const { recent } = Logger.logBackup();
-    // If the write fails, the file lacks these records. They stay in memory, for the log that a user can send.
+    // If the write fails, the file lacks these records. A log that the user sends can still contain them.
     await this.folder.append(this.logFileName, recent.map(lineOf).join('')).catch(() => {});
     this.logger.info('finished backing up logs', { numSaved: recent.length });
   }
@@ -104,8 +104,7 @@ export default class LogRuns {
 
     const { context, logFiles } = await this.listLogDir();
     const { userId } = this.service.currentUser;
-    // At the start of the client, don't pack the log files of earlier runs before a user is known: the archive's name
-    // says whose logs it holds.
+    // With `first`, pack the old log files only if somebody is signed in.
     if (logFiles.length > 0 && (userId || !first)) {
       const owner = context?.split('.')[0] || userId || NOBODY;
       await this.archive(`${Date.now()}_${owner}${ARCHIVE}`, logFiles, context);
@@ -148,7 +147,7 @@ export default class LogRuns {
     }
     const names = files.map(({ name }) => name);
     const logFiles = descending(names.filter((name) => /\.(render|main)$/.test(name)));
-    // Don't pack this file, because the desktop application is still writing to it.
+    // Don't pack this file, because the program around the client's page is still writing to it.
     const open = logFiles.find((name) => name.startsWith(this.logUniqueId) && name.endsWith('.main'));
     return {
       archives: files.filter(({ name }) => name.endsWith(ARCHIVE)),

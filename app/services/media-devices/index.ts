@@ -21,7 +21,7 @@ const ORIENTATION_PAUSE = 1000;
 const isPortrait = (orientation: string | null) => orientation?.startsWith('portrait') ?? false;
 const isLandscape = (orientation: string | null) => orientation?.startsWith('landscape') ?? false;
 
-/** Knows the cameras of this device, and the one that the user prefers. */
+/** Knows the cameras of this device, and which one the client uses for a share. */
 export default class MediaDevicesService extends createTypedEvented<Events>() {
   @service declare cloud: CloudService;
   @service declare intl: IntlService;

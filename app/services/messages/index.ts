@@ -10,7 +10,7 @@ import type StorageService from '../storage/index.ts';
 import type StoreService from '../store/index.ts';
 import type SyncService from '../sync/index.ts';
 
-/** A message as the device keeps it for the next start. */
+/** A message as this device stores it. */
 export interface StoredMessage {
   id: string;
   author: string | null;
@@ -22,7 +22,7 @@ export interface StoredMessage {
   subject: string | null;
 }
 
-/** The user's inbox. The device keeps the backend's last list until a request for a new one fails. */
+/** Fetches the user's messages from the backend, and stores them on this device. */
 export default class MessagesService extends DuruService {
   @service declare cache: CacheService;
   @service declare currentUser: CurrentUserService;

@@ -55,7 +55,7 @@ export default class NetworkService extends createTypedEvented<{ network_change:
     return navigator.onLine;
   }
 
-  /** The sync service calls this when its link is up, which counts as a change of the network. */
+  /** The sync service calls this when it has connected to the backend, which counts as a change of the network. */
   notifyConnectionChange() {
     this.logger.info('external connection change notification received');
     this.handleConnectionChange();

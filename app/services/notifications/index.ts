@@ -11,8 +11,8 @@ export interface ShowOptions {
   /** In the desktop application, always shows the notice in the page, and never as a notice of the system. */
   appOnly?: boolean;
   /**
-   * Never shows the notice in the page. The user sees it only while looking at another window, and only if the system
-   * can show notices.
+   * Never shows the notice in the page. The user sees it only when the client shows notices outside the page, for
+   * example while another window has the focus.
    */
   desktopOnly?: boolean;
   duration?: number | null;

@@ -2,10 +2,7 @@ import { tracked } from '@glimmer/tracking';
 
 export interface NotificationAction {
   text: string;
-  /**
-   * Runs when the user presses the notice's button. The notice closes when this has succeeded. If the returned promise
-   * rejects, the notice stays open.
-   */
+  /** Runs when the user presses the notice's button. Then a notice in the page closes, unless this has failed. */
   onClick: () => unknown;
   icon?: string;
 }
@@ -14,7 +11,7 @@ export interface Toast {
   text: string;
   icon: string;
   actions: NotificationAction[];
-  /** The time in ms after which the toast closes. With null or 0, it stays until the user closes it. */
+  /** The toast closes by itself after this time in ms. Null and 0 mean that there is no time limit. */
   closeAfter: number | null;
   persistAfterTransition: boolean;
   showClose: boolean;
@@ -64,7 +61,10 @@ export class ToastList {
     this.#isMoving = true;
   };
 
-  /** Closes the toasts of the last screen. If the transition was stopped, they stay, because they may say why. */
+  /**
+   * Closes the toasts of the last screen, except those with `persistAfterTransition`. If the transition was stopped,
+   * all toasts stay, because they may say why.
+   */
   handleMoveEnd = ({ isAborted }: { isAborted: boolean }) => {
     this.#isMoving = false;
     for (const entry of this.entries) {

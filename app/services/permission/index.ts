@@ -13,8 +13,8 @@ const NAMES: Record<Right, string> = {
 };
 
 /**
- * The states of the client's rights on macOS. "authorized" means that the user has granted the right. Null means that
- * the state is unknown, as on other systems.
+ * The states of the client's rights on macOS, such as "authorized". Null means that the state is unknown, as on other
+ * systems.
  */
 export default class PermissionService extends DuruService {
   @service declare platform: PlatformService;

@@ -9,7 +9,7 @@ export function onDomainOf(hostname: string, address: string, domains: { primary
   return hostname.endsWith(domains.alternative) ? address.replace(domains.primary, domains.alternative) : address;
 }
 
-/** Returns the address of the backend's portal. Each organisation has a host name of its own there. */
+/** Returns the address of the portal, the backend's website. An organisation can have its own host name there. */
 export function portalFor(portal: string, subdomain?: string | null) {
   const address = subdomain ? portal.replace('://', `://${subdomain}.`) : portal;
   return address.replace(/\/$/, '');

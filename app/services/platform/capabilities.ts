@@ -133,8 +133,7 @@ export default class Capabilities extends StreamingChoices {
   }
 
   /**
-   * While the user shares, the toolbar is a picture-in-picture window of the browser. It has its own switch in the
-   * settings.
+   * In a plain browser, the toolbar for a share is a picture-in-picture window. It has its own switch in the settings.
    */
   get hasBrowserToolbar() {
     return this.platform === 'browser';
@@ -154,7 +153,7 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell || this.wrapper === 'browser' || this.iosType === 'ipad';
   }
 
-  /** A running share can change between screen and camera. */
+  /** On iOS, a running share can't change between screen and camera. */
   get canSwitchStreamSource() {
     return this.platform !== 'ios';
   }
@@ -203,7 +202,7 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell || this.wrapper === 'browser';
   }
 
-  /** The device keeps photos and videos in a photo library, apart from other files. */
+  /** On iOS, a photo library keeps photos and videos apart from other files. */
   get picksFromPhotoLibrary() {
     return this.platform === 'ios';
   }
@@ -254,7 +253,9 @@ export default class Capabilities extends StreamingChoices {
     return (this.isDesktopShell && this.host.newBoxes !== null) || this.platform === 'android';
   }
 
-  /** The client runs in a browser, on any system but ChromeOS. There it offers the desktop application. */
+  /**
+   * Is true in plain browsers, even on phones, except on ChromeOS. A banner can then offer the desktop application.
+   */
   get offersDesktopApp() {
     return this.platform === 'browser' && this.browserNativePlatform !== 'chrome';
   }
@@ -293,10 +294,7 @@ export default class Capabilities extends StreamingChoices {
     return this.platform === 'ios';
   }
 
-  /**
-   * The user can drag the window by regions that the page has marked. The program around the page then moves the
-   * window.
-   */
+  /** The browser moves the window when the user drags it by a region that the page has marked. */
   get dragsRegions() {
     return ['chrome', 'linux', 'mac'].includes(this.platform);
   }
