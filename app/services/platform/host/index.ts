@@ -32,7 +32,7 @@ export type Wrapper = 'capacitor' | 'electron' | 'chrome' | 'browser';
  */
 export interface Host {
   wrapper: Wrapper;
-  /** Is false in plain browsers, and when a developer has started the application from its sources. */
+  /** Is false in plain browsers, and when a developer has started the desktop application from its sources. */
   packaged: boolean;
   /** The processor's architecture and the environment variables. Both are empty outside the desktop shell. */
   computer: { architecture: string; environment: Record<string, string | undefined> };
@@ -68,13 +68,13 @@ export interface Host {
   logs: LogFolder | null;
   /** The application's icon in the system's tray. Is null outside the desktop shell. */
   tray: TrayIcon | null;
-  /** The server to which the browser extension connects. Is null outside the desktop shell. */
+  /** Lets the browser extension control the client. Is null outside the desktop shell. */
   extensionServer: ExtensionServer | null;
   /** Connects a room's USB devices to this computer. Is null outside the desktop shell. */
   usb: UsbPipe | null;
   /** The rights from the system's settings, such as the camera. Is null outside the desktop application for macOS. */
   rights: Rights | null;
-  /** Joins and leaves Wi-Fi networks. Is null where the client can't choose the network. */
+  /** Joins and leaves Wi-Fi networks. Is null in plain browsers, on Chromebooks and on iOS. */
   wifi: Wifi | null;
   /** Sends requests to new boxes. Is null where the client can't set up boxes. */
   newBoxes: NewBoxes | null;
@@ -111,13 +111,13 @@ export interface TrayIcon {
   set: (tray: Tray) => void;
   /** Tells whether the icon is visible now. */
   isShown: () => Promise<boolean>;
-  /** Calls the handler when the user has chosen the item that `leading` has added to the menu. */
+  /** Calls the handler when the user has chosen the additional menu item, whose label is `leading` in `Tray`. */
   onChosen: (handle: () => void) => void;
 }
 
 /** The rights that the user grants to the application in the system's settings. */
 export interface Rights {
-  /** Returns the state of each right. "authorized" means that the application has it. */
+  /** Returns the state of each right, such as "authorized". */
   read: () => Promise<Partial<Record<Right | 'bluetooth', string>>>;
   /** Asks the user for a right. The system may open its settings for this. */
   ask: (right: Right) => Promise<void>;
@@ -125,7 +125,7 @@ export interface Rights {
 
 export type Right = 'accessibility' | 'camera' | 'microphone' | 'screen';
 
-/** The server through which the browser extension reaches the client. */
+/** The server through which the browser extension controls the client. */
 export type ExtensionServer = DesktopApi['extension'] & {
   /** Calls the handler at each event, such as a message of the extension. Returns a function that ends this. */
   listen: (handle: (event: ExtensionEvent) => void) => () => void;
@@ -151,7 +151,7 @@ export interface Films {
     file: OpaqueFile,
     box: { host: string; port: number },
     ended: () => void,
-    /** Only plain browsers use this, to log the requests of the box. */
+    /** Logs the requests of the box. Only plain browsers use this. */
     logger: Pick<Logger, 'info' | 'warn'>,
   ) => Promise<void>;
 }
@@ -209,7 +209,7 @@ export interface WindowOperations {
   drag: () => void;
   /** Does nothing in any shell. */
   snap: (on: boolean) => void;
-  /** Turns the window into a small view. `unshrink` gives it its normal size again. */
+  /** Makes the window small, for example during a live announcement. `unshrink` gives it its normal size again. */
   shrink: () => void;
   unshrink: () => void;
   resizeToolbar: (toolbar: ToolbarShape) => void;
@@ -224,7 +224,7 @@ export interface WindowOperations {
   unlockOrientation: () => void;
   /** Returns the system's number for the window, or null if it is unknown. */
   getHandle: () => Promise<number | null>;
-  /** Returns the id of the display with the window's top left corner, or null if it is unknown. */
+  /** Returns the id of the computer's screen that has the window's top left corner, or null if it is unknown. */
   getDisplayId: () => Promise<number | null>;
   /**
    * Moves the window to another display if it is on the second display, which only the room sees. Resolves with false
@@ -278,14 +278,17 @@ export interface FileOperations {
   /** Downloads and uploads files. Is null in plain browsers and on Chromebooks. */
   transfers: Transfers | null;
   imageCache: ImageCache | null;
-  /** Keeps pictures of playlists, and sounds and videos out of documents. Is null outside the desktop shell. */
+  /**
+   * Keeps pictures that are items of playlists, and sounds and videos out of documents. Is null outside the desktop
+   * shell.
+   */
   contentCache: ContentCache | null;
 }
 
 export interface PictureOperations {
   /** Takes a picture of this computer's screen after the delay. Resolves with null when that is impossible or fails. */
   captureSharedDisplay: (delayMs: number) => Promise<Blob | null>;
-  /** Saves a screenshot. Resolves with false when the user cancels. */
+  /** Saves a screenshot. On Chromebooks, the user chooses where. Resolves with false when the user cancels. */
   saveScreenshot: (fileName: string, url: string) => Promise<boolean>;
   /**
    * Saves a picture from the whiteboard or from an applet. Resolves with false when the user cancels. Where this is
@@ -315,9 +318,12 @@ export interface SystemOperations {
   restart: () => void | Promise<void>;
   /** Keeps the device awake between `start` and `stop`. Is null in plain browsers. */
   insomnia: { start: () => void; stop: () => void } | null;
-  /** On Windows, tells other programs whether the client uses a room. Does nothing on other systems. */
+  /**
+   * In the desktop application for Windows, tells other programs whether the client uses a room. Does nothing
+   * elsewhere.
+   */
   markActive: (active: boolean) => void;
-  /** Puts these rooms into the menu of the application's icon on phones. */
+  /** On phones, puts the first few of these rooms into the menu of the application's icon. */
   setRoomShortcuts: (rooms: { short: string | null; name: string }[]) => void;
   /**
    * Tells whether the client may use cameras. `areListed` says whether the client has found any: on some systems,

@@ -52,7 +52,7 @@ async function sendPart(socket: WebSocket, film: Blob, start: number, end: numbe
   }
 }
 
-/** Tests whether the film can still be read. The user can delete or change it while it is in the queue. */
+/** Tests whether the film can still be read. The user may have deleted or changed the file. */
 const isReadable = (film: Blob) =>
   film
     .slice(0, 1)
