@@ -17,7 +17,8 @@ export const state = {
    */
   videoFiles: keptField<Record<string, ServedFile>>({}),
   /**
-   * The requests for previews of the links in a queue. Newer boxes get these previews only when the requests have ended.
+   * The requests for previews of the links in a queue. Newer boxes get the previews only when these requests have
+   * ended.
    */
   pendingUrlUpdatePromises: keptField<Promise<unknown>[]>([]),
 };
