@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { deliver } from '../../peers/backend/subjects/saved-pictures.ts';
 import { applet, ask, openApplet, openTestApplet, TITLE } from './applets.ts';
-import { AMIRA, anotherPage, BEN, enterRoom, expect, shareButton, test } from './client.ts';
+import { AMIRA, anotherPage, BEN, enterRoom, expect, shareButton, signInAs, test } from './client.ts';
 import { stored } from './stored.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
@@ -260,6 +260,8 @@ test('an applet that is a script, or a page of the client itself, never runs', a
 
 test('a thousand messages a second, a slow box and a lost link lock nobody out', async ({ page, box }) => {
   const frame = await openTestApplet(page, box);
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 4 }); // a slow computer
   box.faults = { applet_message_from_client: { silent: true } };
   await frame.evaluate(() => {
     const { ask } = globalThis as unknown as { ask: (type: string, payload?: object) => Promise<unknown> };
@@ -271,7 +273,7 @@ test('a thousand messages a second, a slow box and a lost link lock nobody out',
   });
   await expect
     .poll(() => frame.evaluate(() => (globalThis as unknown as { answered: number }).answered))
-    .toBeGreaterThan(2000);
+    .toBeGreaterThan(500);
   await button(page, 'Home').click();
   await expect(shareButton(page)).toBeVisible();
   await button(page, 'Message Class').click();
@@ -309,7 +311,7 @@ test('the page hears once how the user has ended the dialog, and a late upload a
   expect(await answerOf(cancelled)).toMatchObject({ failureReason: 'account-linking-cancelled' });
 
   const late = save('google-drive');
-  await (await link('Log in to Google')).getByRole('button', { name: AMIRA, exact: true }).click();
+  await signInAs(await link('Log in to Google'), AMIRA);
   await expect(page.getByText(`Logged in as ${AMIRA}`)).toBeVisible();
   backend.faults.set({ path: 'services/s3-upload-proxy', delay: 3000 });
   await button(page, 'Save Google Drive').click();

@@ -149,6 +149,16 @@ export async function logOut(page: Page) {
   await page.getByRole('button', { name: 'Log Out' }).click();
 }
 
+/** Signs in on a provider's page. The page may close before the test driver hears that the button was pressed. */
+export const signInAs = (popup: Page, person: string) =>
+  Promise.all([
+    popup.waitForEvent('close'),
+    popup
+      .getByRole('button', { name: person, exact: true })
+      .click()
+      .catch(() => {}),
+  ]);
+
 export const shareButton = (page: Page) => page.getByRole('button', { name: 'Share Screen' });
 
 /** Goes from a fresh browser into the room with the box. */

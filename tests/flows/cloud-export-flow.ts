@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Fault } from '../../peers/backend/index.ts';
 import { deliver } from '../../peers/backend/subjects/saved-pictures.ts';
-import { AMIRA, enterRoom, expect, test } from './client.ts';
+import { AMIRA, enterRoom, expect, signInAs, test } from './client.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
@@ -46,9 +46,7 @@ async function choose(page: Page, service: 'Drive' | 'OneDrive' | 'OneNote') {
 /** Links an account on the provider's page, which opens after the press. */
 async function link(page: Page, button: string, account = AMIRA) {
   const [popup] = await Promise.all([page.waitForEvent('popup'), press(page, button)]);
-  const chosen = popup.getByRole('button', { name: account, exact: true }).click();
-  // The page closes itself, sometimes before the press has ended.
-  await Promise.all([popup.waitForEvent('close'), chosen.catch(() => undefined)]);
+  await signInAs(popup, account);
 }
 
 async function pick(page: Page, list: string, entry: string) {

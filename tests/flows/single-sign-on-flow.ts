@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { chooseOrganisation, expect, logOut, test } from './client.ts';
+import { chooseOrganisation, expect, logOut, signInAs, test } from './client.ts';
 
 // Browsers open one popup for each press. With a test driver they open all popups, because each check of the page
 // counts as a press.
@@ -26,16 +26,6 @@ async function popupAfter(page: Page, press: () => Promise<unknown>) {
 
 const pressLogIn = (page: Page) =>
   popupAfter(page, () => page.getByRole('button', { name: 'Log In', exact: true }).click());
-
-/** Signs in on the provider's page. The page may close before the test driver hears that the button was pressed. */
-const signInAs = (popup: Page, person: string) =>
-  Promise.all([
-    popup.waitForEvent('close'),
-    popup
-      .getByRole('button', { name: person })
-      .click()
-      .catch(() => {}),
-  ]);
 
 async function signInAt(page: Page, school: string, person: string) {
   await chooseOrganisation(page, school);

@@ -7,6 +7,7 @@ import {
   type PageMessageType,
   type PagePayload,
 } from '../../../services/applet/messages.ts';
+import { inTurns } from './in-turns.ts';
 import type AppletContainer from './index.gts';
 import { forLog } from './log-summary.ts';
 import { carryOut, readRequest } from './requests/index.ts';
@@ -20,6 +21,8 @@ const TIMEOUT_MS = 30_000;
 export default class Conversation {
   /** The functions that take the page's acknowledgements, by the id of the client's message. */
   #awaited = new Map<string, (ack: Ack | null) => void>();
+
+  #messages = inTurns((message: AppletMessage) => void this.handle(message));
 
   constructor(private container: AppletContainer) {}
 
@@ -50,6 +53,7 @@ export default class Conversation {
   };
 
   end() {
+    this.#messages.end();
     for (const resolve of this.#awaited.values()) resolve(null);
   }
 
@@ -59,7 +63,7 @@ export default class Conversation {
       if (ack.success) this.#awaited.get(ack.value.for_message_id)?.(ack.value);
     }
     const message = baseAppletMessageP(data);
-    if (message.success) void this.handle(message.value);
+    if (message.success) this.#messages.add(message.value);
   };
 
   private async handle(message: AppletMessage) {
