@@ -30,10 +30,13 @@ const stored = (page: Page) =>
  * panel.
  */
 async function openPanel(page: Page, target: Locator, opened: Locator, clicks = SECRET_CLICKS) {
+  // The panel may open late. It then covers the buttons.
+  const timeout = 2000;
   await expect(async () => {
-    await button(page, /^Duru Version/).click();
-    for (let click = 0; click < clicks; click++) await target.click();
-    await expect(opened).toBeVisible({ timeout: 1000 });
+    if (await opened.isVisible()) return;
+    await button(page, /^Duru Version/).click({ timeout });
+    for (let click = 0; click < clicks; click++) await target.click({ timeout });
+    await expect(opened).toBeVisible({ timeout });
   }).toPass();
 }
 
