@@ -181,9 +181,12 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   }
 
   private scheduleReconnection() {
-    if (!this.syncSocket?.connected) this.connected = false;
-    if (!this.#missesChanges) this.trigger('sync_lost');
-    this.#missesChanges = true;
+    // The link also stays open while the client gets a new token.
+    if (!this.syncSocket?.connected) {
+      this.connected = false;
+      if (!this.#missesChanges) this.trigger('sync_lost');
+      this.#missesChanges = true;
+    }
     this.logger.info('scheduling a sync service reconnection');
     this.reconnectTimeout ??= later(() => {
       this.reconnectTimeout = null;
