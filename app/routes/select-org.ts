@@ -101,10 +101,12 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
     try {
       const wanted = district ? { clever_district_id: district } : query;
       const organisations = await this.infinity.model<Organisation>('organisation', { ...wanted, perPage: 10 });
-      // The list is loaded, so remove the district. Keep the rest of the record, because the sign-in that is under way
-      // needs it.
+      // The list is loaded, so remove the district. Keep `partialId`, because the sign-in that is under way needs it.
+      // Without one, the user has to sign in anew.
       const pending = this.currentUser.idpLoginData;
-      if (pending) this.currentUser.idpLoginData = { ...pending, districtId: null };
+      if (pending?.districtId) {
+        this.currentUser.idpLoginData = pending.partialId ? { ...pending, districtId: null } : null;
+      }
       return organisations;
     } catch (error) {
       this.logger.warn('failed to load organisations', { error });
