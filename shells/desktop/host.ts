@@ -165,7 +165,8 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
         const options = launch.filter((argument) => argument.startsWith('--duru-'));
         return launch.splice(0, launch.length, ...options);
       },
-      openOutside,
+      // Pass on the address alone. With the second argument, the page could open any kind of address.
+      openOutside: (address) => openOutside(address),
       openAtLogin,
       markActive,
       facts: gatherFacts,

@@ -71,7 +71,7 @@ export function startPackagedApp(start: Start) {
               entries.map(({ address }) => ({ adapter, address })),
             ),
           ),
-        openOutside,
+        openOutside: (address) => openOutside(address),
         keepAwake: () => Promise.resolve(),
       },
       window,
