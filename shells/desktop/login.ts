@@ -21,8 +21,9 @@ const NAME = 'Duru';
  */
 async function setOnWindows(on: boolean) {
   const line = COMMAND.map((part) => `"${part}"`).join(' ');
-  const known = (await runProgram('reg', ['QUERY', KEY, '/v', NAME])) ?? '';
-  if (known.includes(line) === on) return;
+  // Is null if there is no entry. An entry of an application that has moved since then holds another command line.
+  const entry = await runProgram('reg', ['QUERY', KEY, '/v', NAME]);
+  if (on ? entry?.includes(line) : entry === null) return;
   if (on) await runProgram('reg', ['ADD', KEY, '/v', NAME, '/t', 'REG_SZ', '/d', line, '/f']);
   else await runProgram('reg', ['DELETE', KEY, '/v', NAME, '/f']);
 }

@@ -158,6 +158,12 @@ test('the application opens at login for as long as its user wants it, and then 
     .toContainEqual({ args: ['ADD', command, '/ve', '/d', expect.stringMatching(/"%1"$/), '/f'] });
   await desktop.launch().exited;
   await expect.poll(titles).toContain('Duru');
+  await hidden.getByRole('button', { name: 'Settings' }).click();
+  await hidden.getByRole('button', { name: 'Preferences' }).click();
+  await hidden.getByRole('button', { name: 'Open At Login' }).click();
+  await expect
+    .poll(() => desktop.calls('reg'))
+    .toContainEqual({ args: ['DELETE', expect.stringMatching(/Run$/), '/v', 'Duru', '/f'] });
 });
 
 test('links of its own lead into the application, and without a tray the settings end it', async ({ desktop }) => {
