@@ -1,4 +1,5 @@
 import type { DesktopApi, HostInfo } from '../../../../../../shells/desktop/api.ts';
+import { macVersionOf } from '../../../../../lib/enums/mac-versions.ts';
 import Logger from '../../../../../lib/logger/index.ts';
 import { getStoredHardwareId, hashHardwareId } from '../../../hardware-id.ts';
 import { parseVersion } from '../../../identity.ts';
@@ -12,12 +13,6 @@ interface Identity {
   version: () => Promise<number[]>;
   friendlyName: (version: number[]) => string;
   locale: string | undefined;
-}
-
-/** Works out the version of macOS from the version of its kernel. The client needs this only when `sw_vers` fails. */
-export function macVersionOf(kernel: string) {
-  const major = Number.parseInt(kernel, 10) || 0;
-  return major >= 5 && major <= 19 ? [10, major - 4, 0, 0] : [major - 9, 0, 0, 0];
 }
 
 export function windowsName([major = 0, minor = 0, build = 0]: number[]) {
@@ -54,7 +49,8 @@ const identityOf = (info: HostInfo, { run }: Programs, logger: Logger): Identity
           return parseVersion((await run('sw_vers', ['-productVersion'])).trim(), '.', [10, 11, 0]);
         } catch (error) {
           logger.warn('scraping ver command failed', { error });
-          return macVersionOf(info.release);
+          // The kernel's version tells the version of macOS.
+          return parseVersion(macVersionOf(Number.parseInt(info.release, 10)), '.', []);
         }
       },
       friendlyName: ([major, minor]: number[]) => `macOS ${major}.${minor}`,
