@@ -1,27 +1,12 @@
 import { chmod, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
-import type { Backend } from '../../peers/backend/index.ts';
 import { BACKEND_DEFAULTS, VIDEO_CONFIG } from '../../peers/backend/subjects/organisations/video-config.ts';
 import type { Box } from '../../peers/box/index.ts';
 import { enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts';
+import { chooseMethod, receivePicture } from './native-share.ts';
 
 const ORDER = { frame_rate: '30', quality: 'standard', resolution: '1080' };
-
-/** Makes all schools share by the streamers of the systems. */
-function chooseNative({ state }: Backend, more: object = {}) {
-  const native = { default: 'native', force_default: false };
-  const methods = { linux_native_streaming: native, mac_native_streaming: native, windows_native_streaming: native };
-  for (const organisation of state.data.organisations) {
-    Object.assign(organisation, { video_config: { ...VIDEO_CONFIG, ...methods, ...more } });
-  }
-}
-
-/** Makes the box believe that it receives a picture, which only a real streamer could send. */
-async function receivePicture({ room }: Box) {
-  await expect.poll(() => room.displays.length).toBe(1);
-  room.change(room.displays[0]!, { ready: true });
-}
 
 const share = (page: Page) => shareButton(page).click();
 
@@ -57,7 +42,12 @@ test('Windows: the streamer gets its settings, its log has effects, and the end 
   box,
   desktop,
 }) => {
-  chooseNative(backend, { hardware_encoding_intel: { default: 'enabled', max: 'enabled' } });
+  const video_config = {
+    ...VIDEO_CONFIG,
+    hardware_encoding_intel: { default: 'enabled', max: 'enabled' },
+    windows_native_streaming: { default: 'native', force_default: false },
+  };
+  await backend.change('organisations', '1', { video_config });
   box.room.streamOrder = ORDER;
   const single = ['general', 'DDVideoCapturer', 'Switched to PC screen only mode.'];
   const stopSteps = [{ print: JSON.stringify({ event: 'log', data: single }) }, { answer: null }];
@@ -148,7 +138,7 @@ test('Linux: a streamer that hangs, dies or doesn’t start ends the share with 
   box,
   desktop,
 }) => {
-  chooseNative(backend);
+  chooseMethod(backend, 'native', 'linux');
   box.room.streamOrder = ORDER;
   const pacmd = join(desktop.folder, 'pacmd');
   await writeFile(pacmd, '#!/bin/sh\necho "Default sink name: speakers"\n');
@@ -223,7 +213,7 @@ test('Windows over WebRTC: the second display begins beside the own one, and goe
 });
 
 test('a pause takes the client’s window off the display that the room sees', async ({ backend, box, desktop }) => {
-  chooseNative(backend);
+  chooseMethod(backend, 'native', 'windows');
   await desktop.install('streamer');
   await desktop.install('extend', { getExtend: true, isInitialized: true, start: true });
   const own = { id: '1', left: 0, top: 0, width: 900, height: 900, primary: true, scale: 1 };
@@ -245,7 +235,7 @@ test('a silent module keeps nobody from sharing, and a share ends when the compu
   box,
   desktop,
 }) => {
-  chooseNative(backend);
+  chooseMethod(backend, 'native', 'windows');
   await desktop.install('streamer');
   await desktop.script('extend', [{ calls: { isInitialized: [] } }]);
   await desktop.script('audio', [{ calls: { hasDuruAudioDevice: [] } }]);
@@ -264,7 +254,7 @@ test('a screenshot of a share that the page doesn’t send is taken on this comp
   box,
   desktop,
 }) => {
-  chooseNative(backend);
+  chooseMethod(backend, 'native', 'windows');
   await desktop.install('streamer');
   const page = await desktop.start({ system: 'windows' });
   await shareInRoom(page, box);
@@ -290,7 +280,7 @@ test('a computer gets its sound back when a share ends while it still begins', a
 });
 
 test('a reload ends the streamer of the page before it', async ({ backend, box, desktop }) => {
-  chooseNative(backend);
+  chooseMethod(backend, 'native', 'windows');
   await desktop.install('streamer');
   const page = await desktop.start({ system: 'windows' });
   await shareInRoom(page, box);
@@ -300,6 +290,7 @@ test('a reload ends the streamer of the page before it', async ({ backend, box, 
     return programs.some((line) => line.includes('stand-in.mjs streamer') && line.includes(desktop.folder));
   };
   expect(await runs()).toBe(true);
-  await page.evaluate(() => location.reload());
+  // F5 is refused during a share, but this key always reloads.
+  await page.keyboard.press('Control+Shift+R');
   await expect.poll(runs).toBe(false);
 });
