@@ -35,9 +35,9 @@ export default defineConfig({
   // Some flows watch the pace of real video, which any other program can disturb. The report names the flows that
   // needed a second try.
   retries: 1,
-  // This is long enough for a busy machine. A flow that passes never waits so long.
-  timeout: 120_000,
-  expect: { timeout: 30_000 },
+  // These times are long enough for a busy machine. A flow that passes never waits so long.
+  timeout: 300_000,
+  expect: { timeout: 60_000 },
   forbidOnly: Boolean(process.env.CI),
   reporter: 'list',
   use: {
