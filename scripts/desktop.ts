@@ -24,7 +24,7 @@ Duru opens in its own window. Pick Harbourview School and sign in:
 Closing the window hides it. Ctrl+C ends it.`);
 }
 
-/** The applications whose native part isn't in this project. A host plays it. */
+/** The applications whose native part isn't in this project. A host simulates it. */
 const scripted = new Map([
   ['--phone', { name: 'phone', start: startPhone }],
   ['--packaged', { name: 'packaged', start: startPackagedApp }],

@@ -25,8 +25,8 @@ interface Program {
   orders?: Order[];
   allows?: (args: string[]) => boolean;
   /**
-   * Is true for programs that have to do with the computer's Wi-Fi. While new boxes are simulated, a script plays these
-   * programs.
+   * Is true for programs that have to do with the computer's Wi-Fi. While new boxes are simulated, a script replaces
+   * these programs.
    */
   wifi?: boolean;
 }
@@ -121,13 +121,13 @@ const PROGRAMS = new Map<string, Program>([
 ]);
 
 /**
- * This script plays the programs that come with the application, and the commands of a system that a test pretends. If
- * `DURU_PROGRAMS` names a folder, the programs in that folder run instead.
+ * This script simulates the programs that come with the application, and the commands of a system that a test pretends.
+ * If `DURU_PROGRAMS` names a folder, the programs in that folder run instead.
  */
 const STAND_IN = fileURLToPath(new URL('native/stand-in.mjs', import.meta.url));
 /**
- * While new boxes are simulated (`DURU_NEW_BOXES`), this script plays the programs that have to do with the computer's
- * Wi-Fi.
+ * While new boxes are simulated (`DURU_NEW_BOXES`), this script simulates the programs that have to do with the
+ * computer's Wi-Fi.
  */
 const RADIO = process.env.DURU_NEW_BOXES && fileURLToPath(new URL('native/radio.mjs', import.meta.url));
 
@@ -146,7 +146,8 @@ export function check(name: string, args: string[]) {
 function commandFor(name: string, args: string[]): [string, string[]] {
   const program = PROGRAMS.get(name);
   if (program?.wifi && RADIO) return [process.execPath, [RADIO, name, ...args]];
-  // When a test pretends another system, that system's commands don't exist on this computer, so a script plays them.
+  // When a test pretends another system, that system's commands don't exist on this computer, so a script simulates
+  // them.
   if (program?.command && !isScripted) return [program.command, args];
   const folder = process.env.DURU_PROGRAMS;
   return folder ? [join(folder, name), args] : [process.execPath, [STAND_IN, name, ...args]];

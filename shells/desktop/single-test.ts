@@ -9,7 +9,7 @@ import { claim } from './single.ts';
 test('the first start hears of all later ones, and of nothing else that reaches it', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'duru-starts-'));
   const heard: string[][] = [];
-  await writeFile(join(profile, 'starts'), ''); // plays the socket that a killed host has left behind
+  await writeFile(join(profile, 'starts'), ''); // stands for the socket that a killed host has left behind
   assert.equal(await claim(profile, [], (args) => heard.push(args)), true);
 
   for (const odd of ['', '["duru:/', '{"length":1}', '[1]']) {

@@ -11,7 +11,7 @@ const real = SYSTEMS[platform] ?? 'linux';
 
 export const system = (env.DURU_SYSTEM as HostInfo['system'] | undefined) ?? real;
 
-/** Whether a test pretends another system. Scripts then play that system's commands. */
+/** Whether a test pretends another system. Scripts then simulate that system's commands. */
 export const isScripted = system !== real;
 
 /**

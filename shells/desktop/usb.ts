@@ -6,7 +6,7 @@ import { isScripted } from './system.ts';
 
 /**
  * The address of the program that connects the USB devices: a named pipe of Windows. When a test pretends another
- * system, it is a socket at which the test plays the program.
+ * system, it is a socket at which the test simulates the program.
  */
 const PIPE = isScripted ? join(process.env.DURU_SCRIPTS ?? '', 'usb.socket') : String.raw`\\.\pipe\snclient`;
 

@@ -1,7 +1,7 @@
 /**
- * Plays the program that encodes the screen, because today's browsers can't run it. This script answers the messages
- * that the page sends to the program, and keeps them in `received`.
- * This is plain JavaScript, because the file is sent to the browser as it is.
+ * Simulates the program that encodes the screen, because today's browsers can't run it. This script answers the
+ * messages that the page sends to the program, and keeps them in `received`. This is plain JavaScript, because the file
+ * is sent to the browser as it is.
  */
 function play(module) {
   const say = (data) => module.dispatchEvent(new MessageEvent('message', { data }));

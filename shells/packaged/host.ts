@@ -1,4 +1,4 @@
-/** Plays a Chromebook on which the client runs in the packaged browser application. */
+/** Simulates a Chromebook on which the client runs in the packaged browser application. */
 import { readFileSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { homedir, networkInterfaces } from 'node:os';

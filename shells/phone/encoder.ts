@@ -1,5 +1,5 @@
 /**
- * Plays the plugin that sends a phone's screen over WebRTC. In its place, another page of the browser captures and
+ * Simulates the plugin that sends a phone's screen over WebRTC. In its place, another page of the browser captures and
  * sends this computer's screen.
  */
 import { fileURLToPath } from 'node:url';

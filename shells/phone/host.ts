@@ -1,5 +1,5 @@
 /**
- * Plays a phone or a tablet: a browser window in its size, and a replacement for each function that the native
+ * Simulates a phone or a tablet: a browser window in its size, and a replacement for each function that the native
  * application offers to the client.
  */
 import { basename, join } from 'node:path';
@@ -29,7 +29,7 @@ const SHOPS = ['itms-apps:', 'market:'];
 const openAddress = (address: string) => openOutside(address, SHOPS);
 
 const FOLDERS = ['BackgroundImages', 'Picked'];
-/** Plays functions of a phone that have no effect on this computer. */
+/** Simulates functions of a phone that have no effect on this computer. */
 const nothing = () => Promise.resolve();
 const answer =
   <Value>(value: Value) =>

@@ -1,4 +1,4 @@
-/** Plays the phone's list of files with the browser's file dialog, which gives paths of this computer. */
+/** Simulates the phone's list of files with the browser's file dialog, which gives paths of this computer. */
 import type { Pipe } from '../desktop/pipe.ts';
 
 const ACCEPTED: Record<string, string> = { pdf: 'application/pdf', any: '', picture: 'image/*', video: 'video/*' };

@@ -1,5 +1,5 @@
 /**
- * Plays the Wi-Fi of a device: which networks are in range, and which one it has joined. `$DURU_NEW_BOXES` is the
+ * Simulates the Wi-Fi of a device: which networks are in range, and which one it has joined. `$DURU_NEW_BOXES` is the
  * address of the simulated boxes of `peers/new-boxes`. Without it, the device stays in the school's network.
  */
 const boxes = process.env.DURU_NEW_BOXES;

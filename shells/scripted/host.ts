@@ -1,5 +1,6 @@
 /**
- * The common part of the hosts that play a phone and a packaged application: a browser that shows the client's page.
+ * The common part of the hosts that simulate a phone and a packaged application: a browser that shows the client's
+ * page.
  */
 import { setTimeout as wait } from 'node:timers/promises';
 import { Bridge } from '../desktop/bridge.ts';
@@ -36,7 +37,7 @@ export interface Device<Events extends object> {
   site: Site;
   origin: string;
   raise: Bridge<Events>['raise'];
-  /** Plays a restart of the application: closes the browser and starts it again. */
+  /** Simulates a restart of the application: closes the browser and starts it again. */
   restart: () => void;
 }
 

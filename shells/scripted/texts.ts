@@ -1,4 +1,4 @@
-/** Plays the storage of a device, which keeps texts by their keys, with a file. */
+/** Simulates the storage of a device, which keeps texts by their keys, with a file. */
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 

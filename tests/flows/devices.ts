@@ -5,7 +5,7 @@ import type { PhoneEvents } from '../../shells/phone/api.ts';
 import type { Order, Rule } from '../../shells/scripted/script.ts';
 import { test as base, type Desktop } from './desktop.ts';
 
-/** A device with the phone's application or the packaged application. A script plays the native half. */
+/** A device with the phone's application or the packaged application. A script simulates the native half. */
 export class Device<Name extends string, Events> {
   constructor(
     private desktop: Desktop,

@@ -1,4 +1,4 @@
-/** While new boxes are simulated, plays the programs of all systems that have to do with the computer's Wi-Fi. */
+/** While new boxes are simulated, replaces the programs of all systems that have to do with the computer's Wi-Fi. */
 import { createInterface } from 'node:readline';
 import { forget, join, listen } from '../../scripted/air.mjs';
 

@@ -1,5 +1,5 @@
 /**
- * Plays a program that comes with the application, or a command of another system.
+ * Simulates a program that comes with the application, or a command of another system.
  * The file `$DURU_SCRIPTS/NAME.json` says what it does. It holds a list of `{ args, steps }`: the last entry counts
  * whose `args`, a regular expression, match the arguments. While the program runs, it also follows the steps that are
  * added to the file `NAME.orders`, one in each line.
