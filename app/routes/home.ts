@@ -102,7 +102,7 @@ export default class Home extends AuthenticatedRoute<Model> {
     }
   }
 
-  /** Deletes the token that opens a room without its code, unless this is still the user's default room. */
+  /** Deletes the token that opens a room without its code, unless that room is still the user's default room. */
   private forgetStaleRoomCodeToken(rooms: Room[]) {
     const token = this.storage.read('room_code_token_info');
     if (!token || rooms.find((room) => room.default)?.id === token.room_id) return;
@@ -112,8 +112,8 @@ export default class Home extends AuthenticatedRoute<Model> {
   private subscribe() {
     if (this.#subscribed) return;
     this.#subscribed = true;
-    // Don't refresh a list while it is still being refreshed: after an import of a hundred rooms, the backend sends a
-    // hundred of these messages to every client of the school.
+    // Messages that come while a list is being refreshed lead to only one more refresh. After an import of a hundred
+    // rooms, the backend sends a hundred of these messages to every client of the school.
     const refresh = (list: 'AnnouncementGroups' | 'RoomGroups' | 'Rooms' | 'VideoAnnouncementGroups') =>
       oneAtATime(async () => this.#model?.[`refresh${list}`]());
     next(() => {

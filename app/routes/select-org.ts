@@ -37,7 +37,10 @@ export class Model {
     return this.searchQuery === '';
   }
 
-  /** True when the list of organisations that the backend finds by itself could not be loaded. */
+  /**
+   * True when the list of organisations that the backend finds by itself could not be loaded. The client then repeats
+   * the request.
+   */
   private get hasFailed() {
     return this.detected && !this.inFlight && this.organisations === null;
   }
@@ -101,8 +104,8 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
     try {
       const wanted = district ? { clever_district_id: district } : query;
       const organisations = await this.infinity.model<Organisation>('organisation', { ...wanted, perPage: 10 });
-      // The list is loaded, so remove the district. Keep `partialId`, because the sign-in that is under way needs it.
-      // Without one, the user has to sign in anew.
+      // The list is loaded, so forget the district. Keep `partialId`: with it, the client signs the user in at the
+      // school that they choose. If there is none, the user has to sign in anew.
       const pending = this.currentUser.idpLoginData;
       if (pending?.districtId) {
         this.currentUser.idpLoginData = pending.partialId ? { ...pending, districtId: null } : null;

@@ -8,8 +8,8 @@ const surroundings = new WeakMap<Element, Element[]>();
 const openers = new WeakMap<Element, Element>();
 
 /**
- * The element that got the focus because the focused control was gone. The user hasn't chosen this element, so other
- * elements may take the focus from it.
+ * The element that the client has focused in place of a control. The user hasn't chosen this element, so other elements
+ * may take the focus from it.
  */
 let standIn: Element | null = null;
 
@@ -60,8 +60,8 @@ function standAt(place: HTMLElement) {
 }
 
 /**
- * Runs when an element that got the focus in place of a removed control has lost it. Makes the element unfocusable
- * again, because otherwise each click beside a control would focus it.
+ * Handles `blur` of an element that `standAt` has made focusable. Makes it unfocusable again, because otherwise each
+ * click beside a control would focus it.
  */
 function giveUpPlace({ currentTarget }: FocusEvent) {
   const place = currentTarget as HTMLElement;
@@ -76,8 +76,8 @@ export const newestDialog = () =>
   [...document.querySelectorAll<HTMLElement>('[role="dialog"], [role="alertdialog"]')].at(-1);
 
 /**
- * Focuses the element. If that is impossible, the nearest possible element around it gets the focus. This is never a
- * button, because the user's next key press may still be meant for the element that is gone.
+ * Focuses the element. If that is impossible, focuses the nearest possible element around it, not another control: the
+ * user's next key press may still be meant for the element that is gone.
  */
 export function focusNear(element: Element) {
   const dialog = newestDialog();

@@ -3,8 +3,8 @@ import type ParseError from './parse-error.ts';
 export type Result<Value> = { success: true; value: Value } | { success: false; error: ParseError };
 
 /**
- * Checks any input, and returns the value or an error. `key` is the input's name in its record, or its index in its
- * list.
+ * Checks any input. Returns an error, or the checked value, which can differ from the input. `key` is the input's name
+ * in its record, or its index in its list.
  */
 export type Validator<Value> = (input: unknown, key?: string) => Result<Value>;
 

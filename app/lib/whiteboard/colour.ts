@@ -44,7 +44,7 @@ export function hexToRgb(hex: string): Channels {
  */
 export class Colour {
   @tracked colour: string;
-  /** The channels of the colours that the user has mixed, by their `#` texts. */
+  /** The channels of the colours that the user has mixed, by their `#` texts. Any other `#` text counts as black. */
   @tracked customColours: ReadonlyMap<string, Channels>;
   defaultOpacity = 1;
 
