@@ -15,8 +15,8 @@ export interface RightRow {
   status: (t: Texts, isGranted: boolean) => string;
   isGranted: (permission: PermissionService) => boolean;
   /**
-   * The button that replaces the one for granting the right after its press. Most rights take effect only after a
-   * restart of the application. In that case the new button restarts it.
+   * When the user has pressed the button for granting the right, this button takes its place. It restarts the
+   * application if `restarts` is true. Otherwise it closes the dialog.
    */
   afterwards: { button: TextKey; label: TextKey; restarts: boolean };
 }

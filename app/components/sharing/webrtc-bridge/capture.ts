@@ -7,7 +7,10 @@ const AUDIO = { channelCount: 2, echoCancellation: false, noiseSuppression: fals
 /** The errors with which browsers refuse to open their picker because the last click is too long ago. */
 const NEEDS_CLICK = ['InvalidAccessError', 'InvalidStateError'];
 
-/** Captures what the user shares: a screen, a window or a tab. */
+/**
+ * Captures a screen, a window or a tab, with its sound if possible. The browser asks the user which one, unless the
+ * client has already settled that.
+ */
 export async function captureScreen({
   logger,
   platform,
@@ -81,8 +84,8 @@ export async function captureCamera(
 }
 
 /**
- * Remembers whether the user shares a screen, a window or a tab. Windows and tabs are reduced to the allowed
- * resolution.
+ * Reduces the picture of a window or a tab to the allowed resolution. Also stores whether the user has chosen a screen,
+ * a window or a tab, so that the browser can offer the same kind first for the next share.
  */
 export async function fitCapture({ platform, session, stream }: WebrtcBridge, capture: MediaStream) {
   let resolution = stream.resolution ?? null;

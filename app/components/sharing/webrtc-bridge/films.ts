@@ -7,7 +7,7 @@ import type { Signalling } from './signalling.ts';
 interface Film {
   /** The id of the film's item in the display's queue. */
   id: string;
-  /** Is null while the film is being prepared. */
+  /** The film's player. Is null until the client has created it. */
   video: PlayedVideo | null;
 }
 

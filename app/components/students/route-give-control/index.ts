@@ -34,7 +34,9 @@ export default class RouteGiveControl extends DuruComponent {
 
   preview = new ScreenPreview(this);
 
-  /** The ids of students who are getting control, with the time of the press. */
+  /**
+   * The ids of the students' devices that are getting control, each with the time at which the user pressed the button.
+   */
   #granting = new Map<string, number>();
 
   constructor(owner: Owner, args: object) {
@@ -43,7 +45,7 @@ export default class RouteGiveControl extends DuruComponent {
     connectedDevices.listen(this, { device_left: this.handleDeviceLeft });
   }
 
-  // Lists of students
+  // Students and their cards
 
   get sortedDevices() {
     return this.connectedDevices.deviceInfo.filter(({ isPresenter }) => !isPresenter).sort(byName);
