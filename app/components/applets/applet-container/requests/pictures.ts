@@ -1,6 +1,6 @@
 import type { SomeHandlers } from './handler.ts';
 
-/** An applet's requests to save a picture from its page. */
+/** An applet's requests to save a picture from its page, on this device or in the user's cloud storage. */
 export default {
   'download-image': {
     needs: ['enable_downloads_images'],

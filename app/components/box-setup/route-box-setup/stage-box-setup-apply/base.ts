@@ -267,7 +267,8 @@ export default class BoxSetup extends DuruComponent<Signature> {
   }
 
   private async finish(installation: Installation) {
-    // If boxes have failed, stop here: the page now asks the user what to do. Go on if the user has left the page.
+    // If boxes have failed, stop here: the page now asks the user what to do. If the user has left the page, go on: the
+    // computer needs time to return to its own network before the client sends the report.
     if (this.failedDevices.length > 0 && !this.isDestroying) {
       this.state = 'none';
       return;

@@ -4,7 +4,7 @@ import type { DisplayActivationLocation } from '../../../../services/cloud/opera
 /** The state of a display's activation. It outlives the page that shows it. */
 export default class Activation {
   @tracked state: 'activating' | 'done' | 'timedOut' | 'submitError' = 'activating';
-  /** Tells the user why the backend has refused the activation. */
+  /** The text that tells the user why the backend has refused the activation. */
   @tracked error: string | null = null;
 
   constructor(readonly location: DisplayActivationLocation | null) {}
