@@ -18,7 +18,7 @@ const SLOW_LINE = 25;
 /** The limit for the request of a single room is shorter, because the user waits to enter this room. */
 const ONE_ROOM_TIMEOUT = 5000;
 
-/** Is true after a network error, and after an answer with a status of 500 or higher. */
+/** Tells whether this error is a network error, or an answer with a status of 500 or higher. */
 const wasLost = (error: unknown) => error instanceof TypeError || error instanceof ServerError;
 
 interface Payload {
@@ -43,8 +43,8 @@ export default class ApplicationAdapter extends RESTAdapter {
   /** For each address, the time at which the client asked for the newest answer that it has. */
   #newest = new Map<string, number>();
   /**
-   * The errors of those requests that the backend has refused because the user's email address isn't confirmed. The
-   * client then signs the user out.
+   * The errors of those requests that the backend has refused because the user's email address isn't confirmed. When
+   * `ask` finds its error here, it signs the user out.
    */
   #unconfirmed = new WeakSet();
 

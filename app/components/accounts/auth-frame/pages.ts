@@ -9,7 +9,10 @@ interface Page {
   path: (organisationId: string) => string;
   /** The client recognises the page's answer by this text. */
   answer: string;
-  /** Is true if the address of the page gets the parameter `source=client`. */
+  /**
+   * Is true if the address of the page gets the parameter `source=client`. If the page opens in a browser outside of
+   * the client, its address always gets `source=client_external` instead.
+   */
   hasSource?: boolean;
   /** Is true if the address of the page gets the user's e-mail address and token. */
   hasUser?: boolean;

@@ -2,8 +2,8 @@
 const TURN_MS = 10;
 
 /**
- * Returns a function that handles messages in their order. While more messages come than the client can handle, it
- * pauses again and again, because the user could no longer click otherwise.
+ * Returns a queue that passes its messages to `handle` in their order. While more messages come than the client can
+ * handle, it pauses again and again, because the user could no longer click otherwise.
  */
 export function inTurns<Message>(handle: (message: Message) => void) {
   let waiting: Message[] = [];
