@@ -12,8 +12,8 @@ export type Selection =
 export const NOTHING: Selection = { type: 'none' };
 
 /**
- * Tells whether a room can be combined with others. If the organisation has groups of rooms, only rooms in a group can
- * be combined.
+ * Tells whether a room can be combined with others. Some kinds of rooms can't, such as inactive ones. If the
+ * organisation has groups of rooms, neither can a room without a group.
  */
 export function roomIsCombinable(room: Room, hasRoomGroups: boolean) {
   if (room.isInactiveOrUnsupported || room.isRoomCombination || room.containerised) return false;
