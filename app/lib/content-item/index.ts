@@ -51,7 +51,7 @@ type Fields = Partial<VideoContent>;
 export const durationText = (seconds: unknown) =>
   Number.isFinite(seconds) ? (formatSeconds([seconds], { hideHoursIfZero: true }) ?? '') : '';
 
-/** A link, a video or a picture in a queue of content. */
+/** A link, a sound, a video or a picture in a queue of content. */
 export default class Video {
   static newDefault() {
     return Video.newUrl('');
@@ -182,7 +182,10 @@ export default class Video {
     }
   }
 
-  /** Finds the duration and a picture of a local video, in the background. */
+  /**
+   * In the background, finds the duration of a local sound or video, and a picture of a video. Does nothing if the item
+   * already has a picture.
+   */
   updateVideoMetadata(platform: PlatformService) {
     const { file, status, thumbnailDataUrl } = this.content;
     if (!this.isLocal || status !== 'ready' || thumbnailDataUrl || !file) return;
