@@ -3,8 +3,8 @@ import type { RoomAction } from './actions.ts';
 import type { Place } from './index.ts';
 
 /**
- * Opens the screen on which the teacher asks the class a question. If the teacher shares the computer's screen, this
- * can also pause the share, because the class would see the answers.
+ * Opens the screen on which the teacher asks the class a question. If the teacher is sharing the computer's screen, the
+ * client usually pauses the share, because the class would see the answers.
  */
 export default abstract class OpenFeedback implements RoomAction {
   abstract kind: 'assessment' | 'polling';

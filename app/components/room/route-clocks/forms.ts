@@ -15,7 +15,7 @@ export abstract class WidgetForm {
 
   constructor(private screen: DuruComponent) {}
 
-  /** The widget's settings, as the box wants them. */
+  /** The settings of the clock, stopwatch or timer, in the format that the box expects. */
   abstract get data(): object;
 
   reset() {
