@@ -90,7 +90,8 @@ export const screenShareRequestPayloadP = labelP(
 export const cloudExportResponseP = labelP(
   'cloudExportResponseP',
   fieldsP({
-    // The reason for which the export has failed. An unknown reason doesn't make the whole message invalid.
+    // Tells the page why the client hasn't saved its picture in the cloud. An unknown reason doesn't make the whole
+    // message invalid.
     failureReason: defaultP(
       undefined,
       labelP(

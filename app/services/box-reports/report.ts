@@ -18,6 +18,9 @@ export interface BoxReport {
   profile: BoxSetupProfile;
   /** The room's name, as users see it. */
   room?: string;
-  /** The name of the Wi-Fi network that this device was in before the set-up of the boxes. */
+  /**
+   * The name of the Wi-Fi network that this device was in before the set-up of the boxes. The client may ask the user
+   * to return to it, so that the report can be sent.
+   */
   ssid: string | null;
 }

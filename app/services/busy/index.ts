@@ -56,7 +56,8 @@ export default class BusyService extends DuruService {
     },
     announcement: () => this.broadcast.isRunning,
     dialog: () => this.header.dialogOpenCount > 0,
-    // Unsaved drawings stay in memory when the user leaves the whiteboard, so they count on every screen.
+    // Unsaved drawings on the user's own boards stay in memory when the user leaves the whiteboard, so they count on
+    // every screen.
     drawing: () => this.currentUser.boardData.hasUnsaved,
     film: () => this.isCutOff || this.socket.videoDisplays.some((display) => this.socket.displayStartedByMe(display)),
     form: () => this.announcements.message !== '' || this.playContent.hasUnsaved,

@@ -36,7 +36,10 @@ export default class DeviceAlertsService extends DuruService {
   @service declare storage: StorageService;
   @service declare sync: SyncService;
 
-  /** Is false after a new alert. The dialog with the emergencies then opens by itself at the list of rooms. */
+  /**
+   * Is false after a new alert. The dialog with the emergencies then opens by itself as soon as the user is on the
+   * screen with the list of rooms.
+   */
   @tracked userViewedAcknowledge = true;
 
   #reports = new Set<string>();

@@ -45,7 +45,7 @@ export type CloudItem = Validated<typeof driveItemP>;
 
 const sectionP = objectP({ name: nameP, pages: defaultP({}, mapP(objectP({ name: nameP }))) });
 const notebookP = objectP({ name: nameP, sections: defaultP({}, mapP(sectionP)) });
-/** Checks the notebooks in the backend's reply. Notebooks, sections and pages are each listed by their ids. */
+/** The user's notebooks, by their ids. Each notebook contains its sections, and each section its pages, also by ids. */
 const notebooksP = mapP(notebookP);
 export type Notebooks = Validated<typeof notebooksP>;
 
