@@ -100,7 +100,7 @@ export default class PlatformService extends Capabilities {
 
   storeDeviceLocales(locales: string[]) {
     this.deviceLocales = locales;
-    // The user's choice of a language can be read only after the settings are restored.
+    // Until the settings are restored, the client doesn't know the user's choice, and takes the device's language.
     this.refreshLocale(this.storage.isRestored);
   }
 
@@ -448,7 +448,8 @@ export default class PlatformService extends Capabilities {
   }
 
   /**
-   * Stores the pictures of playlists, and sounds and videos out of documents. Is null outside the desktop application.
+   * Stores pictures that are items of playlists, and sounds and videos out of documents. Is null outside the desktop
+   * application.
    */
   get contentCache() {
     return this.host.files.contentCache;

@@ -35,7 +35,7 @@ export const MODULES = {
     stop: unknownP,
   },
   insomnia: { start: unknownP, stop: unknownP },
-  /** Shows a menu on the Mac. There, the user chooses during a share what the room sees. */
+  /** Shows a menu on the Mac. There, the user chooses during a share which screen of the Mac the room sees. */
   menu: { hide: unknownP, show: unknownP },
   robot: inputs,
   robot_pen: inputs,

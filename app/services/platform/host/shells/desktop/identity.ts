@@ -49,7 +49,7 @@ const identityOf = (info: HostInfo, { run }: Programs, logger: Logger): Identity
           return parseVersion((await run('sw_vers', ['-productVersion'])).trim(), '.', [10, 11, 0]);
         } catch (error) {
           logger.warn('scraping ver command failed', { error });
-          // The kernel's version tells the version of macOS.
+          // The command has failed. The version of the kernel also tells which macOS this is.
           return parseVersion(macVersionOf(Number.parseInt(info.release, 10)), '.', []);
         }
       },

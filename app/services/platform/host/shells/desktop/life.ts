@@ -8,8 +8,8 @@ import { guardReloadKey } from '../../reload-key.ts';
 const SCHEME = 'duru:';
 
 /**
- * The system starts the application with this argument when the user logs in to the computer. The window then stays
- * hidden.
+ * The application starts with this argument when the user logs in to the computer, and after a crash with a hidden
+ * window. It then hides its window as soon as the page has loaded.
  */
 const AT_LOGIN = '--was-opened-at-login';
 

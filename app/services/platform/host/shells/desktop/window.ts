@@ -54,7 +54,8 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
     const { state, ...bounds } = await host.state();
     if (frame || state === 'fullscreen' || state === 'minimized') return;
     const { scale = devicePixelRatio } = displayOf(bounds, await shell.displays.list()) ?? {};
-    const zoom = devicePixelRatio / scale; // `devicePixelRatio` also contains the zoom that the user has set
+    // The zoom that the user has set. `devicePixelRatio` is this zoom times the scale of the display.
+    const zoom = devicePixelRatio / scale;
     frame = { width: Math.round(outerWidth - innerWidth * zoom), height: Math.round(outerHeight - innerHeight * zoom) };
   }
 
