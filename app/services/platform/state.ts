@@ -82,7 +82,7 @@ export default class PlatformState extends createTypedEvented<PlatformEvents>() 
   @tracked osVersion = [0, 0, 0, 0];
   @tracked osVersionFriendly = Promise.resolve('Unknown');
   @tracked hardwareId = Promise.resolve('');
-  /** The user should install another edition of the client, made for this device. */
+  /** This application isn't made for this device. The user should install another one. */
   @tracked chromeGetNative = false;
   @tracked chromeNativePlatform: 'chrome' | 'mac' | 'windows' | 'linux' = 'chrome';
   /** The system on which a plain browser runs. Is "unknown" in the other shells. */

@@ -43,7 +43,7 @@ const SHARES = new Map([
   ['bottom', 1],
 ]);
 
-/** Returns where the top left corner of a window must be, so that the window lies at `position` on a monitor. */
+/** Returns the coordinates of a window that lies at `position` on a monitor, such as "top_right". */
 export function toolbarCoords(
   position: ToolbarPosition,
   width: number,

@@ -76,7 +76,8 @@ export default class PlayContentService extends DuruService {
   }
 
   /**
-   * Is true while a queue needs files from this device. The client then keeps these files when the user leaves a room.
+   * Is true while a queue contains sounds or videos from this device. On iPhones and iPads, the client then keeps its
+   * copies of the picked files when the user leaves a room.
    */
   get holdsFiles() {
     return [...this.videoQueue, ...this.currentQueue].some(({ content }) => content.type === 'local');

@@ -53,7 +53,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   @tracked room: Room | null = null;
   @tracked status: 'disconnected' | 'connecting' | 'connected' | 'disconnecting' = 'disconnected';
-  /** This client's id in the room. */
+  /** This client's id in the room. The client itself has chosen it. */
   @tracked id: string | null = null;
   /** The requests that the box understands. */
   @tracked features: BoxFeature[] | null = null;

@@ -35,8 +35,8 @@ export interface PlayOptions {
 }
 
 /**
- * Takes the data of pictures that don't fit into the first request out of `queue`, and returns it in groups to send
- * later.
+ * Once a picture doesn't fit into the first request, takes its data and that of all later pictures out of `queue`.
+ * Returns the data in groups to send later.
  */
 export function moveIntoChunks(queue: QueueEntry[]) {
   const chunks: ChunkEntry[][] = [];

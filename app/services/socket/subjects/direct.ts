@@ -139,7 +139,10 @@ async function reflectClientIp({ logger }: SocketService, [first, ...others]: st
   }
 }
 
-/** Makes a box behind the relay play a live announcement. Nothing is sent before `connect`. */
+/**
+ * Prepares a live announcement for a box behind the relay. The returned object connects to the box, and starts and
+ * stops the announcement.
+ */
 function announcementsVideo(
   socket: SocketService,
   box: DestinationBox,
