@@ -51,7 +51,10 @@ const FOREIGN_MS = 500;
 export interface Options {
   /** The folder of the built client. */
   dist: string;
-  /** Gets the client's page as HTML, and returns it with other settings than those of the build. */
+  /**
+   * The host calls this with the HTML of the client's page, before the browser gets the page. Returns the HTML with
+   * other settings than those of the build.
+   */
   configure?: (page: string) => string;
   profile: string;
   downloads: string;

@@ -35,7 +35,7 @@ export async function isThere(version: string) {
 export async function findNewerBuild() {
   const elements = document.querySelectorAll<HTMLScriptElement | HTMLLinkElement>('script[src], link[href]');
   const known = new Set([...elements].map((element) => ('src' in element ? element.src : element.href)));
-  // Look into this page's own folder first. If the client there was removed, look for the main version.
+  // Look into this page's own folder first. If no client is there any more, look into the server's root folder.
   for (const folder of new Set([document.baseURI, `${location.origin}/`])) {
     const files = await find(folder);
     if (files) return files.every((file) => known.has(file)) ? null : folder;
@@ -67,7 +67,7 @@ export async function addressIn(folder: string, router: RouterService, goal: Rou
   const target = folder + address.slice(new URL(document.baseURI).pathname.length);
   try {
     const { ok } = await fetch(target, { signal: AbortSignal.timeout(TIMEOUT_MS) });
-    // Some servers send the page only for the folder's own address, and not for the addresses of screens.
+    // Some servers don't send the page for the address of a screen. Then the build opens with its first screen.
     return ok ? target : folder;
   } catch {
     return undefined;
