@@ -5,7 +5,10 @@ import { dirname, join } from 'node:path';
 import { runProgram } from './programs.ts';
 import { system } from './system.ts';
 
-/** The system adds this argument when it starts the application at login. The window then stays hidden. */
+/**
+ * With this argument, the application starts with a hidden window: when the user signs in to the computer, or after the
+ * application has crashed while its window was hidden.
+ */
 export const AT_LOGIN = '--was-opened-at-login';
 
 /** The command that has started the application, without the arguments for the application itself. */
@@ -21,7 +24,7 @@ const NAME = 'Duru';
  */
 async function setOnWindows(on: boolean) {
   const line = COMMAND.map((part) => `"${part}"`).join(' ');
-  // Is null if there is no entry. An entry of an application that has moved since then holds another command line.
+  // Is null if there is no entry. If the application was moved, its entry still holds the old command line.
   const entry = await runProgram('reg', ['QUERY', KEY, '/v', NAME]);
   if (on ? entry?.includes(line) : entry === null) return;
   if (on) await runProgram('reg', ['ADD', KEY, '/v', NAME, '/t', 'REG_SZ', '/d', line, '/f']);

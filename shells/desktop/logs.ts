@@ -47,7 +47,7 @@ async function* archive(folder: string, names: string[]) {
   yield Buffer.alloc(2 * BLOCK_BYTES);
 }
 
-/** Moves the browser's crash reports into the folder of the logs, because the client sends them, too. */
+/** Moves the browser's crash reports into the folder of the logs, from which the client sends them to the backend. */
 async function takeCrashes(from: string, folder: string) {
   const names = await readdir(from).catch(() => []);
   const records = names.filter((name) => name.endsWith('.dmp'));

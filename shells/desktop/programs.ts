@@ -62,8 +62,8 @@ const MODULES = [
 ];
 
 /**
- * The page can start no other programs than these. Otherwise, an attacker who controls the page could run any program
- * of the computer.
+ * The programs that the page can start, and some that only the host itself uses. The page can start no others, because
+ * an attacker who controls the page could otherwise run any program of the computer.
  */
 const PROGRAMS = new Map<string, Program>([
   ['explorer', { command: 'explorer.exe', orders: [['ms-availablenetworks:']], wifi: true }],

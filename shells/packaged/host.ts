@@ -1,4 +1,4 @@
-/** Simulates a Chromebook on which the client runs in the packaged browser application. */
+/** Simulates the device on which the client runs in the packaged browser application, mostly a Chromebook. */
 import { readFileSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { homedir, networkInterfaces } from 'node:os';

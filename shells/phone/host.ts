@@ -24,7 +24,7 @@ const DEVICES = {
   tablet: { system: 'android', model: 'SM-T510', version: '13.0', width: 800, height: 1280 },
 } as const;
 
-/** The schemes of links to the app stores, where users get updates of the application. */
+/** The schemes of links to app stores. On a phone, the client may open them besides web and mail addresses. */
 const SHOPS = ['itms-apps:', 'market:'];
 const openAddress = (address: string) => openOutside(address, SHOPS);
 

@@ -1,6 +1,6 @@
 /**
- * How the page calls the plugins of the phone's native application. Their native code isn't in this repository:
- * `host.ts` simulates them.
+ * The functions with which the page calls the plugins of the phone's native application. The plugins themselves aren't
+ * in this repository: `host.ts` simulates them.
  */
 export type Answer = (value: unknown) => void;
 export type Run = (says: Answer, fails: Answer, service: string, action: string, args: unknown[]) => void;

@@ -16,7 +16,7 @@ const TIMEOUT_MS = 3000;
 export interface Start {
   /** The folder of the built client. */
   dist: string;
-  /** Gets the client's page as HTML, and returns it with other settings than those of the build. */
+  /** Is called with the HTML of the client's page. Returns it with other settings than those of the build. */
   configure?: (page: string) => string;
   profile: string;
   /** The arguments of this start, such as a link. */
