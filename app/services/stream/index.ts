@@ -318,7 +318,7 @@ export default class StreamService extends StreamTargets {
   /** Keeps the device awake until the share ends. Films and widgets have wake locks of their own. */
   keepAwake(share: Share) {
     const wakeLock = this.platform.keepAwake();
-    // The browser may grant the lock only after the share has ended. Release it then, too.
+    // The browser may grant the wake lock only after the share has ended. Release it then, too.
     share.onStop(() => void wakeLock.then((lock) => lock?.release()));
   }
 
@@ -371,7 +371,8 @@ export default class StreamService extends StreamTargets {
   private stopMonitoring = () => clearInterval(this.networkTimer);
 
   /**
-   * Ends the capture when the box no longer lists the share, as after the box's restart. Nobody sees the picture then.
+   * Ends the capture when the box's list has no active share of this client: after the box's restart, for example, or
+   * when a paused share was set aside for another one.
    */
   private stopWhenUnseen = () => {
     const { displayTransferring, myDisplay, notReceivedDisplays } = this.socket;

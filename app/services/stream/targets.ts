@@ -76,7 +76,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @tracked streamer: Share | null = null;
   /** Is set while the browser needs a click before it captures. Call this function in the handler of the click. */
   @tracked awaitedClick: (() => void) | null = null;
-  /** The route from which the user came to the streaming toolbar. */
+  /** The route from which the user came to the streaming toolbar. A user from the whiteboard may return there. */
   @tracked toolbarSourceRoute: string | null = null;
   /**
    * The id of the window to share. Is null for the whole screen, and `ANY_WINDOW` if the user will choose the window in

@@ -181,7 +181,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   }
 
   private scheduleReconnection() {
-    // The link also stays open while the client gets a new token.
+    // The link can still be open here: the client may only have renewed its token.
     if (!this.syncSocket?.connected) {
       this.connected = false;
       if (!this.#missesChanges) this.trigger('sync_lost');

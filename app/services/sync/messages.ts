@@ -53,6 +53,9 @@ type ChangeEvent = typeof SYNC_EVENTS extends Map<string, infer Event> ? Event &
 
 export type SyncEvents = { [Event in ChangeEvent]: [] } & {
   sync_emergency: [emergency: EmergencySyncPayload];
-  /** From now on, the client may miss changes that the backend reports. */
+  /**
+   * Raised when the connection is lost or can't be opened. From then on, the client may miss changes that the backend
+   * reports.
+   */
   sync_lost: [];
 };

@@ -27,7 +27,7 @@ export default class UsbProgram {
    * device.
    */
   @tracked connectedToBox = false;
-  /** The devices at the last check. */
+  /** The room's devices, as `refreshDevices` last found them. */
   @tracked devices: UsbDevice[] = [];
 
   private pending?: Request;
@@ -156,7 +156,7 @@ export default class UsbProgram {
     this.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
   };
 
-  /** Updates the list of devices, and releases those that are in use over another connection than this computer's. */
+  /** Updates the list of devices, and releases those that another computer is using. */
   async refreshDevices() {
     const devices = readDevices(await this.sendMessage('GET CLIENT STATE'));
     if (this.connectedToBox) this.devices = devices;

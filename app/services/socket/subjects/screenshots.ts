@@ -2,9 +2,9 @@ import { protectionP } from '../../../lib/validation/tolerant.ts';
 import type SocketService from '../index.ts';
 import { maySee, type DisplayRecord } from './displays.ts';
 
-/** The privacy modes, which decide whether somebody may take a screenshot of a display. */
+/** Screenshots of displays, and the privacy mode that prevents them. */
 export const state = {
-  /** The privacy mode of the whole room. Newer boxes have a privacy mode for each display instead. */
+  /** Whether the privacy mode of the whole room is on. Newer boxes have one for each display instead. */
   privacyMode: { key: 'privacy_mode', shape: protectionP, empty: false },
 };
 

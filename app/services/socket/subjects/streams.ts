@@ -70,7 +70,7 @@ export interface Events {
 
 /** What the box has ordered for this client's stream, and which notices about sharing the user sees. */
 export const state = {
-  /** Another box, to which the room's box redirects this client's stream. */
+  /** The box that gets this client's stream, if the room's box has named one in its order. */
   spoofedRoom: field<SpoofedRoom | null>(null),
   overriddenStream: field<string | null>(null),
   resolution: field<string | null>(null),

@@ -127,7 +127,7 @@ export default class ExtendedDesktop {
     return !(await util?.hasMultipleMonitors());
   }
 
-  /** `isLeft` means that the second display of an earlier share is still there. */
+  /** Set `isLeft` if the second display of an earlier share is still there. It isn't counted then. */
   private async mayStartOnMac(isLeft: boolean) {
     const { logger, platform, streamingMethod } = this.desktop.stream;
     if (platform.extendModuleUnsupported) {

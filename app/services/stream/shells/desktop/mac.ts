@@ -7,7 +7,7 @@ import type Desktop from './desktop.ts';
 import { loadStreamer, type System } from './system.ts';
 
 const LOOK_EVERY_MS = 50;
-/** If one of the computer's displays is virtual, so many displays aren't supported. */
+/** The share ends when the computer has this many displays and one of them is virtual. */
 const TOO_MANY = 3;
 
 /** Waits until there are `wanted` displays, but looks only `looks` times. Resolves with the number of displays. */
