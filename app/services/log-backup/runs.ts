@@ -104,7 +104,6 @@ export default class LogRuns {
 
     const { context, logFiles } = await this.listLogDir();
     const { userId } = this.service.currentUser;
-    // With `first`, pack the old log files only if somebody is signed in.
     if (logFiles.length > 0 && (userId || !first)) {
       const owner = context?.split('.')[0] || userId || NOBODY;
       await this.archive(`${Date.now()}_${owner}${ARCHIVE}`, logFiles, context);

@@ -153,7 +153,7 @@ export default class Capabilities extends StreamingChoices {
     return this.isDesktopShell || this.wrapper === 'browser' || this.iosType === 'ipad';
   }
 
-  /** On iOS, a running share can't change between screen and camera. */
+  /** The user can change a running share from the screen to the camera and back. This is impossible on iOS. */
   get canSwitchStreamSource() {
     return this.platform !== 'ios';
   }

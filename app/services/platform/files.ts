@@ -60,7 +60,7 @@ export interface ImageCache {
   remove: (file: OpaqueFile) => Promise<void>;
 }
 
-/** Keeps pictures that are items of playlists, and sounds and videos out of documents, as files on this computer. */
+/** Keeps the pictures in saved playlists, and the sounds and videos found in PDF files, as files on this computer. */
 export interface ContentCache {
   /** Stores a file and returns its path. */
   add: (bytes: Uint8Array) => Promise<string>;

@@ -279,7 +279,7 @@ export interface FileOperations {
   transfers: Transfers | null;
   imageCache: ImageCache | null;
   /**
-   * Keeps pictures that are items of playlists, and sounds and videos out of documents. Is null outside the desktop
+   * Keeps the pictures in saved playlists, and the sounds and videos found in PDF files. Is null outside the desktop
    * shell.
    */
   contentCache: ContentCache | null;
