@@ -38,6 +38,12 @@ export function hexToRgb(hex: string): Channels {
   return [(value >> 16) & 255, (value >> 8) & 255, value & 255];
 }
 
+const BRIGHTNESS: Channels = [0.299, 0.587, 0.114];
+
+/** Whether a white icon on this colour would be hard to see. */
+export const isLight = (channels: Channels) =>
+  channels.reduce((sum, channel, index) => sum + channel * (BRIGHTNESS[index] ?? 0), 0) > 160;
+
 /**
  * A colour on the whiteboard: a name, a `#` text or "transparent". Give the canvas the `cssColour`: it doesn't know
  * some of the names, and draws others in another shade.
@@ -63,6 +69,10 @@ export class Colour {
 
   get opacity() {
     return this.defaultOpacity;
+  }
+
+  get isLight() {
+    return this.opacity === 1 && isLight(this.rgb);
   }
 
   setColour(colour: string) {

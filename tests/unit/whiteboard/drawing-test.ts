@@ -89,6 +89,17 @@ module('whiteboard: drawing', () => {
     for (const [colour, css] of cases) assert.strictEqual(new Colour(customs, colour).cssColour, css, colour);
   });
 
+  test('an icon is dark on a light colour, unless the dark bar shines through', (assert) => {
+    const customs = new Map([['#f5f0e6', hexToRgb('#f5f0e6')]]);
+    const lightOnes = ['white', 'yellow', '#f5f0e6', 'blue', 'red', 'transparent'].filter(
+      (colour) => new Colour(customs, colour).isLight,
+    );
+    assert.deepEqual(lightOnes, ['white', 'yellow', '#f5f0e6']);
+    const colour = new WhiteboardColour(customs, 'highlighteryellow');
+    colour.setHighlighter(true);
+    assert.false(colour.isLight);
+  });
+
   test('the brush follows its colour, and takes that of a chosen thing where it has a name', (assert) => {
     const brush = { brushColour: '' };
     const colour = new WhiteboardColour(new Map(), 'highlighterpink');
