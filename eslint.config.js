@@ -20,7 +20,7 @@ export default defineConfig([
     },
     rules: {
       '@typescript-eslint/unbound-method': 'off', // `@action` binds the methods
-      'ember/no-runloop': 'off', // services announce changes in its next turn, never while a screen is rendered
+      'ember/no-runloop': 'off', // the client uses the run loop's functions, such as `next` and `later`
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
     },
   },
@@ -37,8 +37,9 @@ export default defineConfig([
       'ember/template-no-unsupported-role-attributes': 'off',
       'ember/template-require-input-label': 'off',
       'ember/template-no-builtin-form-components': 'off', // the kit's fields are made of these components
-      'ember/template-no-invalid-role': 'off', // each dialog has a fieldset that only disables its buttons
-      'ember/template-require-media-caption': 'off', // all videos are live, so they have no captions
+      // Dialogs have a `fieldset` with the role `presentation`, because it only disables the controls in it.
+      'ember/template-no-invalid-role': 'off',
+      'ember/template-require-media-caption': 'off', // all videos are live or silent, so they have no captions
       'ember/template-require-presentational-children': [
         'error',
         { additionalNonSemanticTags: ['b', 'i', 'DuruIconSvg'] },
@@ -68,7 +69,7 @@ export default defineConfig([
     },
   },
   {
-    // The page gets a promise from every function of the host, so all are `async`, even if they wait for nothing.
+    // The functions that the host offers to the page return promises, so they are `async` even without an `await`.
     files: ['shells/desktop/**/*.ts'],
     rules: { '@typescript-eslint/require-await': 'off' },
   },
@@ -117,6 +118,6 @@ export default defineConfig([
         top: 'readonly',
       },
     },
-    rules: { 'no-unused-vars': ['error', { varsIgnorePattern: 'giveHost' }] }, // the host calls `giveHost`
+    rules: { 'no-unused-vars': ['error', { varsIgnorePattern: 'giveHost' }] }, // `bridge.ts` calls `giveHost`
   },
 ]);

@@ -1,9 +1,9 @@
-/**
- * The build configuration, which the page holds in a `meta` element. `DURU_CONFIG` (JSON) replaces single values, so
- * that one build can be pointed at another backend.
- */
 const developmentBackend = process.env.DURU_BACKEND ?? 'http://127.0.0.1:3000';
 
+/**
+ * Returns the build configuration, which the page holds in a `meta` element. The environment variable `DURU_CONFIG`
+ * (JSON) replaces single values in it.
+ */
 export default function environment(mode) {
   const production = mode === 'production';
   return {

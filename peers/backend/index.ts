@@ -211,7 +211,7 @@ export class Backend {
     }
   }
 
-  /** Translates the texts of an answer. Clients show them unchanged, so a request can name the user's language. */
+  /** Translates the texts of a refusal. Clients show them unchanged, so a request can name the user's language. */
   #translate(answer: object, locale: unknown): unknown {
     const language = String(locale).slice(0, 2).toLowerCase();
     return JSON.parse(JSON.stringify(answer), (_key, value: unknown) =>

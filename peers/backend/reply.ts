@@ -1,4 +1,4 @@
-/** An answer with an error status. The client reads its body, and shows the texts in it to the user. */
+/** An answer with an error status. Its body can hold texts that the client shows to the user. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,

@@ -3,9 +3,9 @@ import type { Subject } from './subject.ts';
 import { isExpired } from './subjects/guests.ts';
 
 export interface SeedOptions {
-  /** When set, the backend starts with one large school that has this number of rooms. */
+  /** When set, the first school has this number of rooms, and the other schools have none. */
   rooms?: number;
-  /** The number of room groups in the large school. */
+  /** The number of room groups in the first school. Is used only with `rooms`. */
   groups?: number;
 }
 

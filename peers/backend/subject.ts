@@ -14,7 +14,7 @@ export interface Call {
   headers: IncomingHttpHeaders;
   /** The user or guest that the sign-in headers belong to. */
   party?: Party;
-  /** The id of the party's organisation. */
+  /** The id of the organisation that this user or guest belongs to. */
   organisation?: string;
   /** The address of this backend, for links to its pictures and pages. */
   base: string;

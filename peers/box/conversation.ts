@@ -87,7 +87,7 @@ export function converse(box: Box, socket: Socket) {
     const copy = JSON.parse(JSON.stringify(data), masked) as Fields;
     box.log.push({ name, data: copy, at: Date.now() });
     if (box.log.length > MOST_LOGGED) box.log.shift();
-    // Leave this message to the subject that listens to it.
+    // A subject has its own listener for this message.
     if (socket.listenerCount(name) > 0) return next();
     if (name !== 'disconnecting') void answer(name, data);
     else if (device) room.leave(device);

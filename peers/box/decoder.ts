@@ -10,7 +10,7 @@ export class Decoder {
   frames = 0;
   firstFrameAt?: number;
   lastFrame?: Frame;
-  /** The received video track, which the classroom stream passes on. */
+  /** The received video track, which the box can pass on to the students' devices. */
   picture?: MediaStreamTrack;
   hasAudio = false;
   video = new Rhythm();

@@ -4,7 +4,7 @@ import type { Room } from './room.ts';
 import type { Kinds, Request } from './subject.ts';
 import { Refusal, type Fields, type Person } from './types.ts';
 
-/** Finds a person by e-mail address and token, as the backend does it for real boxes. */
+/** Finds the user with this e-mail address and token. Boxes ask the backend for this. */
 export type People = (email: string, token: string) => Person | undefined;
 
 const ARRIVAL: Kinds = {

@@ -5,7 +5,7 @@ export type Profile = 'current' | 'old';
 
 export interface FeatureOptions {
   profile?: Profile;
-  /** Versions that differ from the profile's: `{ set_quadrants: [1, 1] }`. */
+  /** The first and the last version of single requests, in place of the profile's: `{ set_quadrants: [1, 1] }`. */
   versions?: Record<string, [first: number, last: number]>;
 }
 

@@ -46,7 +46,7 @@ export class Box {
   page: DisplayPage;
   alertOf: AlertOf;
   faults: Record<string, Fault> = {};
-  /** All messages from clients, oldest first. */
+  /** The latest messages from clients, oldest first. */
   log: { name: string; data: Fields; at: number }[] = [];
 
   #address: { host: string; port: number };
@@ -155,7 +155,7 @@ export class Box {
     return answer;
   }
 
-  /** The names of all requests so far, without the two that clients send all the time. */
+  /** The names of the logged requests, without the two that clients send all the time. */
   get requests() {
     return this.log
       .map(({ name }) => name)

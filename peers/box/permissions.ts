@@ -7,7 +7,10 @@ const isOwn = (room: Room, device: Device, display: Display) =>
 const controls = ({ state }: Room, { id }: Device, screens: number[]) =>
   screens.every((position) => state.control_list[id]?.includes(position));
 
-/** People stop what they started. Presenters stop the rest too, unless the lock protects a colleague. */
+/**
+ * People may stop what they have started themselves. Presenters may stop everything, but while `presenter_lock` is set,
+ * not what other presenters have started.
+ */
 export function mayStop(room: Room, device: Device, display: Display) {
   if (isOwn(room, device, display)) return true;
   return device.presenter && !(room.state.presenter_lock && display.client.presenter);

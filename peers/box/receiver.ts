@@ -4,7 +4,7 @@ import type { Frame } from './picture.ts';
 
 const { RTCPeerConnection } = wrtc;
 const SECOND = 1000;
-/** A stream without a picture after this time has failed. */
+/** A stream from which neither a picture nor sound has come after this time has failed. */
 const TIMEOUT = 30 * SECOND;
 
 // The WebRTC library crashes when the process ends by itself, but not after `process.exit`. `setImmediate` lets other

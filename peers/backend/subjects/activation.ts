@@ -11,7 +11,7 @@ export interface NewDisplay {
   organisation_id: string;
   code: string;
   mac_address: string;
-  /** Who lets the display in. `nobody` stands for a school where an administrator must be asked first. */
+  /** Who approves the display when an installer sends its code. With `nobody`, the backend refuses the code. */
   approved_by: 'itself' | 'administrator' | 'nobody';
   status: 'new' | 'waiting' | 'activated';
 }
@@ -49,7 +49,7 @@ declare module '../state.ts' {
   }
 }
 
-/** The fields that the installer must fill in, by the `room_configuration` of the profile. */
+/** What the installer must tell about the display's room, for each `room_configuration` of a profile. */
 const FIELDS: Record<string, (keyof Location)[]> = {
   existing_room: ['room_id'],
   new_room: ['room_name', 'room_type'],
@@ -102,7 +102,7 @@ function receive({ state, body, organisation = '', party, push }: Call) {
   return { mac_address };
 }
 
-/** Puts the display into its room, and creates the room if it is new. */
+/** Activates the display, and creates its room if there is none yet. */
 export function activate(state: State, found: NewDisplay) {
   found.status = 'activated';
   const { display_activations, rooms } = state.data;

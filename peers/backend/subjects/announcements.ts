@@ -32,7 +32,7 @@ export const group = (id: string, name: string, ...room_ids: string[]) => ({
   room_ids,
 });
 
-/** The groups of an organisation, with the boxes in their rooms. */
+/** The groups of rooms to which an organisation can send announcements, with the boxes in these rooms. */
 export function listGroups({ organisation, state }: Call, list: 'announcement_groups' | 'video_announcement_groups') {
   const { rooms, [list]: groups } = state.data;
   return groups

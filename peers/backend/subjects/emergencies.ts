@@ -29,7 +29,7 @@ interface Emergency {
   client_message: string;
   created_at: string;
   is_cancelled: boolean;
-  /** Null when the emergency is for the whole organisation. */
+  /** The group to which the emergency's rooms belong. Null when the emergency is for the whole organisation. */
   room_group_id: string | null;
   splash_url: string;
   user_id: string;
@@ -69,7 +69,10 @@ const alertOf = (emergency: Emergency) => {
   return alert;
 };
 
-/** Sends the alert to the devices at once. Then clients are told to load their list of emergencies again. */
+/**
+ * Sends the emergency to the organisation's clients, if they show it to their users. Then tells them to load their list
+ * of emergencies again.
+ */
 function announce({ push }: Call, emergency: Emergency) {
   if (emergency.is_device_alert) push('emergencies', alertOf(emergency));
   push('sync:emergencies');

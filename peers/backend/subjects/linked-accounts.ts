@@ -70,7 +70,8 @@ function link(call: Call, provider: Provider) {
 function info(call: Call, provider: Provider) {
   const account = linksOf(call).get(provider);
   const has_scopes = scopesOf(call, provider).every((scope) => account?.scopes.includes(scope));
-  // Pretend that the school's displays show media from the user's school account, but none from other accounts.
+  // `has_signage` says that media would be lost if the user unlinked the account. Pretend that this is true only for
+  // the user's school account.
   const has_signage = account?.email === call.headers['x-user-email'];
   return { email: account?.email ?? null, has_scopes, has_signage };
 }

@@ -36,7 +36,7 @@ const link = (title: string, path: string) => ({
   video_type: 'url',
 });
 
-/** A film that the same teacher has saved on another computer. */
+/** A film on another computer of the playlist's owner. */
 const filmElsewhere = {
   client_id: '2',
   file_hash: '9e107d9d372bb6826bd81d3542a419d6',

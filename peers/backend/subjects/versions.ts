@@ -2,7 +2,7 @@ import type { Subject } from '../subject.ts';
 
 declare module '../state.ts' {
   interface Data {
-    /** Answers for clients that ask whether their version may still be used. They get the last one. */
+    /** Clients that ask for updates get the last of these answers. */
     version_answers: { update_available: boolean; outdated_level?: string; update_url?: string; message?: string }[];
   }
 }

@@ -53,7 +53,7 @@ test('an emergency reaches the devices of its organisation alone', async () => {
   const student = { 'X-User-Email': 'ben@harbourview.example', 'X-User-Token': 'token-101' };
   assert.equal((await raise(student, { emergency_type_id: '1' })).status, 403);
   const { emergency } = (await raise({}, { emergency_type_id: '1', room_group_id: '1' })).body;
-  // The group's subgroups (its floors) are included.
+  // The emergency is also for the rooms on the building's floors, which are subgroups of the building.
   assert.deepEqual(
     emergency.box_list.map(({ id }: { id: string }) => id),
     ['502', '503', '504', '505', '506', '509'],

@@ -6,7 +6,7 @@ import { receivePicture, refreshPictures } from './pictures.js';
 const main = document.querySelector('main');
 const display = document.getElementById('display').innerHTML;
 
-/** The drawings of all subjects, by the type of display. */
+/** How to draw each type of display. The `page.js` files of the subjects define this. */
 const types = Object.assign({}, ...subjects.map(({ displays }) => displays));
 const layers = ['beside', 'over'];
 

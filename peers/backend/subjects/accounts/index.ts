@@ -19,7 +19,7 @@ export interface User {
   [right: string]: unknown;
 }
 
-/** A user, with the data that clients never get. */
+/** What the backend knows about a user. The client gets the part `user` when it signs in. */
 export interface Account {
   user: User;
   password: string;

@@ -1,7 +1,7 @@
 const native = { default: 'native', force_default: false };
 const webrtc = { default: 'webrtc', force_default: false };
 
-/** How the schools share: by WebRTC on all devices, because this system has no encoders for the other methods. */
+/** The video configuration of most schools: all devices share by WebRTC. */
 export const VIDEO_CONFIG = {
   android_native_streaming: webrtc,
   automute: { default: 'enabled', max: 'enabled' },

@@ -21,7 +21,6 @@ const GROUPS: GroupRow[] = [
   { id: '11', organisation: '17', name: 'Altbau' },
 ];
 
-/** Each room gets the next loopback address, and its box listens there. */
 type RoomRow = [name: string, group: string | null, differences?: Partial<Room>];
 
 const screens = (...names: string[]) =>
@@ -96,6 +95,7 @@ export function room(id: number, organisation_id: string, [name, group, differen
     short: String(10_000_000 + id),
     room_group_id: group,
     box_id: String(500 + id),
+    // Each room gets the next loopback address, and its box listens there.
     ip_address: `127.0.0.${((id - 1) % 250) + 1}`,
     wildcard_hostname: `box-${id}.boxes.example`,
     mac_address: `02:00:00:00:${String(Math.floor(id / 100) % 100).padStart(2, '0')}:${String(id % 100).padStart(2, '0')}`,
