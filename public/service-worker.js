@@ -1,4 +1,7 @@
-/* Shows the client's notices while its page is out of sight, and tells the page what the user did with them. */
+/*
+ * Tells the client's page when the user has clicked or closed one of its system notifications. A click also brings the
+ * page forward.
+ */
 const channel = new BroadcastChannel('duru-app-service-worker');
 
 self.addEventListener('install', () => self.skipWaiting());

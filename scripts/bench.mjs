@@ -1,5 +1,5 @@
 /**
- * `npm run bench` measures how fast the production build is, and compares each figure with a baseline of the same run.
+ * `npm run bench` measures how fast the production build is, and prints each figure beside its aim.
  */
 import { checkNode, installPackages, needChromium, run } from './setup.mjs';
 

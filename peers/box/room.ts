@@ -8,15 +8,15 @@ import type { Device, Display, Fields, Screen } from './types.ts';
 
 export interface RoomOptions extends FeatureOptions {
   name?: string;
-  /** The displays of the room. In real rooms each display has a box of its own; this box speaks for all of them. */
+  /** The room's screens. In real rooms each screen has a box of its own; this box speaks for all of them. */
   screens?: Screen[];
-  /** Whether a single display can be split into quarters. */
+  /** Whether the only screen of a room can be split into quarters. */
   quadrants?: boolean;
   /** The names of the applets that the room offers. By default it has all applets, but `enable_applets` is off. */
   applets?: string[];
 }
 
-/** The state of the room, which clients get. Each subject adds its own keys. */
+/** The state of the room, which clients get. Subjects add their own keys. */
 export interface State {
   transferring: boolean;
 }
@@ -25,7 +25,7 @@ const QUARTERS = [1, 2, 3, 4];
 /** When its link has dropped, a device has this time to come back before its displays end. */
 const GRACE_MS = 5000;
 
-/** The room that the box serves: its devices, displays and state. All clients get every change. */
+/** The room that the box serves: its devices, displays and state. */
 export class Room {
   name: string;
   /** The address of the box. */
@@ -47,10 +47,10 @@ export class Room {
   withholdsReady = false;
   /** When true, new streams can't reach the box, as if a firewall blocked UDP. */
   dropsCandidates = false;
-  /** The display page replaces this function and the next two. */
+  /** `DisplayPage` replaces this function and the next two. */
   onChange = () => {};
   onPicture = (_id: string) => {};
-  /** Asks an open display page for a picture of a film, as a data URL. Only the page decodes films from links. */
+  /** Asks the open display pages for a picture of a display's film, as a data URL. */
   photograph = (_id: string): Promise<string | undefined> => Promise.resolve(undefined);
 
   readonly requests;
@@ -67,7 +67,7 @@ export class Room {
     this.#begin(options);
   }
 
-  /** Whether the room's only display has four quarters with positions of their own. Newer boxes always offer them. */
+  /** Whether the room has only one screen, and its four quarters have positions of their own. */
   get isSplit() {
     const { enable_quadrants, quadrants } = this.state;
     const isFlexible = this.features.lists('set_quadrants', 2) && enable_quadrants !== false;
@@ -125,9 +125,7 @@ export class Room {
     this.push(changes);
   }
 
-  /**
-   * Sends the list of displays to all clients. They need it before `stop_stream` and before the reply to their request.
-   */
+  /** Sends the list of displays to all clients, and then `stop_stream` to the devices whose streams have ended. */
   pushDisplays(endedStreamers: string[] = []) {
     this.push({ display_list: this.displays });
     for (const { onDisplays } of this.subjects) onDisplays?.(this);
@@ -152,7 +150,7 @@ export class Room {
     setTimeout(() => this.leave(device), GRACE_MS).unref();
   }
 
-  /** Removes a device from the room, with the displays that it streams to and the previews that it has opened. */
+  /** Removes a device from the room. Ends the displays that show its content, and the previews that it has opened. */
   leave(device: Device) {
     const { id } = device;
     if (this.devices.get(id) !== device) return;
@@ -170,7 +168,7 @@ export class Room {
     return { control_requested_ago, features, id, name, platform, presenter, remote: false };
   }
 
-  /** The device whose screen a display shows. */
+  /** The id of the device whose content a display shows. */
   streamerOf({ client, data }: Display) {
     return (data.streamer as { id: string } | undefined)?.id ?? client.id;
   }
@@ -189,15 +187,15 @@ export class Room {
   }
 
   /**
-   * Ends the displays on these screens; a display that has other screens, too, keeps those. Returns the ids of the
-   * devices whose streams have ended.
+   * Takes these screens from the displays. A display that has no other screen ends. Returns the ids of the devices
+   * whose streams have ended.
    */
   clear(screens: number[], displays = this.displays) {
     const streamers: string[] = [];
     for (const display of displays) {
       const rest = display.screens.filter((position) => !screens.includes(position));
       if (rest.length === display.screens.length) continue;
-      // A stream that filled the whole split display goes on in one of the remaining quarters.
+      // On a split screen, the display goes on in only one of its remaining quarters.
       if (rest.length > 0) display.screens = this.isSplit ? rest.slice(0, 1) : rest;
       else {
         if (display.type === 'stream' && !display.data.hibernating) streamers.push(this.streamerOf(display));

@@ -20,8 +20,8 @@ export interface Request {
   /** The versions that an up-to-date box lists. Without `versions`, all boxes know the request but don't list it. */
   versions?: Versions;
   /**
-   * The versions that an old box lists. Without `oldVersions`, it refuses the request; with `[]`, it knows the request
-   * but doesn't list it.
+   * The versions that an old box lists. If only `versions` is set, an old box refuses the request. With `[]`, it knows
+   * the request but doesn't list it.
    */
   oldVersions?: Versions;
   /** Returns the fields of the reply besides `success`, or throws a `Refusal`. */
@@ -37,16 +37,18 @@ export interface Exchange {
   body: any;
 }
 
-/** One topic of the box, such as polls or the timer. `page.js` and `page.css` beside it draw it on the display page. */
+/**
+ * One topic of the box, such as polls or the timer. A subject that draws on the display page has a `page.js` beside it.
+ */
 export interface Subject {
   /**
    * The first values of the subject's keys in the state that clients get. The subject adds their types to `State`:
    * `declare module '../room.ts' { interface State { message: Message | null } }`
    */
   state?: (options: RoomOptions) => Partial<State>;
-  /** Keys of the state that aren't stored, but computed each time when a client gets the whole state. */
+  /** Values of the state that are computed anew each time when the whole state is sent. */
   computed?: (room: Room) => object;
-  /** Changes the value of a key for one device, when some devices may not see the real value. */
+  /** For keys whose value isn't the same for all devices: returns the value that a device gets. */
   seenBy?: { [Key in keyof State]?: (value: State[Key], device: Device, room: Room) => unknown };
   requests?: Record<string, Request>;
   /**

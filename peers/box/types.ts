@@ -26,7 +26,7 @@ export interface Display {
   data: Record<string, unknown>;
 }
 
-/** One of a room's displays, as the backend lists them. */
+/** One of a room's screens, as the backend lists them. */
 export interface Screen {
   room_position: number;
   screen_name: string;

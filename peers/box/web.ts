@@ -15,7 +15,10 @@ async function readJson(request: IncomingMessage): Promise<unknown> {
   return text ? JSON.parse(text) : {};
 }
 
-/** The box's web server: the subjects' addresses, the display page, and `/control/`. */
+/**
+ * Answers the requests to the box's web server: to the subjects' addresses, for the display page, and below
+ * `/control/`.
+ */
 export function answerWeb(box: Box, subjects: Subject[]) {
   const control = router(merge([CONTROLS, ...subjects.map((subject) => subject.control)]));
   const web = router(merge(subjects.map((subject) => subject.web)));

@@ -15,7 +15,7 @@ export interface NewBoxOptions {
   /** The password of the box's network and console. */
   password?: string;
   version?: string;
-  /** The type of firmware that the box accepts. */
+  /** The type of firmware that the box needs, as it tells the client. */
   updateType?: string;
   hasWifi?: boolean;
   /** The faults of the box, by the path of the request. */
@@ -42,7 +42,7 @@ export class NewBox {
   updateType: string;
   hasWifi: boolean;
   faults: Record<string, Fault>;
-  /** Everything that the box was sent, oldest first. */
+  /** The settings and firmware that the box has accepted, oldest first. */
   received: Received[] = [];
   /** True when the box has restarted with its new settings. It has no network of its own any more. */
   isInService = false;
@@ -62,7 +62,7 @@ export class NewBox {
     return `Duru-${this.mac.replaceAll(':', '').slice(-6)}`;
   }
 
-  /** The body of the last request to this path. */
+  /** The last body that the box has accepted at this path. */
   settingsFor(path: string) {
     return this.received.findLast((one) => one.path === path)?.body as unknown;
   }

@@ -13,7 +13,7 @@ export { FACTORY_PASSWORD, type NewBox } from './box.ts';
 /** The network of the school. The device uses it whenever it hasn't joined the network of a box. */
 export const HOME_NETWORK = 'School';
 
-/** Requests of the device's simulated Wi-Fi, such as "POST join". */
+/** Requests to the device's simulated Wi-Fi, such as "POST join". */
 type Wishes = Record<string, (wish: { network: string; password: string }) => { status?: number; answer?: object }>;
 
 export class NewBoxes {
@@ -75,7 +75,7 @@ export class NewBoxes {
     if (!isOwn(request.headers)) return void response.writeHead(403).end();
     const [, wanted] = /^\/air\/(.*)$/.exec(request.url ?? '') ?? [];
     if (wanted === undefined) {
-      // The device is in the school's network, where the address of new boxes belongs to nobody.
+      // While the device is in the school's network, the address of new boxes belongs to nobody.
       if (this.#reached) await this.#reached.answer(request, response);
       else request.socket.destroy();
       return;

@@ -28,5 +28,5 @@ document.forms[0].addEventListener('submit', (event) => {
 });
 
 addEventListener('keyup', ({ altKey, ctrlKey, keyCode }) => {
-  if (ctrlKey && altKey && keyCode === 220) void host?.openDevTools(); // the key with the backslash
+  if (ctrlKey && altKey && keyCode === 220) void host?.openDevTools(); // 220 is the key with the backslash
 });

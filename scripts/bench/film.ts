@@ -36,9 +36,7 @@ async function memory(session: CDPSession) {
   return sizes.reduce((sum, size) => sum + Number(size) / 1024, 0);
 }
 
-/**
- * Chooses the film and plays it. The box fetches the whole film, and repeats that if it took less than `LEAST_TIME_MS`.
- */
+/** Chooses the film and plays it. The box fetches all of it, and repeats this until `LEAST_TIME_MS` have passed. */
 async function play(page: Page, box: Box, path: string) {
   await addFiles(page, path);
   await button(page, 'Play Queue From Start').click();
@@ -53,7 +51,7 @@ async function play(page: Page, box: Box, path: string) {
   } while (performance.now() - begin < LEAST_TIME_MS);
 }
 
-/** Returns the memory of the page, and its longest pause, during `act`. */
+/** Returns what `act` costs the page: the median of its memory, and the longest time for which it was blocked. */
 async function cost(browser: Browser, page: Page, act: () => Promise<void>) {
   const session = await browser.newBrowserCDPSession();
   await page.evaluate(() => {

@@ -9,7 +9,7 @@ import type { Room } from '../room.ts';
 import { perRoom, type Subject } from '../subject.ts';
 import { Refusal, type Device } from '../types.ts';
 
-/** A student's device that watches the lesson, or waits for it. */
+/** The connection of a device that watches the stream, or waits for it. */
 interface Viewer {
   transport: BrowserTransport;
   consumer?: Consumer;
@@ -169,7 +169,6 @@ export default {
       },
     },
   },
-  // Clients accept these messages only after their handshake.
   onJoin: (room, device) => livestreamOf(room).greet(device),
   onLeave: (room, device) => livestreamOf(room).stop(device),
   onDisplays: (room) => void livestreamOf(room).follow(),

@@ -5,9 +5,8 @@ import type { Kinds, Subject } from '../subject.ts';
 import { Refusal, type Call } from '../types.ts';
 
 /**
- * Finds the displays that a request stops. The request names screens, and a preview has the same screens as the display
- * that the class sees. It stops the preview when its sender has opened the preview or is shown in it, and otherwise the
- * display that the class sees.
+ * Finds the displays that a request stops. On the screens that it names, it stops the preview that its sender has
+ * opened or is shown in, or otherwise what the class sees. If it names no screens, it stops both.
  */
 function displaysToStop(room: Room, { data, device }: Call, screens: number[]) {
   const there = room.displays.filter((display) => display.screens.some((position) => screens.includes(position)));

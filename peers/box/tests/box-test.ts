@@ -82,7 +82,7 @@ test('a share goes the way that clients rely on, and its colour arrives', async 
 
   await teacher.ask('stream_stats_subscribe', { display_id: id });
   const { stats } = await until(() => teacher.last('stream_stats'));
-  // Don't check an upper limit: a busy computer sends fewer pictures.
+  // Don't check an upper limit: on a busy computer, the pauses between the pictures are longer.
   assert.ok(stats.label === 'video' && stats.mean > 0.02, JSON.stringify(stats));
 
   teacher.heard = [];

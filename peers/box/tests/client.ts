@@ -35,7 +35,7 @@ export async function until<Value>(look: () => Value | undefined | null | false)
 /** A minimal client for tests: it enters the room, sends requests, listens, and streams a picture of one colour. */
 export class Client {
   id = randomUUID();
-  /** The names of all messages from the box, in order. Replies end with a question mark. */
+  /** The names of the messages that this client has heard, in order. Replies end with a question mark. */
   heard: string[] = [];
   state: Fields = {};
 
@@ -93,7 +93,7 @@ export class Client {
     return (this.state.display_list ?? []) as { id: string; screens: number[]; data: Fields }[];
   }
 
-  /** Streams to a display until the box says stop. */
+  /** Begins to stream a picture of one colour to a display. The stream ends with `stop_stream` or `close`. */
   async stream(display_id: string, [red, green, blue]: number[], width = 1280, height = 720) {
     const peer = new RTCPeerConnection({ iceServers: [] });
     const source = new nonstandard.RTCVideoSource({ isScreencast: true });

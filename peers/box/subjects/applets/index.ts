@@ -35,7 +35,7 @@ function start(room: Room, call: Call) {
   room.set({ activeApplet: { applet_config: applet, captions: [], custom_params, hidden: false } });
 }
 
-/** Runs one applet at a time, and carries messages between its pages. */
+/** Runs one applet at a time, and carries messages between its pages in the clients. */
 export default {
   state: ({ applets: offered }) => ({
     activeApplet: null,

@@ -11,7 +11,7 @@ export interface Part {
 /** Fetches a film. `range` is as browsers ask for it: "bytes=100-199". */
 export type Film = (range?: string) => Promise<Part>;
 
-/** The box gives up a link that doesn't answer within this time. */
+/** The box stops waiting for a web server that doesn't answer within this time. */
 const TIMEOUT_MS = 10_000;
 
 export async function fetchLink(url: string, headers: Record<string, string> = {}, range?: string): Promise<Part> {
@@ -27,7 +27,7 @@ export async function fetchLink(url: string, headers: Record<string, string> = {
   }
 }
 
-/** Reads some bytes of a film. Stops a sender that sends more than it was asked for. */
+/** Reads some bytes of a film, and stops the transfer when it has them. */
 async function read(film: Film, start: number, length: number) {
   const { body, status } = await film(`bytes=${start}-${start === 0 ? '' : start + length - 1}`);
   if (status !== 200 && status !== 206) {
@@ -86,10 +86,7 @@ async function mp4Duration(film: Film) {
 const MP3_RATES = [0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320];
 const MP3_FRAME = /\xff[\xfa\xfb](.)/s;
 
-/**
- * The bytes per second of a sound file. Its length is computed from them, because the file doesn't say it. Undefined
- * when the file is no sound.
- */
+/** The bytes per second of a WAV or MP3 file, from which its length is computed. Undefined for other files. */
 function bytesPerSecond(head: Buffer) {
   const text = head.toString('latin1');
   if (/^RIFF....WAVE/s.test(text)) return head.readUInt32LE(28);

@@ -8,7 +8,7 @@ import { Queue, type Entry } from './queue.ts';
 
 declare module '../../room.ts' {
   interface State {
-    /** Small pictures of the items, by display and item. */
+    /** Small pictures of the items in the queues, by display and item. */
     thumbnail_urls: Record<string, Record<string, string>>;
   }
 }
@@ -16,7 +16,7 @@ declare module '../../room.ts' {
 /** The players of a room, by display. */
 export const playersOf = perRoom(() => new Map<string, Player>());
 
-/** The way in which browsers send films from the user's disk. */
+/** Whether browsers send films from the user's disk over WebRTC or over WebSockets. */
 export const localVideos = perRoom((): { way: Way } => ({ way: 'webrtc' }));
 
 function playerOf(room: Room, display: Display) {
@@ -76,19 +76,18 @@ const forget = (room: Room) => {
 
 const DISPLAY: Kinds = { display_id: 'string' };
 
-/** Makes a request that controls the player of a display. */
+/** Defines a request that controls the player of a display. */
 const steers = (act: (player: Player, data: Call['data']) => void, fields: Kinds = {}) => ({
   must: { ...DISPLAY, ...fields },
   answer: (room: Room, call: Call) => act(playerOf(room, ownDisplay(room, call)), call.data),
 });
 
-/** Makes a request that puts another item of the queue on the display. */
+/** Defines a request that puts another item of the queue on the display. */
 const turns = (placeOf: (queue: Queue, data: Call['data']) => number, fields: Kinds = {}) => ({
   must: { ...DISPLAY, ...fields },
   answer: (room: Room, call: Call) => {
     const player = playerOf(room, ownDisplay(room, call));
     player.turnTo(placeOf(player.queue, call.data));
-    // Load the item after the reply: clients register their files with the reply, and can send them only then.
     call.afterReply(() => void player.load());
   },
 });

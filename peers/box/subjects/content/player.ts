@@ -8,8 +8,8 @@ import type { Queue } from './queue.ts';
 import { Tunnel } from './tunnel.ts';
 
 /**
- * How the box gets a film from the user's disk when the client runs in a browser. With "websockets", browsers refuse
- * the box's self-made certificate.
+ * How the box gets a film from the user's disk when the client runs in a browser. With "websockets", the browser must
+ * be told to accept the box's self-made certificate.
  */
 export type Way = 'webrtc' | 'websockets';
 
@@ -23,7 +23,7 @@ export class Player {
   #duration?: number;
   #channel?: Channel;
   #head = new Playhead(() => this.#ended());
-  /** Functions that are called when the current item ends. */
+  /** Functions that are called when another item replaces the current one, and when the display ends. */
   #endings: (() => void)[] = [];
   /** Replaced for each new item. Tasks that began for an earlier item notice this, and stop. */
   #turn = {};
@@ -67,7 +67,7 @@ export class Player {
       playing: this.#head.isMoving,
       ready: isReady,
       seekable: !isPicture,
-      // The display page shows a stream in another element.
+      // When true, the display page draws the pictures of a stream instead of loading the film.
       streams: this.#channel !== undefined,
     };
   }
@@ -78,7 +78,7 @@ export class Player {
 
   // Steering
 
-  /** Puts the item at this place on the display. Call `load` when the client has got its reply. */
+  /** Makes the item at this position of the queue the current one. The caller then calls `load`. */
   turnTo(position: number) {
     this.queue.select(position);
     this.#begin();
@@ -127,7 +127,7 @@ export class Player {
     }
   }
 
-  /** Skips an item that can't be played. After the last item, the display ends. */
+  /** Skips an item that can't be played. If it is the last one, the display ends. */
   #fail() {
     const { display, queue, room } = this;
     room.tell(display.client.id, 'notice', { topic: 'video_error' });

@@ -5,7 +5,7 @@ export interface Entry {
   id: string;
   title: string;
   type: 'url' | 'local' | 'image';
-  /** A link, or the data of a picture. The picture may come later. */
+  /** A link, or the data of a picture, which may come later. Empty for a film from the user's disk. */
   url: string;
   headers?: Record<string, string>;
   mime?: string;
@@ -29,7 +29,7 @@ export class Queue {
   constructor(
     public entries: Entry[],
     public position: number,
-    /** The number of full chunks that the client still has to send. */
+    /** The number of chunks with full pictures that the client still has to send. */
     public remaining: number,
   ) {
     check(entries, position);

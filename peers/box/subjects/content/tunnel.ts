@@ -6,10 +6,10 @@ import { CipherContext } from 'werift';
 import { createWebSocketStream, WebSocketServer } from 'ws';
 import type { Film } from './film.ts';
 
-/** The numbers for ECDSA with SHA-256. */
+/** The numbers by which TLS names SHA-256 and ECDSA. */
 const SIGNATURE = { hash: 4, signature: 3 } as const;
 
-/** A client has this time to open a connection. */
+/** The client has this time to open the connection for a request. */
 const TIMEOUT_MS = 10_000;
 
 /**
@@ -30,7 +30,9 @@ export class Tunnel {
     this.#server = server;
   }
 
-  /** Opens a port for one client. Pages in a browser can only open WebSockets, and only secure ones. */
+  /**
+   * Opens a port for one client: for secure WebSockets if it runs in a browser, otherwise for plain TCP connections.
+   */
   static async open(host: string, isForBrowser: boolean) {
     let reached = () => {};
     const isReached = new Promise<void>((resolve) => (reached = resolve));

@@ -52,7 +52,7 @@ export class Poll {
     return this.questions[0];
   }
 
-  /** Asks the question on a student's device. Returns whether the student is new in this poll. */
+  /** Adds a student to the poll. Returns false for presenters, and for students who take part already. */
   ask(device: Device) {
     const key = keyOf(device);
     if (device.presenter || this.#responders.has(key)) return false;

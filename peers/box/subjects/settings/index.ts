@@ -70,7 +70,7 @@ function apply(room: Room, key: Setting, value: unknown, seconds: number | null)
   room.set(key === 'access_mode' ? { ...changes, room_code: codeFor(value) } : changes);
 }
 
-/** Makes a request that changes a setting. After an optional timeout in minutes, the room's default comes back. */
+/** Defines a request that changes a setting. After an optional timeout in minutes, the room's default comes back. */
 const setting = (key: Setting, kind: Kind, versions?: [number, number]): Request => ({
   must: { [key]: kind },
   may: { timeout: 'number', version: 'number' },

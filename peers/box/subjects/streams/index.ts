@@ -35,7 +35,7 @@ function move(room: Room, call: Call) {
 }
 
 /**
- * Pauses or resumes a stream. The client asks for a delay, so that a window that it is closing isn't in the paused
+ * Pauses or resumes a stream. The client may ask for a delay, so that its own window or menu isn't in the paused
  * picture.
  */
 function pause(room: Room, call: Call) {

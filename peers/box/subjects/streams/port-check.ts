@@ -3,7 +3,7 @@ import { createServer } from 'node:net';
 import type { Room } from '../../room.ts';
 import type { Display } from '../../types.ts';
 
-/** The ports to which native streamers send picture, sound and control. */
+/** The ports to which devices send shares that don't use WebRTC. */
 const TCP = [7000, 7100, 8000];
 const UDP = [8001, 8002, 8003];
 

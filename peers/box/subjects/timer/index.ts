@@ -6,7 +6,7 @@ const clockOf = perRoom((room) => new Clock((timer) => room.push({ timer })));
 export default {
   computed: (room) => ({ timer: clockOf(room).record }),
   onDisplays: (room) => {
-    // The timer is shown beside a display. Without any display it ends.
+    // When the last display has ended, the timer ends, too.
     if (room.displays.length === 0) clockOf(room).end();
   },
   onEmpty: (room) => clockOf(room).reset(),

@@ -5,7 +5,7 @@ import { stageOf } from './player.ts';
 
 export { stageOf };
 
-/** Live announcements: the displays show a video that the school's office sends. */
+/** Live announcements: the displays show a video that a user sends from the client. */
 export default {
   onLink: serveNewer,
   start: serveOlder,

@@ -1,4 +1,4 @@
-/** The announcement covers everything except an emergency. */
+/** The announcement covers everything else on the display. */
 export default {
   over: {
     html: '<section class="video-announcement"><canvas data-picture="video-announcement"></canvas></section>',

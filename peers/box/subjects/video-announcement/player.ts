@@ -6,10 +6,10 @@ import { Decoder } from '../../decoder.ts';
 import type { Room } from '../../room.ts';
 import { perRoom } from '../../subject.ts';
 
-/** The name of the announcement's picture on the display page. */
+/** The id under which the display page gets the announcement's picture. */
 const PICTURE = 'video-announcement';
 
-/** Decodes one live announcement and shows it over everything that the displays show. */
+/** Decodes one live announcement and shows it on the displays. */
 export class Player extends Decoder {
   /** The received bytes of the picture. Only counted when the packets come without encryption. */
   bytes = 0;
@@ -29,7 +29,7 @@ export class Player extends Decoder {
       });
   }
 
-  /** Returns what the sender must know before it can begin. */
+  /** Connects with a transport that sends these streams. Returns the encryption parameters that the transport needs. */
   connect(connection: Connection, streams: types.RtpParameters[]) {
     return consumeTracks(this.#peer, connection, streams);
   }
@@ -55,12 +55,12 @@ export class Player extends Decoder {
 /** Plays one announcement at a time. */
 class Stage {
   player?: Player;
-  /** Set by tests: the box refuses announcements, as if another office were sending one. */
+  /** Set by tests: the box refuses announcements, as if it were showing another one. */
   isTaken = false;
 
   constructor(private room: Room) {}
 
-  /** The reason why this box can't take an announcement now. */
+  /** Why this box can't take an announcement now. Undefined when it can. */
   get refusal() {
     if (this.room.state.emergency) return 'emergency';
     return this.isTaken || this.player ? 'announcement' : undefined;
@@ -72,7 +72,10 @@ class Stage {
     return player;
   }
 
-  /** Ends the announcement. The school's portal does this, too, when somebody ends the announcement there. */
+  /**
+   * Ends this announcement, unless it has ended already. Tests call this, too, as if somebody had ended the
+   * announcement in the school's portal.
+   */
   end(player = this.player) {
     if (!player || player !== this.player) return;
     this.player = undefined;

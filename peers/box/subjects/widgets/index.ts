@@ -34,7 +34,7 @@ function displayWidget(room: Room, call: Call) {
   widget.begin();
 }
 
-/** Makes a request that controls a running stopwatch or countdown. */
+/** Defines a request that controls a stopwatch or a countdown. */
 const steers = (act: (widget: Widget) => void) => ({
   must: { display_id: 'string' as const },
   answer: (room: Room, call: Call) => {

@@ -16,7 +16,7 @@ export interface Config {
 
 /** The data from which the display page computes the time on a widget. */
 export interface Reading {
-  /** The milliseconds that the widget showed when it was last started or stopped. */
+  /** The milliseconds that the widget has run, not counting the current run. */
   shown: number;
   /** The time of the last start by `Date.now()`. Null while the widget stands still. */
   since: number | null;
@@ -105,7 +105,10 @@ export class Widget {
     this.#since = null;
   }
 
-  /** Shows that the time is up. After this alert, the countdown starts again or leaves the display. */
+  /**
+   * Shows that the time is up. After this alert, the countdown starts again if it has repeats left. Otherwise its
+   * display ends.
+   */
   #alert() {
     this.#since = null;
     this.#before = this.#length;

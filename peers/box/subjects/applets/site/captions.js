@@ -1,6 +1,6 @@
 import { ask, listen } from './link.js';
 
-/** The display and the client's other screens show this number of captions. */
+/** How many of the latest captions this page sends to the display and to the client. */
 const SHOWN = 2;
 
 const lines = [];
