@@ -35,7 +35,10 @@ async function startBoxIn({ alertOf, personOf: people }: Backend, room: Room, ne
   return box;
 }
 
-/** Starts a box in each room. Some systems have only one loopback address, which is enough for the first room. */
+/**
+ * Starts a box in each room that is online. Some systems have only one loopback address, which is enough for the first
+ * room.
+ */
 async function startBoxes(backend: Backend) {
   const [first, ...others] = backend.state.data.rooms.filter((room) => room.is_online);
   for (const network of first ? NETWORKS : []) {

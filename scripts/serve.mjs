@@ -1,4 +1,4 @@
-/** Serves a finished build as a web server would, with the build configuration that its users need. */
+/** Serves a finished build as a web server would. Callers can change the build configuration in its page. */
 import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { createServer } from 'node:http';

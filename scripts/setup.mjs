@@ -101,7 +101,7 @@ const UNSEEN_DISPLAY = {
 const missingOf = (programs) => Object.keys(programs).filter((program) => !onPath(program));
 const packagesFor = (programs) => [...new Set(missingOf(programs).map((program) => programs[program]))];
 
-/** Installs what the desktop application needs: a browser, and on Linux some small programs. */
+/** On Linux, installs what the desktop application needs: a browser and some small programs. */
 export function needDesktop() {
   if (process.platform !== 'linux') return;
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
@@ -114,7 +114,7 @@ export function needDesktop() {
 /** Whether this machine can open windows on an invisible display. */
 export const hasUnseenDisplay = () => missingOf(UNSEEN_DISPLAY).length === 0;
 
-/** Installs what the flows through the shells need to open windows. Returns the programs that are still missing. */
+/** Tries to install the programs of `UNSEEN_DISPLAY`. Returns those that are still missing. */
 export function needUnseenDisplay() {
   const packages = packagesFor(UNSEEN_DISPLAY);
   if (packages.length > 0) installForSystem(...packages);

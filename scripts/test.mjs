@@ -12,8 +12,8 @@ installPackages();
 needChromium();
 
 /**
- * Runs a program, and prints its output only when it has ended, because several steps run at the same time. A step that
- * runs `alone` prints each line at once.
+ * Runs a program. Several steps run at the same time, so the output is printed only when the program has ended, and for
+ * a `quiet` step only if it has failed. A step that runs `alone` prints each line at once.
  */
 function step(name, [program, ...args], { alone = false, quiet = true, env = {} } = {}) {
   return new Promise((resolve) => {
@@ -73,12 +73,13 @@ const checks = () => [
   step('lint', ['eslint', '.']),
   step('format', ['prettier', '--check', '--log-level', 'warn', '.']),
   step('types of the client', ['ember-tsc', '--noEmit']),
-  // The flows' project also checks the peers and the scripts.
+  // The TypeScript project of the flows also includes the peers, the scripts and the shells.
   step('types of the Node programs', ['tsc', '--noEmit', '--project', 'tests/flows']),
 ];
 
 /**
- * Whether the flows with this name include the gallery. It runs in the test build, all others in the production build.
+ * Whether the flows with this name include `gallery-flow.ts`. It runs in the test build, all others in the production
+ * build.
  */
 function needGallery(name) {
   const list = ['test', '--config', 'tests/flows', '--grep', name, '--list'];

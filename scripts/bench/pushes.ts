@@ -27,7 +27,7 @@ async function longestFrame(page: Page) {
   );
 }
 
-/** Measures the client in a large room where something changes all the time. */
+/** Measures the client in a room with 50 displays, while their shares change all the time. */
 export async function measurePushes(browser: Browser): Promise<Result[]> {
   const screens = Array.from({ length: DISPLAYS }, (_, index) => ({
     room_position: index + 1,

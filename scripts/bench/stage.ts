@@ -9,7 +9,7 @@ const BASELINE = 'dist-bench/baseline';
 
 export interface Result {
   what: string;
-  /** The figure of the baseline, from the same run. Is missing if the aim is a fixed figure. */
+  /** The figure of the baseline, from the same run. Some measurements have no baseline. */
   baseline?: string;
   duru: string;
   aim: string;
@@ -75,7 +75,10 @@ function rank(times: number[], share: number) {
 
 export const median = (times: number[]) => rank(times, 0.5);
 
-/** Returns the time of a calm round. Other work of the machine can only make a round slower, never quicker. */
+/**
+ * Returns the time that about a quarter of the rounds stay below. Other work of the machine can only make a round
+ * slower, never quicker.
+ */
 export const calmest = (times: number[]) => rank(times, 0.25);
 
 export const inMs = (value: number) => `${value.toFixed(value < 10 ? 1 : 0)} ms`;

@@ -5,7 +5,10 @@ import { calmest, CLIENT, inMs, newPage, serveBaseline, startClient, type Result
 
 const ROUNDS = 15;
 
-/** Measures how long the first screen takes, compared with an empty page. */
+/**
+ * Measures how soon a new user sees the start screen, and a signed-in user the rooms, compared with an empty page. Also
+ * measures the size of the start screen's scripts.
+ */
 export async function measureStart(browser: Browser): Promise<Result[]> {
   const [baseline, client] = [await serveBaseline(), await startClient()];
   const times = { empty: [] as number[], first: [] as number[], emptyAgain: [] as number[], rooms: [] as number[] };

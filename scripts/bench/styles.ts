@@ -12,7 +12,7 @@ const LINES = 1000;
  */
 const MOST = 3;
 
-/** How long the scripts and the styles of a page have taken, in ms. */
+/** How long the scripts and the styles of a page took during one action, in ms. */
 interface Work {
   what: string;
   scripts: number;
@@ -33,7 +33,7 @@ async function follow(page: Page, what: string, act: () => Promise<unknown>): Pr
   return { what, scripts: after.scripts - before.scripts, styles: after.styles - before.styles };
 }
 
-/** Scrolls through a large group of rooms, whose list grows meanwhile. */
+/** Scrolls to the end of a large group of rooms. Meanwhile the client adds more and more of them to the page. */
 async function scrollThroughRooms(browser: Browser) {
   const client = await startClient({ groups: 1, rooms: ROOMS });
   const page = await newPage(browser, client.url);

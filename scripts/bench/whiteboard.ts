@@ -4,7 +4,7 @@ import { enterRoom, ROOM } from '../../tests/flows/client.ts';
 import { inMs, newPage, serveBaseline, startClient, type Result } from './stage.ts';
 
 const STROKES = 500;
-/** Five seconds of drawing. */
+/** The curve is drawn during this many frames, which take five seconds. */
 const FRAMES = 300;
 const POINTS_A_FRAME = 4;
 const FRAME_MS = 16;
@@ -40,7 +40,10 @@ async function openBareCanvas(page: Page) {
   });
 }
 
-/** Fills the board, then draws one long curve over it. Returns how long single frames keep the page busy. */
+/**
+ * Fills the board, then draws one long curve over it. Returns the time of the longest frame, and of the frame in which
+ * the pen is lifted.
+ */
 function draw(page: Page) {
   return page.evaluate(
     async ({ frames, points, strokes }) => {

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { activate } from '../../peers/backend/subjects/activation.ts';
 import { AMIRA, BEN, expect, signIn, test } from './client.ts';
 
-/** Tara is a technician. She belongs to the ground floor and the science wing. */
+/** Tara is a technician. She belongs to two locations: Ground Floor and Science Wing. */
 const TARA = 'tara@harbourview.example';
 
 const heading = (page: Page, name: string) => page.getByRole('heading', { name });
@@ -13,7 +13,7 @@ async function choose(page: Page, list: string, option: string) {
   await page.getByRole('option', { name: option }).click();
 }
 
-/** Goes from a fresh browser to the question where the display is. */
+/** Signs in, chooses a profile, and enters the code that the display shows. */
 async function enterCode(page: Page, profile: string, code = 'M3TB', email = TARA) {
   await signIn(page, email);
   await press(page, 'Installation');
@@ -114,7 +114,8 @@ test('Back after an activation without questions leads to the next code, and act
   await expect(heading(page, 'Your display is activated!')).toBeVisible();
   await page.goBack();
   await expect(page.getByRole('textbox')).toHaveCount(4);
-  // The user corrects a mistyped letter in the middle: Backspace leaves the focus in a field that is full.
+  // Backspace moves the focus to the field before, which is full here. What the user types next goes into the first
+  // empty field.
   await page.keyboard.type('K7X');
   await page.keyboard.press('Backspace');
   await page.keyboard.press('Backspace');
@@ -158,7 +159,7 @@ test('a room of another location never stands in the list', async ({ page, backe
   await expect(page.getByRole('option')).toHaveText(['Room 12', 'Room 14']);
   await page.getByRole('option', { name: 'Room 14' }).click();
 
-  // The client has fetched these rooms together with the page.
+  // The client has fetched these rooms already, when the page opened.
   backend.log.clear();
   await choose(page, 'Location', 'Other Rooms');
   await expect(page.getByRole('button', { name: 'Next' })).toBeDisabled();

@@ -163,7 +163,7 @@ test('the screen takes the place of the camera after a countdown, and no picture
   for (const display of [box, newerBox]) await seesColour(display, 'edge', SCREEN);
   await expect(startButton(page)).toHaveCount(0);
 
-  // The browser keeps to this bitrate, whatever moves on the screen.
+  // The client has set this limit, and the browser keeps to it.
   const limits = await page.evaluate(() =>
     (window as unknown as { senders: RTCRtpSender[] }).senders
       .filter(({ track }) => track?.kind === 'video')
@@ -223,7 +223,7 @@ test('the next announcement begins at once, though a browser keeps a spare conne
   await startButton(page).click();
   await expect(live).toBeVisible();
   const spare = connect(Number(new URL(MEDIA_SERVER).port), '127.0.0.1');
-  spare.on('error', () => {}); // the server ends this connection
+  spare.on('error', () => {}); // the server breaks this connection off, which must not fail the test
   await page.getByRole('button', { name: 'End Video Announcement' }).click();
   await startButton(page).click();
   await expect(live).toBeVisible();
@@ -241,7 +241,7 @@ test('one silent display doesn’t stop the others, and an end in the portal end
   await startButton(page).click();
   await expect(page.getByText('You are live on 2 displays.')).toBeVisible();
   await expect(page.getByText('1 display is currently not able to display your video announcement.')).toBeVisible();
-  // The client asks the newer box again.
+  // The client tries again to reach a box that doesn't play. Now the newer box answers.
   newerBox.faults = {};
   await expect(page.getByText('You are live on 2 displays.')).toBeVisible();
   await seesMovement(newerBox);

@@ -10,7 +10,8 @@ const failure = (page: Page) => page.getByText('This applet could not be loaded.
 const header = (page: Page) => page.getByText('Announcements', { exact: true });
 
 /**
- * Offers an applet whose page is written by the test. Returns the addresses that browsers have loaded from its site.
+ * Lets the box offer an applet whose page runs this script. Returns a list that grows with each address that `page`
+ * loads from the applet's site.
  */
 async function offer(page: Page, box: Box, script: string, site = 'http://other.localhost') {
   const loads: string[] = [];
@@ -182,7 +183,7 @@ test('an applet keeps nobody in the room after another one has taken its place',
   await button(page, 'Home').click();
   await expect(shareButton(page)).toBeVisible();
   await expect(back).toBeHidden();
-  // Another presenter has pressed the button of the captions at the same time.
+  // Another presenter starts the captions. They are an applet, too, and take the place of the running one.
   const [applet_config] = box.room.state.applets.filter(({ name }) => name === 'Live Captions');
   if (!applet_config) throw new Error('there are no captions');
   box.room.set({ activeApplet: { applet_config, captions: [], hidden: false } });
@@ -261,7 +262,7 @@ test('an applet that is a script, or a page of the client itself, never runs', a
 test('a thousand messages a second, a slow box and a lost link lock nobody out', async ({ page, box }) => {
   const frame = await openTestApplet(page, box);
   const session = await page.context().newCDPSession(page);
-  await session.send('Emulation.setCPUThrottlingRate', { rate: 4 }); // a slow computer
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 4 }); // as on a computer that is four times slower
   box.faults = { applet_message_from_client: { silent: true } };
   await frame.evaluate(() => {
     const { ask } = globalThis as unknown as { ask: (type: string, payload?: object) => Promise<unknown> };

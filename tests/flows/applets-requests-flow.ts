@@ -21,11 +21,11 @@ interface Stage {
 interface Case {
   type: string;
   payload?: object | ((stage: Stage) => object);
-  /** The switch without which the applet may not send this request. */
+  /** Without this field in the applet's record, the client refuses the request. */
   needs?: string;
   /** The payload of the answer, if it has one. */
   answer?: object;
-  /** Is set when the request fails here. */
+  /** Is set if the client must answer that the request has failed. */
   fails?: true;
   before?: (stage: Stage) => unknown;
   /** The effect of the request: a function that reads what changes, and the new value. */
@@ -126,7 +126,7 @@ const CASES: Case[] = [
   },
   { type: 'get-control-status', ...control, answer: { control_screens: [], in_control: false } },
   { type: 'revoke-control', ...control, effect: [({ box }) => box.room.state.control_list, {}] },
-  // Presenters have control already.
+  // Amira is a presenter and needs no control. The client answers without asking the box.
   { type: 'request-control', ...control },
 
   { type: 'stop-screen-share', ...sharing, payload: {}, fails: true },

@@ -576,7 +576,7 @@ test('in a split room a share takes one quarter, without sound', async ({ page, 
   await page.keyboard.press('Escape');
   await expect(shareButton(page), 'where the long press was').toBeFocused();
 
-  // The long press also works without a mouse.
+  // Holding the space bar is a long press, too.
   await page.keyboard.down('Space');
   await page.waitForTimeout(700);
   await page.keyboard.up('Space');

@@ -14,7 +14,7 @@ export const ROOM = { id: '1', name: 'Chemistry Lab' };
 /** All boxes use the same port, so each box needs an address of its own, also beside another run of the tests. */
 const freeAddress = () => ['127', ...Array.from({ length: 3 }, () => 1 + Math.floor(Math.random() * 254))].join('.');
 
-/** The answers that boxes get from the backend. */
+/** The functions with which a box asks the backend who somebody is, and what an emergency says. */
 const knownTo = ({ alertOf, personOf: people }: Backend) => ({ alertOf, people });
 
 interface TestFixtures {
@@ -111,7 +111,7 @@ export async function chooseOrganisation(page: Page, name = 'Harbourview School'
 
 /** The size of the page on an ordinary school laptop. */
 export const LAPTOP = { width: 1366, height: 625 };
-/** The size of the desktop application's window at its first start. */
+/** About the size of the desktop application's window when it opens for the first time. */
 export const SMALL_WINDOW = { width: 960, height: 645 };
 export const PHONE = { width: 390, height: 844 };
 /** The size that is left for a page when it is enlarged to 400 %. */

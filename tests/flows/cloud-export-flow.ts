@@ -5,7 +5,7 @@ import { AMIRA, enterRoom, expect, signInAs, test } from './client.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-/** Opens the whiteboard with a line on it, so that no two boards give the same picture. */
+/** Opens the whiteboard and draws a line on it. The page keeps what the client logs in `lines`. */
 async function openWhiteboard(page: Page) {
   await page.addInitScript(() => {
     const lines: string[] = [];

@@ -13,7 +13,8 @@ test('two rooms become one while their boxes restart, and two again', async ({ p
   // Other locations can't be opened as long as a room is selected.
   await expect(page.locator('button', { hasText: 'Main Building' })).toBeDisabled();
   await room(page, 'Biology Lab').click();
-  for (const size of [PHONE, SMALL_WINDOW]) await page.setViewportSize(size); // a new layout keeps the selection
+  // The rooms stay selected when the window changes its size.
+  for (const size of [PHONE, SMALL_WINDOW]) await page.setViewportSize(size);
 
   await backend.change('organisations', '1', { chain_box_limit: 1 });
   await expect(page.getByText('You can only combine up to 1 displays')).toBeVisible();

@@ -44,7 +44,7 @@ test('links, a video, a picture, a document and slides become cards, and play in
   await addLinks(page, link, 'https://lava.example/film');
   await expect(titles(page)).toHaveText(['How Volcanoes Erupt', 'https://lava.example/film']);
 
-  // The user needn't wait for the slides, and types the next link meanwhile.
+  // While the backend converts the slides, the user already types the next link.
   let convert = () => {};
   const conversion = new Promise<void>((resolve) => (convert = resolve));
   await page.route(/\/documents/, async (route) => {
@@ -107,7 +107,7 @@ test('a wellbeing item plays, and the mode of the video library starts and ends'
   await expect(page.getByLabel('Now Playing')).toBeVisible();
   await button(page, 'Zuve Radirir').last().click();
   await button(page, 'Stop').click();
-  // The open playlist is still there.
+  // The playlist that the user has opened is still shown.
   await expect(titles(page)).toHaveCount(2);
   await button(page, 'Queue').click();
   await button(page, 'ClickView').click();
@@ -251,7 +251,7 @@ test('a document of 150 pages plays, and until it does the button shows that it 
   await expect.poll(() => playedBy(box)?.remaining, { timeout: 90_000 }).toBe(0);
   const { entries = [] } = playedBy(box) ?? {};
   expect(entries.every(({ thumbnail_url, url }) => url && thumbnail_url)).toBe(true);
-  // The box must accept so many previews in one message.
+  // The previews of all pages come in one message, which is larger than a megabyte.
   expect(entries.map(({ thumbnail_url }) => thumbnail_url).join('').length).toBeGreaterThan(1_000_000);
 });
 

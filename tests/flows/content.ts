@@ -53,7 +53,7 @@ interface Pdf {
   damaged?: number;
   /** The document opens without a password, but may not be printed. */
   isLocked?: boolean;
-  /** The text on each page. */
+  /** This text stands on every page. */
   text?: string;
 }
 
@@ -94,7 +94,7 @@ export async function addLinks(page: Page, ...links: string[]) {
   await button(page, 'Add Media Links').click();
 }
 
-/** Opens the content screen from the room. Its queue is empty. */
+/** Opens the content screen from the room. Its queue must be empty. */
 export async function openContent(page: Page) {
   await button(page, 'Zuve Radirir').first().click();
   await page.getByRole('heading', { name: 'Play Content Directly to the Display' }).waitFor();

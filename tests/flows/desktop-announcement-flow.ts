@@ -1,7 +1,7 @@
 import { playerOf, prepareAnnouncement, seesMovement, startButton, takeTurn } from './announcements.ts';
 import { AMIRA, expect, logIn, test } from './desktop.ts';
 
-/** The test driver reaches the page through the first flag. */
+/** Flags for the browser. The test driver needs the first one to reach the page. */
 const FLAGS = '--remote-debugging-port=0 --use-fake-device-for-media-stream';
 
 test('a screen is announced from a small window, also while that is minimised', async ({

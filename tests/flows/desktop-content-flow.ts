@@ -47,7 +47,7 @@ test('a picture of a deleted playlist stays in the queue, and in the next playli
   await save(first, 'Volcanoes of Italy');
   await desktop.close();
 
-  // Only a later run of the application deletes the files that no playlist names any more.
+  // The client never deletes a file in the same run in which it has stored it. So the test goes on in a later run.
   const page = await desktop.start();
   await openRoom(page);
   await openContent(page);

@@ -37,7 +37,8 @@ test('the browser’s extension hears what is possible, shares and stops; no web
     });
 
   await enterRoom(page);
-  // This box takes messages in place of links.
+  // Users can send messages in this room. The client then doesn't offer to share links, because a message can contain
+  // them.
   const possible = { authenticated: true, canLink: false, canMessage: true, canShare: true, canVideo: true };
   await expect
     .poll(state)

@@ -79,7 +79,7 @@ test('the whiteboard of the toolbar fills the screen, and the window has its siz
   await expect(async () => {
     const screen = { left: 0, top: 0, width: 1600, height: 900 };
     expect(await boundsOf(page)).toEqual(screen);
-    // The window must still fill the screen when the toolbar has gone.
+    // Once the whiteboard has opened, nothing may make the window smaller again.
     await page.waitForTimeout(1500);
     expect(await boundsOf(page)).toEqual(screen);
   }).toPass({ timeout: 20_000 });
@@ -243,7 +243,8 @@ test('only the client reaches its host, and through it only files that its user 
     refused: 'the user has not opened this file',
   });
 
-  // The user can also paste the path of a file. A script can't.
+  // When the user pastes the path of a file, the client may read this file. A paste that a script simulates doesn't
+  // allow it.
   const pasted = join(desktop.folder, 'Lava Lamp.mp4');
   await writeFile(pasted, '0123');
   const isThere = () =>

@@ -5,14 +5,14 @@ import type { Page } from '@playwright/test';
 import { startNewBoxes, type NewBoxes } from '../../peers/new-boxes/index.ts';
 import { AMIRA, expect, logIn, logOut, test as base } from './devices.ts';
 
-/** Three new boxes. Nobody has told the school the password of the second box. */
+/** Three new boxes. The backend doesn't know the password of the second box, so the client can't set it up. */
 const BOXES = [
   { mac: '02:00:00:a1:c4:e2' },
   { mac: '02:00:00:b7:7f:05', password: 'changed-by-somebody' },
   { mac: '02:00:00:c0:39:8d', version: '3.8.0' },
 ];
 
-/** The set-up of a box pauses for 20 s and starts a dozen programs. On a busy machine, each of them needs seconds. */
+/** The set-up of a box contains long pauses and starts many programs, which are slow on a busy machine. */
 const SET_UP_MS = 180_000;
 
 const test = base.extend<{ air: NewBoxes }>({

@@ -19,7 +19,8 @@ test('no page on which people sign in photographs the screen, or opens windows b
     );
   expect(await provider.evaluate(capture)).toBe('NotAllowedError');
 
-  // The provider's page opens these pages after a press. Their rights differ from those of the provider's page.
+  // The provider's page opens an empty page, and a page that its script has made. These may not capture the screen,
+  // either.
   for (const address of ['', 'blob:']) {
     const [popup] = await Promise.all([
       page.context().waitForEvent('page'),

@@ -8,7 +8,7 @@ test('Stop in the toolbar of the desktop application waits neither for the box n
   const page = await desktop.start();
   await enterRoom(page);
   const captured = await watchCaptures(page);
-  // The link can drop before the toolbar has given way to the room's screen, which has a button with this name, too.
+  // While the link is lost, the page can have two of these buttons: the toolbar's, and one on the room's screen.
   const stop = page.getByRole('button', { exact: true, name: 'Stop' }).last();
   const troubles = [
     () => (box.faults = { control_revoke: { silent: true }, display_none: { silent: true } }),

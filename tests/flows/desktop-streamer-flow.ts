@@ -190,7 +190,7 @@ test('Windows over WebRTC: the second display begins beside the own one, and goe
   await desktop.plugIn(own, { id: '2', left: 1600, top: 0, width: 1728, height: 1080, primary: false, scale: 1 });
   await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
 
-  // The box reports a pen again and again while it is held, also while the window is minimised.
+  // The client must report a held pen to the system again and again, also while its window is minimised.
   await page.getByRole('button', { name: 'Hide' }).click();
   const pens = async () => (await desktop.asked('robot_pen')).map(([, contacts]) => contacts as { x: number }[]);
   await expect

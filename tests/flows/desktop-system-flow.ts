@@ -82,7 +82,7 @@ test('the menu of a Mac’s second display goes with the share', async ({ backen
   await desktop.script('permissions', rights('authorized'));
   await desktop.install('extend', { getExtend: true, getVirtualDisplayId: 1, start: true });
   await desktop.install('menu');
-  // The client updates the menu when the box lists its displays, and waits for this name.
+  // Each time the box lists its displays, the client draws the menu anew. It first waits for this name.
   await desktop.script('util', [{ calls: { getPrimaryMonitorName: [{ wait: 1000 }, { answer: 'Own' }] } }]);
   await desktop.plugIn({ id: '1', left: 0, top: 0, width: 1600, height: 900, primary: true, scale: 1 });
   const page = await desktop.start({ system: 'mac', env: { DURU_RELEASE: '23.1.0' } });
@@ -120,7 +120,7 @@ test('Command-Q ends the application on a Mac, but not where an alert must reach
   void exited.then((end) => (code = end));
   await expect
     .poll(async () => {
-      await page.keyboard.press('Meta+q').catch(() => {}); // the application has ended
+      await page.keyboard.press('Meta+q').catch(() => {}); // fails once the application has ended
       return code;
     })
     .toBe(0);
