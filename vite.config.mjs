@@ -75,7 +75,7 @@ export default defineConfig(({ command, mode }) => ({
               name: (id, graph) => (id.includes('/node_modules/') && needs(START, id, graph) ? 'libraries' : null),
               priority: 1,
             },
-            // The first screen gets one file. The rooms get another, because most users open the client for them.
+            // The client's own code for the first screen gets one file, and that for the list of rooms gets another.
             { name: (id, graph) => (needs(START, id, graph) ? 'client' : null) },
             { name: (id, graph) => (needs(ROOMS, id, graph) ? 'rooms' : null) },
           ],

@@ -15,7 +15,7 @@ test('an update downloads once a day, and is installed when its user wants it', 
   await expect(page.getByLabel('Room Filter')).toBeVisible();
   await expect(page.getByText('Version 9 is out.')).toBeVisible();
   const orders = async () => (await desktop.calls('updater')).map(({ args = [] }) => args[0]);
-  /** Lets time pass until the program gets this order. */
+  /** Moves the clock of the page forward, again and again, until the client starts the updater with this order. */
   const wait = (time: number, order: string) =>
     expect
       .poll(async () => {

@@ -67,7 +67,7 @@ test('a USB device of the room works on the computer of one presenter at a time'
   await button.click();
   const { hostname } = new URL(box.url);
   await expect(dialog.getByRole('listitem')).toHaveText([/Document camera/, /Unknown/]);
-  // The program may get the end of the first visit before this.
+  // The program may still get requests of the dialog that was closed.
   expect(program.heard.join()).toContain(`MANUAL HUB REMOVE ALL,MANUAL HUB ADD,${hostname}`);
   const removals = () => program.heard.filter((request) => request === 'MANUAL HUB REMOVE ALL').length;
   const earlier = removals();
@@ -93,7 +93,7 @@ test('a USB device of the room works on the computer of one presenter at a time'
   await dialog.getByRole('button', { name: 'Done' }).click();
   await expect.poll(() => box.room.state.usb_access).toBeNull();
 
-  // Without the program, this computer must not keep others from the devices.
+  // Without the program, the client doesn't ask the box for the devices.
   await button.click();
   await expect(dialog).toContainText('USB passthrough is not currently available');
   expect(box.requests.filter((name) => name === 'usb_access_acquire')).toHaveLength(2);

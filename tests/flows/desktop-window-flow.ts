@@ -59,7 +59,7 @@ test('no address keeps the window from the client, nor an emergency from its use
   await page.keyboard.press('F5');
   await expect(question).toBeVisible();
   const session = await page.context().newCDPSession(page);
-  void session.send('Page.crash').catch(() => {}); // the crashed page can't answer
+  void session.send('Page.crash').catch(() => {}); // the page crashes before it can answer this
   await raiseEmergency(backend);
   await expect.poll(() => titles(desktop)).toContain('Emergency Alert');
 });
@@ -89,7 +89,7 @@ test('whoever opens the window again comes to their default room, unless they ar
   await reopen('duru:/delete_account');
   await expect(page).toHaveURL(/delete-account/);
   await reopen();
-  // The client would need less time to enter a room.
+  // If the client wanted to enter the default room, it would do so within this time.
   await page.waitForTimeout(2000);
   await expect(page).toHaveURL(/delete-account/);
 });

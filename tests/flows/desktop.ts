@@ -6,7 +6,7 @@ import { chromium, type Browser, type Page } from '@playwright/test';
 import type { Display } from '../../shells/desktop/api.ts';
 import { AMIRA, expect, logIn, openRoom, test as base } from './client.ts';
 
-/** What a stand-in program does. `shells/desktop/native/stand-in.mjs` describes the steps. */
+/** One step of a stand-in program. `shells/desktop/native/stand-in.mjs` describes all steps. */
 type Step =
   | { print: string }
   | { complain: string }
@@ -29,7 +29,7 @@ interface Call {
 }
 
 interface StartOptions {
-  /** The system on which the client believes to run. The commands of this system are scripted. */
+  /** The system on which the client believes to run. If it isn't the real one, a script simulates its commands. */
   system?: 'windows' | 'mac' | 'linux';
   /** More arguments for the application, such as a link. */
   args?: string[];
@@ -91,7 +91,8 @@ export class Desktop {
     const context = browser.contexts()[0];
     // The window that asks for a proxy's credentials may be open already, and come first.
     const isClient = (page: Page) => !page.url().includes('/proxy/');
-    // The application answers all dialogs of its browser. Without a listener, the test driver would accept them first.
+    // The application answers when the browser asks whether the page may close. Without a listener, the test driver
+    // would answer first.
     context?.on('dialog', () => {});
     const page = context?.pages().find(isClient) ?? (await context?.waitForEvent('page', isClient));
     if (!page) throw new Error('The application has no window.');
@@ -108,7 +109,7 @@ export class Desktop {
     await writeFile(join(this.#scripts, 'slept'), String(seconds));
   }
 
-  /** Sets what a program does when it is started with arguments that fit `args`. After the steps the program hangs. */
+  /** Sets what a program does when it is started with arguments that fit `args`. It runs on until a step ends it. */
   async script(program: string, rules: Rule[]) {
     await writeFile(join(this.#scripts, `${program}.json`), JSON.stringify(rules));
   }
@@ -183,7 +184,7 @@ interface WorkerFixtures {
   display: string;
 }
 
-/** Runs the desktop application with the peers, on a display that nobody sees. */
+/** For tests that start the desktop application. It runs with the peers, on a display that nobody sees. */
 export const test = base.extend<Fixtures, WorkerFixtures>({
   displaySize: ['1600x900', { option: true, scope: 'worker' }],
   display: [
@@ -222,7 +223,7 @@ export async function enterRoom(page: Page, email = AMIRA) {
   await openRoom(page);
 }
 
-/** Chooses a file by its path, as a user does. `setInputFiles` would hand over a copy without a path. */
+/** Puts a file into an input, with its path. Playwright's `setInputFiles` would put in a copy without a path. */
 export async function chooseFile(page: Page, input: string, path: string) {
   const session = await page.context().newCDPSession(page);
   const { result } = await session.send('Runtime.evaluate', {

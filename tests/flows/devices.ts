@@ -5,7 +5,7 @@ import type { PhoneEvents } from '../../shells/phone/api.ts';
 import type { Order, Rule } from '../../shells/scripted/script.ts';
 import { test as base, type Desktop } from './desktop.ts';
 
-/** A device with the phone's application or the packaged application. A script simulates the native half. */
+/** A device with the phone's application or the packaged application. Programs in `shells` simulate the native half. */
 export class Device<Name extends string, Events> {
   constructor(
     private desktop: Desktop,
@@ -17,7 +17,7 @@ export class Device<Name extends string, Events> {
     return this.desktop.start({ args: [this.application, ...args], env: { DURU_DEVICE: name } });
   }
 
-  /** Starts the application once more, as the device's user would. */
+  /** Simulates a user who starts the application while it already runs. */
   startAgain(...args: string[]) {
     return this.desktop.launch({ args: [this.application, ...args] }).exited;
   }

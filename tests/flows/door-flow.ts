@@ -149,7 +149,7 @@ test('a part of the client that got lost on its way is fetched again', async ({ 
   await enterRoom(page);
   await expect.poll(() => box.room.devices.size).toBe(1);
   expect(isLost).toBe(true);
-  // The browser may still be loading the other screens.
+  // The browser may still be loading other files. Ignore it if that fails now.
   await page.unrouteAll({ behavior: 'ignoreErrors' });
 });
 

@@ -55,14 +55,14 @@ test('a drive is linked by an answer of the backend alone, and opens only with t
   await provider.getByRole('button').first().waitFor();
   await page.evaluate(() => postMessage({ message: 'google-link', data: { code: 'stolen' } }, '*'));
   await answer(provider, `${AMIRA}, but not its files`);
-  // Only the code of the provider's page has reached the backend. The page opens again, or asks for a press where the
-  // browser wants one.
+  // The client has sent only the code of the provider's page to the backend, not the stolen code. It asks the user to
+  // log in again, because it may not read the files.
   await expect
     .poll(() => backend.log.entries.filter(({ path }) => path.endsWith('integration/link')).map(({ status }) => status))
     .toEqual([204]);
   await expect(page.getByText('Log in to Google')).toBeVisible();
   await expect(files(page)).toHaveCount(0);
-  // The wellbeing content has an address of its own, and must show there.
+  // The wellbeing content takes the place of the open drive.
   await button(page, 'Wellness').last().click();
   await expect(page.getByText('Breathing > 3 min')).toBeVisible();
   await button(page, 'Zuve Radirir').last().click();
@@ -126,7 +126,8 @@ test('130 files are paged through; a video and a document of the drive play, and
   await button(page, 'Save Playlist').click();
   await expect(page.getByText('Your playlist was saved')).toBeVisible();
   expect(JSON.stringify(backend.state.data.video_playlists)).not.toContain(token);
-  await expect(titles(page)).toHaveCount(4); // pages of documents can't be saved here, and stay in the queue
+  // In a browser, playlists can't keep the pages of documents. The client therefore leaves the queue as it is.
+  await expect(titles(page)).toHaveCount(4);
   const records = await kept(page);
   expect([records.includes('Harbourview School'), records.includes(token)]).toEqual([true, false]);
 
@@ -157,7 +158,7 @@ test('what comes late from the drive joins the queue that it was chosen for', as
   await button(page, 'Add to Queue').click();
   await expect(page.getByText('Your Queue (1)')).toBeVisible();
   await page.getByLabel('Playlist Item').filter({ hasText: 'Volcanoes' }).click();
-  // The picture's card shows before the picture is downloaded.
+  // The client adds the picture's card to a queue before it asks the drive for the picture.
   await expect.poll(() => backend.log.entries.some(({ path }) => path === 'drive/trip-0')).toBe(true);
   await expect(page.getByText('Volcanoes (2)')).toBeVisible();
   await button(page, 'Queue').click();

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 
-/** Raises or ends an emergency at the backend in the name of another user. Resolves with the emergency. */
+/** Raises or ends an emergency at the backend, as the user with this id would. Resolves with the emergency. */
 export async function tellBackend(backend: Backend, path: string, body: object, id = '100') {
   const user = backend.state.data.accounts.find((account) => account.user.id === id)?.user;
   const headers = {

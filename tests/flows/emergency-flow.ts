@@ -35,7 +35,7 @@ test('a lockdown ends what stands in its way, and reaches the displays in spite 
   await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SPORTS_HALL });
   await acknowledge(page).click();
 
-  // The list of emergencies opens by itself when the client hears of them.
+  // After a new alert, the list of emergencies opens by itself.
   await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(2);
   await button(page, 'Trigger Another Emergency').click();
   await choose(page, 'Lockdown', 'Science Wing');
@@ -83,7 +83,7 @@ test('only who raised an emergency can end it, and hears of displays that have n
   await expect(button(page, 'Confirm Emergency')).toBeDisabled();
   await button(page, 'Close Dialog').click();
 
-  // Amira can end an emergency that she has raised. No box of the hall answers, and the client tells her.
+  // Amira can end an emergency that she has raised. No box answers, and the client tells her.
   foreign.user_id = amira!.user.id;
   await button(page, 'Emergency').click();
   await button(page, 'Cancel Emergency').click();
@@ -92,7 +92,7 @@ test('only who raised an emergency can end it, and hears of displays that have n
 });
 
 test('an emergency that made way for one that failed is no longer shown', async ({ backend, page }) => {
-  // Without device alerts, the clients of a school don't hear of a change by themselves.
+  // Without device alerts, the backend doesn't tell the client that an emergency has ended. The client has to ask.
   await backend.change('organisations', '1', { enable_device_alerts: false });
   await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
   await signIn(page);
@@ -300,7 +300,7 @@ test('messages to an emergency are sent, listed and taken back', async ({ backen
   await button(page, 'Confirm Option').click();
   await expect(button(page, 'Current Messages')).toBeDisabled();
 
-  // Somebody else has ended the emergency meanwhile.
+  // Somebody else ends the emergency before Amira sends her message.
   await page.getByPlaceholder('Type your message here...').fill('Too late');
   backend.state.data.emergencies[0]!.is_cancelled = true;
   await button(page, 'Send Now').click();

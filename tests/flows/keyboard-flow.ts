@@ -22,7 +22,7 @@ const button = (page: Page, name: string | RegExp) =>
 /** The most controls that may lie between two controls which follow each other in a lesson. */
 const MOST_STEPS = 60;
 
-/** Expects that the focus is in a part of the page that can be seen and used. */
+/** Expects that an element has the focus, and that it isn't in a part of the page that is `inert`. */
 const holdsFocus = (page: Page) =>
   expect
     .poll(() => page.evaluate(() => document.activeElement?.closest('body > *, [inert]')?.matches(':not([inert])')))
@@ -65,7 +65,7 @@ async function type(page: Page, target: Locator, text: string) {
   await page.keyboard.type(text);
 }
 
-/** Expects that the last press has led to this screen, and has taken the focus with it. */
+/** Expects that the element `sign` shows, that the page has kept the focus, and that axe finds no barriers. */
 async function arrive(page: Page, sign: Locator) {
   await expect(sign).toBeVisible();
   await holdsFocus(page);

@@ -95,7 +95,7 @@ test('whoever gives up the sign-in of a link finds a form that works', async ({ 
 const tokenOf = (backend: Backend, email: string) =>
   backend.state.data.accounts.find(({ user }) => user.email === email)?.user.auth_token ?? '';
 
-/** Goes from a fresh browser to the start screen of a school where two users are saved. */
+/** Saves two users of a school in a fresh browser, and goes to the start screen of the school. */
 async function startWithSavedUsers(page: Page, backend: Backend) {
   const saved = [AMIRA, BEN].map((email) => ({
     authToken: tokenOf(backend, email),

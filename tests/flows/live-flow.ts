@@ -32,7 +32,7 @@ const pickScreen = (page: Page, colour: string) =>
 const near = (colour: readonly number[], wanted: number[]) =>
   Math.max(...wanted.map((value, index) => Math.abs(value - (colour[index] ?? 0)))) < 40;
 
-/** The colour in the middle of the picture that a student sees. */
+/** The colour of the picture that a student sees. */
 const seenBy = (page: Page) =>
   page.evaluate(() => {
     const video = [...document.querySelectorAll('video')].find(({ srcObject }) => srcObject);

@@ -3,7 +3,7 @@ import { VIDEO_CONFIG } from '../../peers/backend/subjects/organisations/video-c
 import type { Box } from '../../peers/box/index.ts';
 import { expect } from './client.ts';
 
-/** Makes all schools share by this method on these systems. */
+/** Makes this the default method for shares on these systems, in all schools. */
 export function chooseMethod({ state }: Backend, method: 'native' | 'airplay', ...systems: string[]) {
   const chosen = systems.map((system) => [`${system}_native_streaming`, { default: method, force_default: false }]);
   for (const organisation of state.data.organisations) {

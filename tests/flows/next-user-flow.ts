@@ -80,7 +80,7 @@ async function teach(page: Page, box: Box, file: string) {
   const frame = await frameOf(page);
   const keep = (key: string, value: string, byUser = false) => ask(frame, 'set-client-storage', { byUser, key, value });
   await keep('marks', 'Amira’s marks', true);
-  // A picture for the whiteboard lies here until the whiteboard has fetched it. This picture was never fetched.
+  // Simulate a picture that the client has stored for the whiteboard applet, and that the applet has never fetched.
   await keep('annotation-screenshot', 'Amira’s picture');
   await keep('level', 'for all users');
 

@@ -30,7 +30,7 @@ test('a long share brings the survey; another frame’s message does not', async
   await backend.change('organisations', '1', { asknicely_min_share_seconds: 0, enable_asknicely: true });
   await enterRoom(page);
   await shareButton(page).click();
-  // Only a share that was seen on a display counts.
+  // The client asks for feedback only after a share that a display has shown.
   await expect.poll(() => box.room.displays.some(({ data }) => data.ready)).toBe(true);
   await page.getByRole('button', { name: 'Stop', exact: true }).first().click();
   // The survey's page loads late, and another sender claims that it is there.

@@ -58,7 +58,7 @@ test('a film from the disk plays over WebRTC: the box pauses it, moves it and he
 
   await button(page, 'Pause').click();
   await expect(button(page, 'Play')).toBeVisible();
-  // The client has told the box the position in the film.
+  // When the film pauses, the client tells the box the position in whole seconds.
   await expect.poll(() => Number.isInteger(dataOf(box).position)).toBe(true);
   await button(page, 'Play').click();
   const slider = page.getByLabel('VideoSlider');
@@ -176,7 +176,7 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   expect(seeks()).toBe(1);
 
   const display = box.room.displays[0]?.id ?? '';
-  // The small player is a window of its own in some shells. In all shells it is also a screen with an address.
+  // In a browser, no button leads to the small player. Open it by its address.
   const address = page.url().replace(/direct-video.*/, `play-content-toolbar/${display}`);
   await page.evaluate((to) => {
     history.pushState(null, '', to);

@@ -113,7 +113,7 @@ test('the whole school is not the first choice while nobody knows its buildings'
   await signIn(page);
   await button(page, 'Emergency').click();
   await expect(dialog(page)).toBeVisible();
-  // The client asks for the types again.
+  // The client asks for the types of emergencies again, and gets them now.
   backend.faults.set({ path: 'room_groups', hang: true });
   await button(page, /^Lockdown/).click();
   await button(page, 'Confirm').click();
@@ -217,8 +217,7 @@ for (const [who, enter] of linkless) {
 
     await openRoom(page);
     await expect(dialog(page)).toBeVisible();
-    // Other users may be allowed to go on in the room. The client doesn't clear the displays each time that it asks for
-    // the list.
+    // The client doesn't clear the displays each time that it asks for the list, because that would end new shares.
     const hearMore = async () => expect.poll(lists).toBeGreaterThan(lists() + 1);
     const cleared = () => box.requests.filter((request) => request === 'display_none').length;
     await hearMore();

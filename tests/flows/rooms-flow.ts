@@ -28,7 +28,7 @@ test('a search over 10,000 rooms lists the closest first, twenty at a time', asy
   backend.state.reset({ groups: 1000, rooms: 10_000 });
   const rename = (from: string, changes: object) =>
     Object.assign(backend.state.data.rooms.find(({ name }) => name === from) ?? {}, changes);
-  // All these rooms are in the same building as Lab 12.
+  // The first three of these rooms are in the same building as Lab 12. The last room is in no building.
   rename('Lab 1012', { name: 'The Lab 12' });
   rename('Lab 2012', { name: 'Lab 12 b', is_online: true });
   rename('Lab 3012', { name: 'Lab 12 a', is_online: false });

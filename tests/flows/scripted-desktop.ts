@@ -22,7 +22,7 @@ export async function playDesktop(page: Page, answers: Answers = {}) {
     }
     const silent: object = new Proxy(() => {}, { get: () => silent, apply: () => new Promise(() => {}) });
     const silentBut = (own: object) => new Proxy(own, { get: (_, name) => Reflect.get(own, name) ?? silent });
-    // The client sends the backend facts about the computer before anything else, so these calls must end, too.
+    // The client needs these facts to register with the backend, so these calls must end, too.
     const system = silentBut({ addresses: () => Promise.resolve([]), facts: () => Promise.resolve({}) });
     const duruHost = silentBut({ shell: 'electron', info, secrets, system, ...answered });
     Object.assign(globalThis, { duruHost });

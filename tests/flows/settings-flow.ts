@@ -44,7 +44,7 @@ const choose = (page: Page, heading: string, option: string) =>
   page.getByRole('radiogroup', { name: heading }).getByText(option, { exact: true }).click();
 
 test('a choice for the picture reaches the box once, and holds for the next share', async ({ page, backend, box }) => {
-  // An older box splits its screen only when somebody wants that.
+  // With an older box, the room settings have a switch for splitting the screen.
   box.reset({ versions: { set_quadrants: [1, 1] } });
   await backend.change('organisations', '1', {
     video_config: { resolution: { default: '1080', max: '1080' }, quality: { default: 'standard', max: 'high' } },
@@ -180,7 +180,8 @@ test('the hidden panel changes what others read', async ({ page, backend, box })
   await expect.poll(async () => (await stored(page)).debug_logging).toBe('duru');
   await expect
     .poll(() => {
-      box.room.set({ privacy_mode: true }); // The output begins a moment after the choice.
+      // The client begins to write debug output only a moment after the choice, so change the room until it does.
+      box.room.set({ privacy_mode: true });
       return output.some((line) => line.includes('duru-client:room'));
     })
     .toBe(true);
@@ -189,8 +190,7 @@ test('the hidden panel changes what others read', async ({ page, backend, box })
   await shareButton(page).click();
   await expect.poll(() => output.some((line) => line.includes('specifiedCodec: vp9'))).toBe(true);
 
-  // The alert takes the whole page. After its end, the same alert can come again. The backend's list of emergencies
-  // would end it, too, so it must not arrive.
+  // The backend doesn't know this alert. Its list of emergencies would end the alert, so the list must not arrive.
   backend.faults.set({ path: 'GET emergencies', hang: true });
   const alert = page.getByRole('alertdialog').filter({ hasText: 'Client Alert Triggered from Secret Settings' });
   await openSettings(page, 'sneaky Secret Settings');
@@ -203,7 +203,8 @@ test('the hidden panel changes what others read', async ({ page, backend, box })
   }
   backend.faults.set();
 
-  // Opens a room without a box in the layout for phones. There, the hidden panel is among the user's own settings.
+  // Simulate the connection to a room, in the layout for phones. There, the first tab of the settings has the hidden
+  // panel.
   await choose(page, 'Fake Room Connection', 'Enabled');
   await choose(page, 'Force Layout', 'Mobile');
   await page.getByRole('button', { name: ROOM.name }).first().click();
@@ -242,7 +243,7 @@ test('staff add a backend, use it and come back', async ({ page, backend }) => {
   await button(page, 'Close Dialog').click();
   await expect(page.getByText('Current Backend: Unknown')).toBeVisible();
   await button(page, 'Reset to Test').click();
-  // A notice that is disappearing no longer reacts to the mouse.
+  // The mouse can't reach a notice that is disappearing, so this checks that the notice stays.
   await page.getByText('Switching backend to Test...').hover();
   await expect(button(page, 'Harbourview School')).toBeVisible();
   await expect(page.getByText('Current Backend')).toBeHidden();

@@ -58,7 +58,7 @@ test('a press on Share brings the screen to the display, and Stop takes it off',
     return Math.max(...[200, 40, 90].map((value, index) => Math.abs(value - (colour[index] ?? 0))));
   };
   await expect.poll(distance).toBeLessThan(12);
-  // This check comes last, because a busy browser soon sends smaller pictures to keep its pace.
+  // Check the pace after the size, because a busy browser soon sends smaller pictures to keep its pace.
   const framesInASecond = () => receiver(box)?.video.perSecond ?? 0;
   await expect.poll(framesInASecond).toBeGreaterThanOrEqual(10);
 

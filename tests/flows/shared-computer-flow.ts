@@ -17,7 +17,7 @@ async function enterCode(page: Page) {
   await expect(shareButton(page)).toBeVisible();
 }
 
-/** Amira passes her proxy login on to the box, chooses a quality, and shares her screen. */
+/** Amira enters the room and her proxy login, chooses a quality, and shares her screen. */
 async function work(page: Page, box: Box) {
   await enterRoom(page);
   await enterCode(page);
@@ -81,7 +81,7 @@ for (const [way, leave] of waysOut) {
     box.door.roomCode = CODE;
     await backend.change('organisations', '1', { enable_proxy_passthrough: true });
     accountOf(backend, AMIRA).user.locale_preference = 'en-GB';
-    // Only an administrator may send the log.
+    // Students can't send the log, so make Ben an administrator.
     accountOf(backend, BEN).user.is_admin = true;
     await work(page, box);
     expect(JSON.stringify(box.log), 'the box has got it').toContain('proxy-ada');

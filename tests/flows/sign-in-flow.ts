@@ -53,7 +53,7 @@ test('a new user finds the school, signs in and is still signed in tomorrow', as
   const since = backend.log.requests.indexOf(order[0] ?? '');
   const seen = backend.log.requests.slice(since);
   expect([...new Set(seen.filter((request) => order.includes(request)))]).toEqual(order);
-  // The sync link opens before the school is loaded. On a slow computer, the client waits no longer than a second.
+  // The client waits for the sync link before it loads the school, but no longer than a second.
   const [registered = 0, linked = 0, loaded = 0] = [order[0], 'GET sync/client/v1/live', order[1]].map((request) =>
     Date.parse(backend.log.entries[since + seen.indexOf(request ?? '')]?.time ?? ''),
   );
@@ -267,7 +267,7 @@ test('a school that can’t be looked up is told, and can be searched for', asyn
   await chooseOrganisation(page);
   backend.faults.set({ path: 'GET organisations', status: 500 });
   await page.getByRole('button', { name: 'Switch Organisation' }).click();
-  // A notice that is disappearing no longer reacts to the mouse.
+  // The mouse can't reach a notice that is disappearing, so this checks that the notice stays.
   await page.getByText('Failed to load organisations.').hover();
   backend.faults.set();
   const code = page.getByLabel('Organisation Code');

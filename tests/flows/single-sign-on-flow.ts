@@ -18,7 +18,7 @@ test.beforeEach(({ page }) =>
 
 const rooms = (page: Page) => page.getByRole('heading', { name: 'Rooms', exact: true });
 
-/** Presses a button that opens the provider's page. */
+/** Calls `press`, and resolves with the popup that this opens. */
 async function popupAfter(page: Page, press: () => Promise<unknown>) {
   const [popup] = await Promise.all([page.waitForEvent('popup'), press()]);
   return popup;

@@ -36,7 +36,7 @@ test('a second tab stands in the room only when the first has closed', async ({ 
   const second = await page.context().newPage();
   await second.goto(page.url());
   await expect(second.getByText('can only be run in a single tab')).toBeVisible();
-  // A tab in the room always has a request that waits for the box.
+  // If the second tab were in the room, its network would never be idle: a request would always wait for the box.
   await second.waitForLoadState('networkidle');
   expect(box.room.devices.size).toBe(1);
 
@@ -105,7 +105,7 @@ test('a browser that lets nobody recognise it is registered all the same, always
       .filter(({ path }) => path === 'events/update_client')
       .map(({ body }) => (body as { client: { hardware_id: string } }).client.hardware_id);
   await expect.poll(() => ids().length).toBeGreaterThan(0);
-  // The sync link may have caused a second registration.
+  // The device may have been registered twice by now, so count again after the reload.
   await page.reload();
   const before = ids().length;
   await expect.poll(() => ids().length).toBeGreaterThan(before);

@@ -80,7 +80,7 @@ test('a share that begins right after Stop goes on, though the box answered noth
   await shareButton(page).click();
   await expect.poll(() => box.room.displays.map(({ data, id }) => data.ready && id !== first?.id)).toEqual([true]);
   const [second] = box.room.displays;
-  // The client sends these statistics once a second.
+  // The client sends these statistics once a second, so this waits for five seconds.
   box.log = [];
   await expect.poll(() => box.log.filter(({ name }) => name === 'stream_network_stats').length).toBeGreaterThan(4);
   expect(box.room.displays).toEqual([second]);
@@ -130,7 +130,7 @@ test('a link that drops during or right after the press brings no picture back',
 test('whoever left without a link finds nothing of their share when they come back', async ({ page, box }) => {
   await enterRoom(page);
   await share(page, box);
-  // This box waits longer for lost devices.
+  // This box keeps the shares of devices whose link has dropped.
   box.room.miss = () => {};
   await page.route(`${box.url}/**`, (route) => route.abort());
   await expect(page.getByText('This device is still sharing.')).toBeVisible();
@@ -209,7 +209,7 @@ test('a running share doesn’t show a presenter what its owner has yet to agree
     else tell(id, name, data);
   };
   await box.act(presenter, 'display_stream', { hidden: true, id: student?.id, version: 3 });
-  // The connection is lost a moment before the client hears of the preview, and once more after that.
+  // The WebRTC connection of the share fails a moment before the client hears of the preview, and again after that.
   await lose();
   await expect(page.getByText('Your screen is being previewed')).toBeVisible();
   await lose();

@@ -269,7 +269,7 @@ test('a message reaches everybody, opens web pages only, and is gone when withdr
   await button(page, 'Clear').click();
   await expect(dialog).toContainText('There is currently no class message available.');
 
-  // An older box takes links only, and anybody may have set a link.
+  // With an older box, teachers share links instead of messages. The client opens only links to web pages.
   box.reset({ profile: 'old' });
   await button(page, 'Share Link').click();
   await page.getByRole('textbox', { name: 'Share Link' }).fill('javascript:alert(1)');

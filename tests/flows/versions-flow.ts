@@ -26,8 +26,8 @@ const test = base.extend<{ missing: 'refuses' | 'nearest' | 'main'; site: Site }
 const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 
 /**
- * Loses a part of the client on its way, so that the client doesn't have it when it needs it. Call the result once the
- * client is open.
+ * Makes the client fail to load a part ahead. The function in the result waits for this failure, and then lets the part
+ * through.
  */
 async function lose(page: Page, name: string) {
   const lost = page.waitForEvent('console', (message) => message.text().includes('could not be loaded ahead'));
@@ -168,7 +168,7 @@ for (const missing of ['refuses', 'nearest'] as const) {
       await expect(roomList(page)).toBeVisible();
       expect(new URL(page.url()).pathname).toBe('/beta/home/rooms');
 
-      // The chosen version still runs when the user is no longer sent to it.
+      // When the backend no longer names a version for this user, a reload still opens the version that ran before.
       await choose(page, backend, null);
       await page.reload();
       await expect(roomList(page)).toBeVisible();
@@ -204,7 +204,7 @@ test.describe('a server that sends the main page for all unknown addresses', () 
     await expect(roomList(page)).toBeVisible();
     expect(await buildOf(page)).toBe('beta');
 
-    // The user is no longer sent to this version, and the server only knows the main version here.
+    // The backend no longer names a version for this user, and the server answers the reload with the main version.
     await choose(page, backend, null);
     await page.reload();
     await expect(roomList(page)).toBeVisible();

@@ -24,7 +24,7 @@ async function drag(page: Page, [from, ...places]: Place[]) {
   await page.mouse.up();
 }
 
-/** Resolves with the colour at a place of the window. */
+/** Resolves with the colour of the drawing at a place of the window. */
 const colourAt = (page: Page, place: Place) =>
   page.evaluate(([x, y]) => {
     const canvas = document.querySelector('canvas');
@@ -55,7 +55,7 @@ async function resize(page: Page, width: number, height: number) {
     .toBe(width);
 }
 
-/** Gives the pictures in which a display shows this client's share one colour. */
+/** Replaces the browser's picker with a captured screen of one colour. */
 async function shareColour(page: Page, colour: string) {
   await page.addInitScript((fill) => {
     const canvas = Object.assign(document.createElement('canvas'), { height: 1080, width: 1920 });
@@ -101,7 +101,7 @@ test('every tool draws; what it drew is moved, recoloured, erased and brought ba
     [250, 500],
   ]);
   await expectColour(page, [250, 150], WHITE);
-  // This place is between two handles of the selected drawing.
+  // Look between two handles of the selected line, because the handles cover it.
   await expectColour(page, [225, 500], BLACK);
   await press(page, 'Whiteboard Pen', 'red');
   await expectColour(page, [225, 500], RED);
@@ -404,7 +404,7 @@ test('who may not see a display gets no picture of it, and is told why', async (
   const display = box.room.add('stream', other, [1], { frozen: false, mute: false, ready: true, volume: 1 });
   box.room.pushDisplays();
   await expect(button(page, 'Screenshot')).toBeEnabled();
-  // The display turns private while the request is on its way.
+  // The display is private now, but the client hasn't heard of it yet.
   display.data.privacy_mode = true;
   await press(page, 'Screenshot');
   await expect(page.getByText('Sorry, this room is currently in privacy mode.')).toBeVisible();
@@ -426,7 +426,7 @@ test('who draws on the camera’s picture shows the screen meanwhile, and the ca
   await page.waitForURL(/camera-preview/);
   await expect.poll(source).toBe('camera');
 
-  // The user leaves before the box has changed to the screen.
+  // The user leaves the whiteboard before the box has changed from the camera to the screen.
   box.faults.set_stream_source = { delay: 2000 };
   await press(page, 'Annotate');
   await button(page, 'Whiteboard Pen').waitFor();
@@ -552,7 +552,7 @@ test('a resting hand leaves no mark, and costs the pen neither its first line no
   ] as Place[])
     await expectColour(page, place, WHITE);
 
-  // The system can cancel a touch, also a touch that rubs out.
+  // When the system cancels a touch, the client undoes what the touch has drawn or erased.
   await hand('touchStart', 200, 500);
   await hand('touchMove', 300, 500);
   await hand('touchCancel');

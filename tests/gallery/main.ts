@@ -1,4 +1,4 @@
-/** Shows every widget in every state, on the background that it is made for. The gallery isn't part of the product. */
+/** Shows the client's widgets, on the backgrounds that they are made for. The gallery isn't part of the product. */
 import EmberRouter from '@ember/routing/router';
 import App from '../../app/app.ts';
 import modules from '../../app/modules.ts';

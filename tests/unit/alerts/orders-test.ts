@@ -65,7 +65,7 @@ type Step = (school: School) => unknown;
 
 const raise = (id: Name) => (school: School) =>
   school.sync.handlePayload({ type: 'emergencies', payload: payload(id, false) });
-/** Raises an emergency whose optional fields are null, as some backends send it. */
+/** Raises an emergency whose optional fields are null. */
 const raiseBare = (id: Name) => (school: School) => {
   const bare = { category: null, client_message: null, emergency_type_id: 1, message: null, splash_url: null };
   school.sync.handlePayload({ type: 'emergencies', payload: { ...payload(id, false), ...bare } });

@@ -103,7 +103,7 @@ const group = (id: string, ancestor_ids: string[] = [], descendant_ids: string[]
 module('Where an announcement goes', function () {
   const main = group('1', [], ['2']);
   const floor = group('2', ['1']);
-  // The backend may leave `room_ids` empty when a room stands only for itself.
+  // `room_ids` names the rooms that are combined. It may be empty for a room that isn't a combination.
   const hall = room('10', '1', { room_ids: [], screenCount: 2 });
   const upstairs = room('11', '2');
   const old = room('12', '2', { supports_text_notifications: false });

@@ -14,7 +14,7 @@ const profile = {
   proxy_settings: { auth: 'none' },
 };
 const file = { id: 'a', name: 'Atoms', type: 'file', url: 'https://drive.example/a' };
-/** The properties of the device that its registration sends. */
+/** Stands in for the services from which the client takes facts about the device when it registers. */
 const device = { network: { getLocalIpAddress: () => undefined }, platform: { osVersion: [] } };
 const place = { id: 'x', name: 'Lab' };
 

@@ -12,7 +12,7 @@ module('Logs on the disk', function (hooks) {
   let files: Map<string, { text: string; size: number }>;
   let service: LogBackupService;
   let runs: LogRuns;
-  /** Replaces single operations of the folder. */
+  /** If a test sets `pack` here, this function replaces the packing of archives. */
   let faults: Partial<LogFolder>;
   const names = () => [...files.keys()].sort();
   const archives = () => names().filter((name) => name.endsWith('.tar.gz'));
