@@ -24,6 +24,10 @@ const delayWith =
 export const freezeDelay = delayWith(FREEZING_MS);
 export const screenshotDelay = delayWith(HIDING_MS);
 
+/**
+ * Takes the client's window out of the shared picture, and then freezes the picture. If that fails, the window comes
+ * back, so that the user sees that the class still watches.
+ */
 export async function moveOrMinimizeAndFreezeStream(
   { host, socket }: PlatformService,
   freeze: boolean,
@@ -32,6 +36,12 @@ export async function moveOrMinimizeAndFreezeStream(
   minimise: boolean,
 ) {
   const moved = await host.window.leaveSharedDisplay();
-  if (!moved && minimise) host.window.minimize();
-  await socket.freezeStream(freeze, delay, id);
+  const isHidden = minimise && !moved;
+  if (isHidden) host.window.minimize();
+  try {
+    await socket.freezeStream(freeze, delay, id);
+  } catch (error) {
+    if (isHidden) host.window.unminimize();
+    throw error;
+  }
 }
