@@ -51,7 +51,7 @@ export async function claim(profile: string, args: string[], launched: (args: st
       const later = argumentsIn(text);
       if (later) launched(later);
     });
-    second.on('error', () => {}); // the second start ended before it had sent all arguments
+    second.on('error', () => {}); // ignore a second start that ends before it has sent all arguments
   });
   const listen = () =>
     new Promise<void>((resolve, reject) => {

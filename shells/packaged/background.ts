@@ -32,7 +32,7 @@ export class Background {
   async launch(link?: string) {
     this.#link = link ?? this.#link;
     await this.#window.show();
-    // If there is a link, `#deliver` sends it to the page, so no other message is needed.
+    // After `foregrounded`, the page may enter the default room. A link may lead elsewhere.
     if (this.#isConnected && !link) this.#window.post({ message: 'foregrounded' });
     this.#deliver();
   }

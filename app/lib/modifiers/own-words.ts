@@ -56,8 +56,8 @@ export default class OwnWordsModifier extends Modifier<{
   @service declare intl: IntlService;
 
   /**
-   * A button passes `given` when its name can change, such as from "Pause" to "Play". Otherwise this method wouldn't
-   * run again after the change.
+   * A button passes `given` when its name can change, such as from "Pause Timer" to "Start Timer". Otherwise this
+   * method wouldn't run again after the change.
    */
   modify(button: HTMLButtonElement, [given]: [name?: string]) {
     const name = given ?? button.ariaLabel;

@@ -2,7 +2,9 @@ import { sleep } from './sleep.ts';
 
 const PAUSE = 500;
 
-/** Sends a request once more when it was lost on its way. Use this only for requests that change nothing. */
+/**
+ * Sends a request once more if `wasLost` returns true for its error. Use this only for requests that change nothing.
+ */
 export async function askTwice<Reply>(
   ask: () => Promise<Reply>,
   wasLost: (error: unknown) => boolean,

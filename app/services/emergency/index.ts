@@ -310,7 +310,7 @@ export default class EmergencyService extends DuruService {
     return this.#deliveries.isRunning;
   }
 
-  /** Removes the texts that were sent to the displays of an emergency. */
+  /** Takes the texts of an emergency off the displays. The emergency itself goes on. */
   async cancelNotifications({ id }: Pick<Emergency, 'id'>) {
     try {
       await this.cloud.cancelEmergencyNotifications(id);

@@ -115,7 +115,10 @@ export default class UsbProgram {
     this.timer = setTimeout(() => this.giveUp(), TIMEOUT_MS);
   }
 
-  /** Closes the link when a reply is late. Replies have no ids, so a late one would answer the next request. */
+  /**
+   * Closes the link to the program when its reply is late. Replies have no ids, so the client would take a late one for
+   * the reply to the next request.
+   */
   private giveUp() {
     this.logger.warn('no reply');
     void this.pipe.close();

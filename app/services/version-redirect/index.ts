@@ -137,7 +137,7 @@ export default class VersionRedirectService extends DuruService {
 
   /**
    * Opens the chosen version if the server has it and `mayGo` allows it. Forgets the choice if the server doesn't have
-   * it. Returns false when the server doesn't answer.
+   * it. Returns false when the server gives no clear answer.
    */
   private async goToChosen(mayGo: () => boolean) {
     const pin = this.desiredVersion;

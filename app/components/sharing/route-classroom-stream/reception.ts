@@ -43,7 +43,7 @@ export default class Reception {
     const { dtlsParameters, iceCandidates, iceParameters, id, routerRtpCapabilities } =
       reply as unknown as types.TransportOptions & { routerRtpCapabilities: types.RtpCapabilities };
     await this.#device.load({ routerRtpCapabilities });
-    // If this reception has been closed meanwhile, a connection made now would stay open for ever.
+    // If this reception has been closed meanwhile, nothing would close the transport.
     if (this.#closed) return;
     this.#transport = this.#device.createRecvTransport({
       dtlsParameters: { ...dtlsParameters, role: 'auto' },
