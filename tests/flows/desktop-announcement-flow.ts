@@ -30,5 +30,11 @@ test('a screen is announced from a small window, also while that is minimised', 
   await page.getByRole('button', { name: 'Stop Live Broadcast' }).dispatchEvent('click');
   await expect.poll(size).toEqual(before);
   await expect(startButton(page)).toBeEnabled();
+
+  // Nobody is filmed behind a window that was closed just as the announcement began.
+  await startButton(page).click();
+  await page.getByRole('button', { name: 'Stop Live Broadcast' }).waitFor();
+  await desktop.command('wmctrl', '-c', 'Duru');
+  await expect(page.getByRole('button', { name: 'Toggle Video' })).toHaveAttribute('aria-pressed', 'false');
   endTurn();
 });
