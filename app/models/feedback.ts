@@ -1,7 +1,7 @@
 import Model, { attr } from '@warp-drive/legacy/model';
 import type { Type } from '@warp-drive/core/types/symbols';
 
-/** The logs that a user sends to the support team. */
+/** A user's message to the support team, with the client's current log. */
 export default class Feedback extends Model {
   declare [Type]: 'feedback';
 

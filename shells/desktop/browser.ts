@@ -190,8 +190,8 @@ async function startSteered(program: string, language: string, options: Options)
 }
 
 /**
- * Opens the client in a browser that the host can control. Resolves with null if browsers run but none can be
- * controlled. Rejects if no browser runs at all.
+ * Starts the client in the first installed browser that the host can control. Resolves with null if a browser has
+ * started, but none lets the host control it. Rejects if no browser starts.
  */
 export async function openBrowser(options: Options) {
   const file = join(options.profile, 'browser.json');

@@ -47,7 +47,10 @@ export interface PhoneWishes {
     write(key: string, text: string): Promise<void>;
     remove(key: string): Promise<void>;
   };
-  /** The same functions as on the desktop, and `pick`. The event `transfer` tells how far a download or upload is. */
+  /**
+   * Works with files, by the same functions as on the desktop, and `pick`. The event `transfer` tells how far a
+   * download or upload is.
+   */
   files: HostApi['files'] & {
     /** Lets the user choose files. Resolves with null if the user cancels. */
     pick(kind: string, multiple: boolean): Promise<PhoneFile[] | null>;

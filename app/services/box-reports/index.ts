@@ -67,7 +67,7 @@ export default class BoxReportsService extends DuruService {
     return this.held.length > 0;
   }
 
-  /** Creates a report without boxes, and holds it for the calling page. */
+  /** Creates a report without boxes. This service doesn't send it before the calling page has called `release`. */
   begin(profile: BoxSetupProfile, location: BoxSetupLocation, room: string): BoxReport {
     const audit = { location, mac_addresses: [], notes: {}, wifi_mac_addresses: {} };
     const report = { id: uuid(), ...this.school, audit, profile, room, ssid: null };

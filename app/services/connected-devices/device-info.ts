@@ -12,7 +12,7 @@ export default class DeviceInfo {
   isPresenter: boolean;
   remote: boolean;
   features: string[];
-  /** When the device asked for control, by the clock of `performance.now()`. Is null without such a request. */
+  /** When the device asked for control, by the clock of `performance.now()`. Is null if no request is open. */
   @tracked controlRequestedAt: number | null;
 
   constructor({ control_requested_ago, features, id, name, platform, presenter, remote }: DeviceRecord) {

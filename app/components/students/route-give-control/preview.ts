@@ -197,7 +197,7 @@ export default class ScreenPreview {
     if (this.#accepted !== state.displayId) await this.endUnseen(state.device);
   }
 
-  /** The presenter has denied the preview while the box was silent. If the box still begins the share, end it. */
+  /** Call this if a preview was cancelled while the box was silent. If the box still begins the share, this ends it. */
   private async endLate(state: PreviewState & { device: DeviceInfo }) {
     const { device } = state;
     denied.set(device.id, state);

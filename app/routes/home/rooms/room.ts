@@ -56,7 +56,10 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
 
   /** The user's stay in the open room. Null while no room is open. */
   visit: Visit | null = null;
-  /** True when the box has refused the stored room code. Don't try it again before the box has let the user in. */
+  /**
+   * True when the box has refused the stored room code. During this visit, don't try it again before the box has let the
+   * user in.
+   */
   roomCodeChecked = false;
   storedRoomCode = '';
 

@@ -127,7 +127,10 @@ export default class ExtendedDesktop {
     return !(await util?.hasMultipleMonitors());
   }
 
-  /** Set `isLeft` if the second display of an earlier share is still there. It isn't counted then. */
+  /**
+   * Whether a share on a Mac may add a second display. It may not if the Mac already has two. `isLeft` says that one of
+   * them is left over from an earlier share, and doesn't count.
+   */
   private async mayStartOnMac(isLeft: boolean) {
     const { logger, platform, streamingMethod } = this.desktop.stream;
     if (platform.extendModuleUnsupported) {
