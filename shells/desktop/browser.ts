@@ -70,7 +70,7 @@ function start(program: string, page: string, { site, profile, flags = [] }: Opt
       // The local web server has another port at each start. This rule hides the port, because the client finds its
       // stored data only if its page always has the same origin.
       `--host-resolver-rules=MAP ${new URL(ORIGIN).hostname} 127.0.0.1:${site.port}`,
-      '--test-type', // without this flag, the window shows a warning about the rule above
+      '--test-type', // prevents the browser's warning about the flag `--host-resolver-rules`
       '--no-first-run',
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // as root, the browser refuses to start with its sandbox
       '--no-default-browser-check',

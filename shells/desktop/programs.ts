@@ -31,7 +31,7 @@ interface Program {
   wifi?: boolean;
 }
 
-/** Allows the client no call at all. Only the host itself may start such a program. */
+/** An empty list of allowed calls, for programs that only the host itself may start, and never the client. */
 const NONE: Order[] = [];
 
 /**

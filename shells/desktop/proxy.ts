@@ -205,7 +205,7 @@ export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Op
       openDevTools: () => pipe.send('Target.openDevTools', { targetId: newTarget }),
     };
     const bridge = new Bridge(pipe, { session: newSession, target: newTarget, origin });
-    // These two calls fail if the login's window is already closed, which does no harm.
+    // `open` and `resize` fail if the window for the login to the proxy is already closed, which does no harm.
     bridge.open({ proxy }, {}).catch(() => {});
     resize(pipe, newTarget).catch(() => {});
   };

@@ -51,7 +51,7 @@ function run(program: string, args: string[], input = ''): Promise<string | null
     const tool = spawn(program, args, { stdio: ['pipe', 'pipe', 'ignore'], timeout: TIMEOUT_MS });
     let output = '';
     tool.stdout.on('data', (data: Buffer) => (output += data.toString()));
-    tool.stdin.on('error', () => {}); // the tool has ended without reading, which `close` handles
+    tool.stdin.on('error', () => {}); // the command has ended without reading its input, which `close` handles
     tool.on('error', () => resolve(null));
     tool.on('close', (code, signal) => {
       isSilent ||= signal !== null;

@@ -26,7 +26,7 @@ class Icon extends Interface {
   Id = 'duru';
   Status = 'Active';
   Menu = '/Menu';
-  ItemIsMenu = true; // makes the panel open the menu on a left click, too
+  ItemIsMenu = true; // makes the desktop's panel open the icon's menu on a left click, too
   model: TrayModel;
   constructor(model: TrayModel) {
     super('org.kde.StatusNotifierItem');

@@ -44,8 +44,8 @@ export default abstract class StreamControls extends DuruComponent {
   };
 
   /**
-   * Takes a picture of this client's own share, so that the user can draw on it. The other buttons may control another
-   * display.
+   * Takes a picture of this client's own share, so that the user can draw on it. The other buttons control the stream
+   * in `display`, which can be somebody else's share.
    */
   annotate = () => {
     const { isSharingCamera, myDisplay } = this.socket;

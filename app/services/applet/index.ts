@@ -349,7 +349,10 @@ export default class AppletService extends DuruService {
     if (leaves && this.router.currentRouteName === SCREEN) this.router.transitionTo(ROOM);
   };
 
-  /** Called when the user has left the room, but not when the connection is lost: the applet then goes on. */
+  /**
+   * Resets what this service knows about the room's applet. Is called when the user has left the room, but not when
+   * only the connection is lost, because the applet then goes on.
+   */
   leaveRoom() {
     this.appletCustomParams = null;
     this.userActivatedApplet = false;

@@ -132,7 +132,7 @@ const signageLock = fieldsP({ signageLock: booleanP });
 const active = fieldsP({ active: booleanP });
 const enabled = fieldsP({ enabled: booleanP });
 
-/** The messages that a page gets from the client or the box. */
+/** The messages that an applet's page gets from the client or the box. */
 export const TO_PAGE = {
   applet: unknownP,
   'screen-share-request': screenShareRequestPayloadP,

@@ -38,8 +38,9 @@ export default class Transmission {
       });
     });
     this.#link.on('disconnect', () => {
-      // Without the media server, the boxes would wait for a picture that never comes, so the announcement ends. If no
-      // box has been asked to play yet, the next connection to the media server begins the announcement anew.
+      // The connection to the media server is lost. If boxes were already asked to play, end the announcement, because
+      // they would wait for a picture that never comes. Otherwise do nothing: as soon as the client is connected again,
+      // it begins the announcement anew.
       if (this.#ended || this.#states.length === 0) return;
       logger.warn('the media server is gone');
       this.#giveUp('broadcastStatusFailed');

@@ -155,8 +155,8 @@ export default class CacheService extends DuruService {
   }
 
   /**
-   * Stores the lists of rooms, of room groups and of both kinds of announcement groups. The lists of emergencies, which
-   * are in the same record, stay as they are.
+   * Stores the lists of rooms, of room groups, and of the groups for text announcements and for live announcements. The
+   * lists of emergencies, which are in the same record, stay as they are.
    */
   persistToStorage({ cache, changed = NAMES, notifyObservers = false, reason }: PersistOptions = {}) {
     this.logger.debug('persisting caches to storage', { notifyObservers, reason });

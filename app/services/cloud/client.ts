@@ -40,7 +40,7 @@ export default class CloudClient extends DuruService {
   @service declare socket: SocketService;
   @service declare storage: StorageService;
 
-  /** Some paths begin with `users` or `guests`, depending on who is signed in. */
+  /** The beginning of some paths of the backend: `guests` if a guest is signed in, otherwise `users`. */
   get userController() {
     return this.currentUser.isGuest ? 'guests' : 'users';
   }

@@ -3,8 +3,8 @@ import type CurrentUserService from './index.ts';
 
 const REFRESH_EVERY = 12 * 3_600_000;
 /**
- * The first pause before another attempt to register a client that has no id yet. It is short, because such a client
- * can't open the sync link.
+ * The first pause before another attempt to register a client that has no id yet. It is short, because without an id
+ * the client can't open the connection over which the backend reports changes.
  */
 const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 60_000;

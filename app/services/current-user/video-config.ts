@@ -12,7 +12,7 @@ import type { VideoConfiguration } from '../session/data.ts';
 
 export interface ResolutionLimit {
   resolution: Resolution;
-  /** Is true if the limit holds for all streaming methods of this device, not only for one. */
+  /** Is true if this limit of the resolution holds for all streaming methods of this device, not only for one. */
   unconditional: boolean;
 }
 

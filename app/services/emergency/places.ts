@@ -24,8 +24,8 @@ export function concernsRoom(room_group_id: string | null | undefined, { emergen
 }
 
 /**
- * The emergencies that must end before a new one can be raised at `place`. The one on the room's displays is always
- * among them.
+ * Returns the running emergencies that the client must end before it raises a new one at `place`. The emergency that
+ * the displays in the user's room show is always among them.
  */
 export function conflictsAt(place: EmergencyLocation, emergencies: Emergency[], onDisplays: Emergency | null) {
   const conflicts = emergencies.filter(({ room_group_id }) => {

@@ -62,8 +62,9 @@ export default class NetworkService extends createTypedEvented<{ network_change:
   }
 
   /**
-   * Returns this device's address on the local network. If the application can't read it, a box tells which address it
-   * sees. Returns undefined if that fails, and in a room whose box is behind the backend's relay.
+   * Returns this device's address on the local network. If the application can't read the address, the client asks a
+   * box which address it sees, and returns undefined if that fails, too. In a room whose box is behind the backend's
+   * relay, this always returns undefined.
    */
   async getLocalIpAddress(): Promise<string | undefined> {
     if (this.socket.room?.containerised) return undefined;

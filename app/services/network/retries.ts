@@ -19,7 +19,8 @@ export default class Retries {
   }
 
   /**
-   * Call this each time when `load` ends. `isDone` is true when it has succeeded, or when nobody waits for it any more.
+   * Call this after each attempt of `load`, the function that sends a request. If `isDone` is false, `load` is called
+   * again later. `isDone` is true when the request has succeeded, or when nobody waits for it any more.
    */
   report(load: Load, isDone: boolean) {
     if (isDone) this.#failed.delete(load);

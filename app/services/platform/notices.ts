@@ -8,7 +8,10 @@ export interface Surroundings {
   focused: boolean;
   /** The permission to show notifications. Is undefined in browsers without notifications. */
   permission?: NotificationPermission;
-  /** Describes the application's window. Is used only in the desktop application. */
+  /**
+   * The state of the client's window. Only in the desktop application, it decides whether a notice appears in the page
+   * or as a notice of the system.
+   */
   window?: { visible: boolean; focused: boolean; contentHeight: number };
 }
 

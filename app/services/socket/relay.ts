@@ -89,7 +89,7 @@ export default class RelaySocket implements BoxSocket {
   }
 
   #send(destination: string, message: Message) {
-    // Without a connection, the library would keep the message and send it after the next connect.
+    // Without a connection, drop the message. The library would keep it, and send it after the next connect.
     if (this.#client.connected) this.#client.emit('message', { destination, message });
   }
 

@@ -9,7 +9,10 @@ export default class Visit {
   /** Is true while the client waits for the user to type the room's code. */
   @tracked needRoomCode = false;
   @tracked hasRoomCodeTokenSupport = false;
-  /** The transition out of the room. Is set while the client asks the user whether their clocks may end. */
+  /**
+   * The transition with which the user leaves the room. Is set while the client asks the user whether to leave, because
+   * the clocks that the user has put on the room's screens then end.
+   */
   @tracked confirmWidgetStopTransition: Transition | null = null;
   /**
    * Is true after the user has typed the room's code, until the box has accepted or refused it. If the box refuses it,

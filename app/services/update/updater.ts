@@ -34,7 +34,8 @@ export default class Updater {
 
   /**
    * Tries once a day to download an update, until this works. Then looks every hour whether the update can be
-   * installed. A new call ends the one before, so a simulated download replaces the daily one.
+   * installed. When a tester has downloaded an update by `simulate`, a new call with `isDownloaded` replaces the
+   * running one.
    */
   private follow = task({ restartable: true }, async (isDownloaded = false) => {
     while (!isDownloaded) {

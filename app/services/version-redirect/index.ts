@@ -32,7 +32,10 @@ const CALM_MS = 4000;
  */
 const LONGEST_PAUSE_MS = 60_000;
 
-/** Accepts only what can be the name of a folder, so that the stored text can't lead the page to another site. */
+/**
+ * The browser stores which version of the client the backend has chosen, and the client puts this text into the page's
+ * address. Accepts only what can be the name of a folder, so that the text can't lead to another site.
+ */
 export const isUsablePin = (version: string) => /^[\w.+-]+$/.test(version) && /[a-z\d]/i.test(version);
 
 /** Returns the address that opens this version. Returns null if the version is missing or unusable, or open already. */

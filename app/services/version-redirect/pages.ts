@@ -13,7 +13,10 @@ declare global {
 
 const TIMEOUT_MS = 10_000;
 
-/** Calls `findClient`. Returns undefined when the server doesn't answer. */
+/**
+ * Asks the server which files the client in this folder needs. Returns null when no complete client is there, and
+ * undefined when the server doesn't answer.
+ */
 async function find(folder: string) {
   try {
     return await window.findClient(folder, AbortSignal.timeout(TIMEOUT_MS));

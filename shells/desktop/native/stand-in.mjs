@@ -50,7 +50,7 @@ lines.on('line', (line) => {
 });
 
 const orders = () => read(file('orders')).split('\n').slice(0, -1);
-let done = orders().length; // skip the steps of earlier runs
+let done = orders().length; // skip the steps that are in the file from earlier runs of this program
 const script = JSON.parse(read(file('json')) || '[]').findLast((part) =>
   new RegExp(part.args ?? '').test(args.join(' ')),
 );

@@ -51,7 +51,7 @@ export const controlStatus = ({ socket }: AppletContainer): PagePayload<'control
 
 type TimerStatus = PagePayload<'timer-status-changed'>;
 
-/** Describes the timer to applets as this client shows it now. */
+/** Describes the room's timer to applets, as this client shows it now. */
 export const timerStatus = ({ timer }: AppletContainer): TimerStatus => ({
   duration: timer.originalTime * 1000,
   phase: timer.phase,
@@ -60,7 +60,7 @@ export const timerStatus = ({ timer }: AppletContainer): TimerStatus => ({
   timer_panel_visible: timer.showTimer,
 });
 
-/** Describes the timer to applets as the box has reported it in this update. */
+/** Describes the room's timer to applets, as the box has just reported it. */
 export const timerNews = ({ duration, phase, position, remainingTime, visible }: TimerUpdate): TimerStatus => ({
   duration,
   phase,

@@ -75,7 +75,10 @@ export default class AppletView {
     else if (isVisible) this.change('fullscreen');
   };
 
-  /** Shows the whole client again when the applet ends. */
+  /**
+   * Runs when the applet ends. Leaves full screen, and shows the client's header and window buttons again if the
+   * applet's view mode has hidden them.
+   */
   end() {
     const { applet, platform } = this.container;
     if (this.mode === 'fullscreen') platform.exitFullscreen().catch(() => {});

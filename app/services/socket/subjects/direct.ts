@@ -15,8 +15,8 @@ export interface EmergencyBox {
   ip_address: string | null;
   wildcard_hostname: string | null;
   /**
-   * Is "active" when the message is confirmed for this box, and "unreachable" after a failed request. Other values are
-   * possible.
+   * What has come of telling this box about an emergency or its end: "active" if the message is confirmed,
+   * "unreachable" if the request to the box has failed, or another text, such as "unknown".
    */
   result?: string;
 }
@@ -28,7 +28,10 @@ interface Delivery {
 }
 
 export interface DeliveryOptions {
-  /** Is aborted when the message is out of date. No more boxes are told then. */
+  /**
+   * Is aborted when the client sends a newer message about the same emergency, such as its end. The client then tells
+   * no more boxes of the old message.
+   */
   signal?: AbortSignal;
   /** Called when all boxes were tried, with the number of boxes that haven't confirmed the message. */
   whenThrough?: (unconfirmed: number) => void;
@@ -165,7 +168,7 @@ function announcementsVideo(
     stop: () =>
       void handle.then(
         (announcement) => announcement.stop(),
-        () => {}, // nothing to stop, because its code couldn't be loaded
+        () => {}, // the code for announcements couldn't be loaded, so there is none to stop
       ),
   };
 }

@@ -18,7 +18,7 @@ const NETWORK_CHANGE_MS = 5000;
 
 const ignore = () => {};
 
-/** Rejects when a Wi-Fi command takes too long. */
+/** Waits for the result of a Wi-Fi command, and rejects when the command takes too long. */
 const withinPatience = <Result>(wish: Promise<Result>) => inTime(wish, TIMEOUT_MS.radio);
 
 /** Puts the firmware and the settings of a profile on new boxes. Each new box has a network of its own. */

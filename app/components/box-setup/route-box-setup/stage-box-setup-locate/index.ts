@@ -2,7 +2,7 @@ import { BoxSetupWizardSteps } from '../../../../lib/enums/index.ts';
 import type { BoxSetupLocation, BoxSetupProfile } from '../../../../services/cloud/operations/box-setup.ts';
 import LocateStage, { type Question } from '../locate-stage/index.gts';
 
-/** Asks for the room of the new boxes. */
+/** The page of the set-up that asks the user for the room of the new boxes. */
 export default class RouteBoxSetup_StageBoxSetupLocate extends LocateStage<BoxSetupProfile, BoxSetupLocation> {
   nextStage = BoxSetupWizardSteps.BOX_SETUP_APPLY;
 

@@ -10,7 +10,7 @@ const { EXISTING_ROOM, NEW_ROOM, NEW_ROOM_WITH_DEFAULT_NAME, NEW_ROOM_WITH_GROUP
 /** In the list of locations, one entry stands for all rooms without a location. This is its id. */
 const OTHER_ROOMS = 'other-rooms';
 
-/** Asks for the room of a display. */
+/** The page of the set-up that asks the user for the room of the new display. */
 export default class RouteBoxSetup_StageDisplayActivationLocate extends LocateStage<
   ActivationProfile,
   DisplayActivationLocation

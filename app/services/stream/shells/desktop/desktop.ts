@@ -24,6 +24,6 @@ export default class Desktop {
       return otherwise;
     });
 
-  /** Nothing waits for this part of the share. A failure is only logged. */
+  /** Logs a failure of a step for which the share doesn't wait, such as turning the computer's sound on again. */
   wish = (wanted: Promise<unknown>) => void this.attempt(wanted, null);
 }

@@ -48,8 +48,8 @@ export default class ExtendedDesktop {
   }
 
   /**
-   * Adds a second display, if one is wanted and possible. Resolves with true if it was added. Until the share ends,
-   * `changed` is then called whenever a display is added or removed.
+   * Adds a second display to the computer, if the settings ask for one and the computer can have it. Resolves with true
+   * if it was added. Until the share ends, `changed` is then called whenever a display is added or removed.
    */
   async startOnWindows(share: Share, changed?: () => void) {
     try {
@@ -77,8 +77,9 @@ export default class ExtendedDesktop {
   }
 
   /**
-   * Adds a second display, if one is wanted and possible. In a menu, the user then chooses what the room sees. `show`
-   * changes the capture to another display.
+   * Adds a second display to the Mac, if the settings ask for one and the Mac can have it. In a menu of the Mac's menu
+   * bar, the user then chooses whether the room sees this display or the user's own. `show` changes the capture to
+   * another display.
    */
   async startOnMac(share: Share, show: (displayId: number) => void) {
     const isLeft = this.#keep !== undefined;

@@ -44,7 +44,7 @@ export function createModules(programs: Programs, installed: string[], logger: L
       });
 
     const loaded = ask(0);
-    loaded.catch(() => {}); // without this, a failure before the `await` below would count as unhandled
+    loaded.catch(() => {}); // without this empty handler, a failure before the `await` below would count as unhandled
     const program = await programs.start(name, [], {
       line: (line) => {
         const message = messageP(tryParseJson(line));

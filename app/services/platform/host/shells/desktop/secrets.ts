@@ -22,8 +22,8 @@ export class CredentialStore implements SecretStore {
     const earlier = moving === null ? null : tryParseJson(moving, null);
     if (earlier === null) return text;
     const whole = JSON.stringify(join(earlier, text && JSON.parse(text)));
-    // Move the secret out of the credential store. If this fails, for example on a full disk, the next call tries
-    // again.
+    // Store the whole secret encrypted in the browser's database, and delete it from the system's credential store,
+    // which may cut it. If this fails, for example on a full disk, the next call tries again.
     await this.#move(name, whole).catch(() => {});
     return whole;
   }
