@@ -165,7 +165,7 @@ export interface HostApi {
   };
   /** The server on this computer that passes the user's live announcement on to many boxes. */
   mediaServer: {
-    /** Resolves when the server runs. */
+    /** Resolves when the media server runs. */
     start(): Promise<void>;
     stop(): Promise<void>;
   };

@@ -17,7 +17,10 @@ interface Application {
   dist: string;
   /** The arguments of this start, such as a link. */
   launch: string[];
-  /** Is called once, before the window opens. If the application already runs, the new start doesn't call it. */
+  /**
+   * Prepares the start, for example by starting a backend for development. Is called once, before the window opens, and
+   * not at all if the application already runs.
+   */
   prepare?: () => Promise<unknown>;
 }
 

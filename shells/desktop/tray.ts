@@ -104,7 +104,7 @@ Menu.configureMembers({
 /** Shows the tray icon as soon as a panel shows such icons. */
 async function showTray(model: TrayModel) {
   const bus = dbus.sessionBus();
-  bus.on('error', () => {}); // if the connection is lost, only the tray icon is missing
+  bus.on('error', () => {}); // if the connection to D-Bus is lost, only the tray icon is missing
   const icon = new Icon(model);
   const menu = new Menu(model);
   const name = `org.kde.StatusNotifierItem-${process.pid}-1`;
@@ -170,7 +170,7 @@ export function createTray({ open, quit, choose }: Actions): HostApi['tray'] {
       if (shown) (await shown)?.update(model);
       else {
         shown = showTray(model);
-        shown.catch(() => {}); // the page gets the error from the next line
+        shown.catch(() => {}); // `await shown` below tells the page that the tray icon has failed
         await shown;
       }
     },

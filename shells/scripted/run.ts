@@ -7,7 +7,10 @@ import type { startScripted, Start } from './host.ts';
 interface Application extends Pick<Start, 'dist' | 'launch'> {
   name: string;
   start: (start: Start) => ReturnType<typeof startScripted>;
-  /** Is called once, before the window opens. If the application already runs, the new start doesn't call it. */
+  /**
+   * Prepares the start, for example by starting a backend for development. Is called once, before the window opens, and
+   * not at all if the application already runs.
+   */
   prepare?: () => Promise<unknown>;
 }
 

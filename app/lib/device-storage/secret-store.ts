@@ -17,7 +17,10 @@ export interface SecretStore {
  */
 export interface KeyKeeper {
   get(name: string): Promise<string | null>;
-  /** Returns false when the key wasn't stored. */
+  /**
+   * Stores an encryption key under this name. Resolves with false if this fails, for example because the store is
+   * locked.
+   */
   set(name: string, text: string): Promise<boolean>;
 }
 

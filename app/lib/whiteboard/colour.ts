@@ -50,7 +50,7 @@ export const isLight = (channels: Channels) =>
  */
 export class Colour {
   @tracked colour: string;
-  /** The channels of the colours that the user has mixed, by their `#` texts. Any other `#` text counts as black. */
+  /** The red, green and blue values of each colour that the user has mixed. The keys are their `#` texts. */
   @tracked customColours: ReadonlyMap<string, Channels>;
   defaultOpacity = 1;
 

@@ -43,7 +43,7 @@ export default class BroadcastService extends createTypedEvented<Events>() {
   @service declare platform: PlatformService;
   @service declare socket: SocketService;
 
-  /** Is null while no announcement runs. */
+  /** How many boxes can play the running announcement, and how many can't. Is null while no announcement runs. */
   @tracked broadcastStatus: BroadcastStatus | null = null;
   boxesStates: BoxBroadcastState[] = [];
 

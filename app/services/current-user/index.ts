@@ -36,8 +36,8 @@ import Registration from './registration.ts';
 import { withinLimit } from './video-config.ts';
 
 /**
- * An unfinished sign-in through an identity provider. The ids are only for users who must first choose a school of
- * their district.
+ * An unfinished sign-in through an identity provider. The ids of the school district and of the sign-in are set only
+ * for users who must first choose a school of their district.
  */
 export interface IdpLoginData {
   districtId: string | null;

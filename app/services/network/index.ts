@@ -27,7 +27,10 @@ export default class NetworkService extends createTypedEvented<{ network_change:
   @service declare platform: PlatformService;
   @service declare socket: SocketService;
 
-  /** A change noticed while offline is announced this long after the device is online again. */
+  /**
+   * If the network connection changes while the device is offline, the client reacts to this change only when the
+   * device has been online again for this long.
+   */
   connectionChangeDelayMs = 1000;
 
   #pendingChange = false;

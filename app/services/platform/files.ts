@@ -77,7 +77,7 @@ export async function readFile({ host }: PlatformService, file: OpaqueFile, byte
 
 const PROGRESS_PAUSE_MS = 2000;
 
-/** Logs the first progress at once, and then only the latest progress after each pause. */
+/** Returns a function that logs how much of a file is transferred. It writes at most one line in two seconds. */
 export function createProgressLog(logger: Logger) {
   let latest: number | undefined;
   let timer: number | undefined;

@@ -9,7 +9,10 @@ import {
   type StreamingSituation,
 } from './streaming.ts';
 
-/** From this version on, the browser lacks a part that the packaged app's native streamer needs. */
+/**
+ * From this version on, the browser has no Native Client, the part that runs the native streamer of the packaged
+ * application.
+ */
 const ENGINE_WITHOUT_NATIVE_CLIENT = 123;
 
 /** How this device may share. It depends on the room, its box and the organisation, so nothing is cached. */

@@ -15,7 +15,7 @@ export interface QueueItem {
   socketVideo(withThumbnails: boolean, thumbnailsLater: boolean): Promise<QueueEntry>;
 }
 
-/** An item of the queue, as it is sent to the box. */
+/** An item of the queue of content that a display plays, in the form in which the client sends it to the box. */
 interface QueueEntry {
   id: string;
   type: string;

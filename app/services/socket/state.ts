@@ -48,8 +48,8 @@ const ORDER = [
 const place = ({ key = '', with: main = key }: Row) => (ORDER.includes(main) ? ORDER.indexOf(main) : ORDER.length);
 
 /**
- * The rows of all subjects, sorted by `ORDER`. A row that has `with` comes before its main row, so that its value is
- * already new when the `changed` of the main row runs.
+ * The entries of the `state` objects in all files of `subjects/`, sorted by `ORDER`. An entry that has `with` belongs
+ * to a main entry and comes before it, so its value is already new when the main entry's `changed` function runs.
  */
 const rows = allSubjects
   .flatMap(({ state = {} }) => Object.entries(state))
@@ -73,7 +73,7 @@ export const state = message(anyRecordP, (socket, record) => {
   }
 });
 
-/** Sets the members of all rows back to `empty`, except for the rows with `keeps`. */
+/** Sets the room link's members back to the first values in `state`, except for those members with `keeps`. */
 export function emptyState(socket: SocketService) {
   for (const [name, { empty, keeps }] of rows) {
     if (empty !== undefined && !keeps) Reflect.set(socket, name, empty);

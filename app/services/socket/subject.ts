@@ -7,8 +7,8 @@ import type SocketService from './index.ts';
  */
 export interface Row {
   /**
-   * The value's name in the box's `state` messages. A row without a key has no value there: the client's own code sets
-   * it.
+   * The value's name in the box's `state` messages. An entry without a key describes a value that these messages don't
+   * bring: the client's own code sets it.
    */
   key?: string;
   /**
@@ -17,8 +17,8 @@ export interface Row {
   with?: string;
   shape?: Validator<unknown>;
   /**
-   * The member's first value. It comes back when the connection is lost, unless `keeps` is true. A row without `empty`
-   * adds no member to the room link.
+   * The member's first value. It comes back when the connection is lost, unless `keeps` is true. An entry without
+   * `empty` adds no member to the room link.
    */
   empty?: unknown;
   /** The value stays when the connection is lost. */

@@ -23,7 +23,10 @@ interface Refusal {
 /** Lets the user choose rooms of the list and combine them into one. */
 export default class Combining {
   @tracked isCombining = false;
-  /** The rooms that will be combined, without those of a selected range. */
+  /**
+   * The rooms that the user has chosen one by one, to combine them. A range of rooms, chosen by a click with Shift, is
+   * in `selection`.
+   */
   @tracked roomsCombining: Room[] = [];
   @tracked selection: Selection = NOTHING;
   @tracked showCombineDialog = false;

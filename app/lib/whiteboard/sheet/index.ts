@@ -9,7 +9,10 @@ import Shape, { type ShapeLook } from './shapes.ts';
 import Stroke from './stroke.ts';
 import Surface, { type Backdrop } from './surface.ts';
 
-/** The sizes of what the user draws next, in pixels of the reference sheet, and the colours of shapes. */
+/**
+ * How the next things that the user draws will look: the widths of lines and of the shapes' borders, the colours of
+ * shapes, and the size of texts. Sizes are in pixels of the reference sheet (see `geometry.ts`).
+ */
 export interface Look {
   brushWidth: number;
   shape: ShapeLook;

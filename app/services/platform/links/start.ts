@@ -12,7 +12,7 @@ export async function followStartLink(platform: PlatformService) {
   // The token signs a user in, so it must stay neither in the address nor in the history.
   history.replaceState(history.state, '', cleaned);
   await firstScreen;
-  // If the client is already open in another tab, wait until that tab is closed.
+  // If the client is already open in another tab, sign in and follow the link only when that tab is closed.
   await platform.tabLock.ready;
   if (token) await platform.handleAutoSignIn(token);
   if (link) await platform.handleLink(link);

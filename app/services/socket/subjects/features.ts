@@ -54,7 +54,7 @@ export const getters = {
 };
 
 export const methods = {
-  /** Boxes list versions as texts. A number in their list is ignored. */
+  /** A box lists the versions of its requests as texts. The client ignores a number in this list. */
   _hasFeature: (socket: SocketService, endpoint: string, version?: number): boolean =>
     socket.storage.fakeRoomConnection ||
     (socket.features ?? []).some(

@@ -6,7 +6,7 @@ import { field, keptField, message } from '../subject.ts';
 const sharedLinkP = fieldsP({ id: maybeP(textP), link: maybeP(stringP), name: maybeP(wordsP()) });
 type SharedLink = Validated<typeof sharedLinkP>;
 
-/** The client cuts the messages that it receives from the box to this many letters and lines. */
+/** The client cuts a message that somebody has shared with the class to this many letters and lines. */
 const MOST_LETTERS = 20_000;
 const MOST_LINES = 1000;
 const sharedMessageP = fieldsP({

@@ -29,7 +29,8 @@ export async function announce({ logger, platform, socket, targetAirplayPort }: 
       });
     }
   } catch (error) {
-    // Only log this error. The share counts as started all the same.
+    // Adding the box to the system's menu for screen mirroring has failed. Only log this error: the user may still find
+    // the box there.
     logger.error(`dnsspoof ${platform.isPhoneShell ? 'plugin' : 'module'} not present`, { error });
   }
   return true;

@@ -182,7 +182,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.hideHeader(false);
   };
 
-  // The configuration of the boxes
+  // The setup of the selected boxes
 
   /** Configures the selected boxes. This goes on when the user leaves the page. */
   configure = async (isConfirmed: boolean) => {

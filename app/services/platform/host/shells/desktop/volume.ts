@@ -4,7 +4,10 @@ import type { NativeModules } from '../../../modules.ts';
 /** The box gets the volume only after this pause, because Windows reports every step of a moving slider. */
 const PAUSE_MS = 50;
 
-/** On Windows, the volume of a shared screen follows the volume of the computer. */
+/**
+ * When the volume of a Windows computer changes, the client sets the same volume on the room's display that shows this
+ * computer's share.
+ */
 export function followVolume(modules: NativeModules, platform: PlatformService) {
   const { logger, signal } = platform;
   let timer: number | undefined;
