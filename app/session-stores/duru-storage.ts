@@ -142,8 +142,8 @@ export default abstract class DuruStorage extends BaseStore {
   }
 
   async #reveal(path: string) {
-    // Create the entry before reading the secret. If the read fails, the entry keeps the next write from deleting the
-    // stored secret.
+    // Create the entry in `#protected` before reading the secret. If the secret can't be read, the next write has no
+    // text for it, and would delete the stored secret if there were no entry.
     this.#protected.set(path, undefined);
     try {
       const text = await this.secrets?.get(`${this.key}:${path}`);

@@ -117,7 +117,7 @@ export interface HostApi {
     /** The text with which the names of all log files of this run begin. */
     run(): Promise<string>;
     list(): Promise<{ name: string; size: number }[]>;
-    /** The address at which the page can read the file. */
+    /** Returns the address at which the page can read this log file. */
     address(name: string): Promise<string>;
     /**
      * Returns an address to which the page can send a text once, by PUT. The host adds the text to the end of the file,
@@ -326,7 +326,7 @@ export type ExtensionEvent =
   | { id: string; connected: { origin?: string; address?: string; port?: number } }
   | { id: string; text: string }
   | { id: string; closed: { code: number; reason: string } }
-  /** The connection has failed with this error. Another event then tells that the connection is closed. */
+  /** The connection to the browser extension has failed with this error. An event with `closed` follows. */
   | { id: string; error: string }
   /** A connection from this origin was refused. The text is empty if the request named no origin. */
   | { refused: string }

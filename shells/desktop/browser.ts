@@ -54,7 +54,10 @@ interface Options {
   profile: string;
   /** Serves the client's page to the browser, from this computer. */
   site: Site;
-  /** Additional flags. They follow the flags that every browser gets, because the last flag of a kind counts. */
+  /**
+   * More flags for the browser, such as the size of its window. They stand after the flags that every browser gets: if
+   * a flag is given twice, the last one counts.
+   */
   flags?: string[];
 }
 
@@ -142,7 +145,7 @@ async function fail(reason: string, when: Promise<unknown>): Promise<never> {
   throw new Error(reason);
 }
 
-/** Waits, but doesn't keep the application running just for this. */
+/** Resolves after `time` milliseconds. This timer alone doesn't keep the host's process running. */
 const pause = (time: number) => wait(time, undefined, { ref: false });
 
 async function end({ pipe, exited, kill }: Running) {

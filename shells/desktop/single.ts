@@ -39,8 +39,8 @@ const tell = (path: string, args: string[]) =>
   });
 
 /**
- * Makes this host the only one of its profile. `launched` is called with the arguments of each later start. If another
- * host runs already, that host gets `args`, and this resolves with false.
+ * Makes this process the only host that uses the folder `profile`. `launched` is called with the arguments of each
+ * later start. If another host already uses the folder, that host gets `args`, and this resolves with false.
  */
 export async function claim(profile: string, args: string[], launched: (args: string[]) => void): Promise<boolean> {
   const path = address(profile);

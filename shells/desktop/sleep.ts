@@ -7,7 +7,7 @@ const LOOK_EVERY_S = 5;
 /** A longer time than this between two runs of the timer means that the computer has slept. */
 const LONGEST_PAUSE_S = 30;
 
-/** Returns a function that ends the watch. */
+/** Calls `woken` each time the computer has slept and is awake again. Returns a function that ends this. */
 export function watchSleep(woken: () => void) {
   let last = uptime();
   const timer = setInterval(() => {

@@ -32,7 +32,8 @@ export class Background {
   async launch(link?: string) {
     this.#link = link ?? this.#link;
     await this.#window.show();
-    // After `foregrounded`, the page may enter the default room. A link may lead elsewhere.
+    // When the page hears `foregrounded`, it may enter the user's default room. So don't send this if the user has
+    // followed a link, which may lead elsewhere.
     if (this.#isConnected && !link) this.#window.post({ message: 'foregrounded' });
     this.#deliver();
   }

@@ -14,7 +14,7 @@ export interface StoredValue<Value = unknown, Standard = unknown> {
   standard: Standard;
   /** True for a secret. The client keeps it in the `SecretStore`, and in the record's text only if that fails. */
   isSecret?: boolean;
-  /** Describes the values inside of this value, if it is a record. */
+  /** If the stored value is a record itself, this describes each value in it. */
   parts?: StoredValues;
 }
 

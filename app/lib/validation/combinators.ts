@@ -102,7 +102,10 @@ export function composeP<Value>(a: Validator<unknown>, b: Validator<Value>): Val
 export const defaultP = <Default, Value>(value: Default, validator: Validator<Value>): Validator<Default | Value> =>
   orP(validator, pureP(value));
 
-/** Names the expected value for error messages. The original reason stays below this name. */
+/**
+ * If the value doesn't fit, the error message first says that `label` was expected, and then gives the validator's own
+ * error as the reason.
+ */
 export function labelP<Value>(label: string, validator: Validator<Value>): Validator<Value> {
   return (input) => {
     const result = validator(input);

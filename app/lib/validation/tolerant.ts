@@ -96,7 +96,10 @@ export const anyListP = arrayP(unknownP);
 export const listP = <Value>(validator: Validator<Value>): Validator<Value[]> =>
   changedP(anyListP, (list) => list.flatMap((entry, index) => read(validator, entry, String(index))));
 
-/** Accepts a record whose values are all alike, and drops only those of the wrong shape. */
+/**
+ * Accepts a record whose values must all have the same shape, whatever their keys. Drops only the values of another
+ * shape.
+ */
 export const mapP = <Value>(validator: Validator<Value>): Validator<Record<string, Value>> =>
   changedP(anyRecordP, (record) =>
     Object.fromEntries(

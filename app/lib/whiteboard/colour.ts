@@ -115,8 +115,8 @@ export class WhiteboardColour extends Colour {
   }
 
   /**
-   * Takes over the colour of the thing that the user has selected on the board, if it is one of the opaque colours with
-   * a name.
+   * Is called with the colour of a thing that the user has selected on the board. Gives this colour to the pen, the
+   * highlighter or the text tool, whichever was selected last. Ignores all but the opaque colours with a name.
    */
   setColourFromCss(css: string) {
     const name = nameByCss.get(css);

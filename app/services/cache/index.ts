@@ -24,7 +24,7 @@ interface Lists {
 type Plain = Record<string, unknown> & { id?: string | null };
 type Serializable = { serialize(options: { includeId: boolean }): unknown };
 
-/** The type of each list's records, and the list's name in the session data. */
+/** For each list of rooms or groups: the type of its records, and the name under which the device stores the list. */
 const LISTS = {
   rooms: ['room', 'rooms'],
   roomGroups: ['room-group', 'room_groups'],

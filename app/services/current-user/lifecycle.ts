@@ -3,7 +3,10 @@ import { atMost } from '../../lib/util/inTime.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import type CurrentUserService from './index.ts';
 
-/** The client waits no longer than this for the sync link before it loads the organisation. */
+/**
+ * The client waits at most this long for the connection over which the backend reports changes, and then loads the
+ * organisation.
+ */
 const TIMEOUT_MS = 1000;
 
 /** Registers this client. When that fails, the id of the last registration is used. */

@@ -15,7 +15,7 @@ export default class SystemNotice {
 
   constructor(
     private logger: Logger,
-    /** Returns the alert that the user hasn't acknowledged yet. */
+    /** Returns the alert that this device shows, unless the user has already acknowledged it. */
     private alert: () => EmergencySyncPayload | undefined,
   ) {}
 

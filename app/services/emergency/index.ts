@@ -26,9 +26,9 @@ import { concernsRoom } from './places.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 
-/** When a list takes longer than this, the client asks for it again. */
+/** When the list of emergencies or of their types takes longer than this, the client asks the backend for it again. */
 const ANSWER_TIMEOUT_MS = 3000;
-/** The longest pause before the client asks for a list again. */
+/** The longest pause before the client asks again for the list of emergencies or of their types. */
 const LONGEST_PAUSE_MS = 6000;
 /** The sync link can break for a whole school at once, so the clients spread their requests over this time. */
 const SPREAD_S = 3;

@@ -33,8 +33,8 @@ export default class KeyboardService extends DuruService {
   @tracked shortcutStates: Shortcuts[] = [new Map()];
 
   /**
-   * The tables of shortcuts with all changes. `handleKeydown` reads `shortcutStates`, which gets the same tables a
-   * moment later.
+   * The tables of shortcuts, up to date as soon as a component has registered or removed a shortcut. `handleKeydown`
+   * reads `shortcutStates`, which gets the same tables a moment later.
    */
   #latest = this.shortcutStates;
 

@@ -8,7 +8,10 @@ export type Direction = 'next' | 'previous';
 const NOTICE = 1500;
 const STAYS = { persistAfterTransition: true };
 
-/** Signs a user in without a password, and signs the present user out. Failures are shown to the user, not thrown. */
+/**
+ * Signs a user in by a token instead of a password. If somebody is already signed in, signs them out first. Failures
+ * are shown to the user, not thrown.
+ */
 export async function authenticateUser(platform: PlatformService, credentials: Credentials, retryOnFail = false) {
   if (platform.authenticatingUser) return;
   platform.authenticatingUser = true;

@@ -19,7 +19,10 @@ const DEVELOPMENT_SHORTCUTS = new Map<string, Shortcut>([
   ],
 ]);
 
-/** With Ctrl and Alt, the left and right arrow keys sign another saved user in. Up and down change the backend, too. */
+/**
+ * With Ctrl and Alt, the left and right arrow keys sign another saved user in. Up and down change to another backend,
+ * and sign in a user who is saved for that backend.
+ */
 const SAVED_USERS = new Map<string, Shortcut>([
   ['ArrowLeft', (platform) => platform.switchUser('next')],
   ['ArrowRight', (platform) => platform.switchUser('previous')],

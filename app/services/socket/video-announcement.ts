@@ -115,7 +115,8 @@ export default class VideoAnnouncement implements BoxAnnouncementHandle {
     if (!visit) return;
     this.#visit = undefined;
     visit.giveUp(new Error('the announcement was ended'));
-    // The socket closes right after this order, so the box's answer may not arrive.
+    // The connection to the box closes right after the order to end the announcement, so the box's answer may not
+    // arrive.
     this.#order(visit, 'stop', {}).catch(() => {});
     visit.socket.close();
   }

@@ -90,8 +90,8 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * Resolves with false when no share was started, because the client lacks the system's rights. The caller must then
-   * take the display off.
+   * Resolves with false when macOS doesn't let the client record the screen or use the microphone, so that no share was
+   * started. The caller must then tell the box, which still expects the share.
    */
   async startSharing(): Promise<boolean> {
     // `stopSharing` forgets the chosen window. Keep the window, because the box may only be restarting the same share.

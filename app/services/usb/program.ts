@@ -23,8 +23,8 @@ interface Request {
 export default class UsbProgram {
   @tracked state: 'disconnected' | 'connecting' | 'available' = 'disconnected';
   /**
-   * True when the program is connected to this room's box and can list its devices. `attach` then connects a single
-   * device.
+   * True when the USB program on this computer is connected to the room's box, so that it can list the room's USB
+   * devices. `attach` then makes one of them usable on this computer.
    */
   @tracked connectedToBox = false;
   /** The room's devices, as `refreshDevices` last found them. */

@@ -20,7 +20,8 @@ export default class Settling {
   /** The last value of `reason` for which the buttons were disabled and are enabled again. */
   @tracked private over: unknown = this;
   /**
-   * Like `over`, but not tracked. If the modifier `follow` read `over`, it would run again at each change of `over`.
+   * The last value of `reason` for which the buttons were disabled and are enabled again. The modifier `follow` reads
+   * this member and not `over`: `over` is tracked, so `follow` would run again at each of its changes.
    */
   #settled: unknown;
   #focused: Element | null = null;

@@ -29,7 +29,7 @@ interface Link {
   /** Is true while the feature is open. Without a value, it counts as open while its screen is the current one. */
   active?: boolean;
   badge?: boolean;
-  /** Puts the link after all others. */
+  /** Puts this button after the buttons of all other features. */
   last?: boolean;
 }
 

@@ -175,7 +175,8 @@ export default class RouteGiveControl extends DuruComponent {
       this.logger.warn('could not disconnect student', { error });
       this.notifications.showWarning(this.t('route_give_control.student_disconnect_error_notification'));
     }
-    // Close the question whether to remove this student, unless the user is already being asked about another student.
+    // The box has removed the student from the room, or this has failed. Close the dialog that asked about it, unless
+    // it now asks about another student.
     if (this.disconnecting === disconnecting) this.disconnecting = null;
   };
 

@@ -149,8 +149,8 @@ export default class ScreenPreview {
         await socket.hideStream(display.id, false);
         return;
       }
-      // Don't use `displayNone` and `shareOtherScreen` here: they would also take away the control that the student has
-      // just got.
+      // The student has just got control of these screens. Don't use `displayNone` and `shareOtherScreen` here, because
+      // they first take the control of the screens away from students.
       if (display) await socket.displayNoneWithoutRevoking(display.screens);
       await socket.shareOtherScreenWithoutRevoking(id, screens, 'screen', false);
     } catch (error) {
@@ -230,8 +230,8 @@ export default class ScreenPreview {
   private handleDisplayList = () => {
     const { state } = this;
     if (state.state !== 'previewingScreen') return;
-    // End the preview when its display is gone. A colleague, for example, may have started a new share of the student's
-    // screen.
+    // End the preview when the box no longer lists the stream that the preview shows. A colleague, for example, may
+    // have started a new share of the student's screen.
     if (!this.screen.socket.getStreamDisplay(state.displayId)) this.state = IDLE;
   };
 

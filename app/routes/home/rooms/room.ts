@@ -234,8 +234,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const room_id = record?.room_id;
     if (!room_id) return;
     this.socket.setGracefulRoomId(String(room_id));
-    // Store the next room only in this transition. The client may ask the user whether to discard an unsent
-    // announcement, and the user may then stay. When they leave the room later, they must not be sent to the next room.
+    // Keep the room to enter next only in the data of this transition. The user may stay in this room because of an
+    // unsent announcement. The other room is then forgotten, so that leaving this room later doesn't lead there.
     move.data.nextRoomId = String(room_id);
   };
 

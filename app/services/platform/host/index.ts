@@ -345,7 +345,7 @@ export interface AuthPageRequest {
    * open that address.
    */
   onNavigate: (address: string) => boolean;
-  /** Call this when the page has closed. */
+  /** Call this when the page at `address` has closed, so that the client no longer waits for its answer. */
   onClosed: () => void;
 }
 

@@ -60,7 +60,10 @@ export const getters = {
 };
 
 export const methods = {
-  /** The box takes `timeout` in minutes, but reports the remaining time in seconds. */
+  /**
+   * Changes the room's access mode for `timeout` minutes. The box reports the remaining time in seconds, not in
+   * minutes.
+   */
   setAccessMode: (socket: SocketService, access_mode: AccessMode, timeout: number) =>
     socket.request('set_access_mode', { access_mode, timeout }),
   resetAccessMode: (socket: SocketService) =>

@@ -144,7 +144,10 @@ const isStream = ({ type }: DisplayRecord) => type === DisplayType.STREAM;
 const ofType = (type: DisplayType) => (socket: SocketService) =>
   socket.displays.filter((display) => display.type === type);
 
-/** Is false for a hidden stream, unless the user is a presenter. Hidden streams are previews of students' screens. */
+/**
+ * Returns false for a hidden stream, which is a preview of a student's screen, unless this user is a presenter. Returns
+ * true for all other displays.
+ */
 export const maySee = (socket: SocketService, display: DisplayRecord) =>
   !socket.displayHidden(display) || socket.currentUser.isPresenter;
 

@@ -24,8 +24,8 @@ interface Telling<Payload, Answer extends PageMessageType> {
   answer: Answer;
   run: (container: AppletContainer, payload: Payload) => Soon<PagePayload<Answer> | false>;
   /**
-   * The answer to the page if one of the switches in `needs` is off. Without a `refusal`, the page only learns that the
-   * request hasn't worked.
+   * The answer to the applet's page if the applet isn't allowed to make this request. Without a `refusal`, the page
+   * only learns that the request hasn't worked.
    */
   refusal?: PagePayload<Answer>;
 }

@@ -33,7 +33,8 @@ export default {
   'navigate-home': {
     run: (container) => {
       container.logger.info('navigating home from applet');
-      // The applet's page first gets its answer, and then the messages about these changes.
+      // The applet's page must get the answer to this request first. Only then change the view and leave the applet's
+      // screen, because the client tells the page about both.
       next(() => {
         if (container.isDestroying) return;
         container.view.apply('normal');

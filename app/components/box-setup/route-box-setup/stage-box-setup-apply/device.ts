@@ -37,7 +37,7 @@ export class Device {
     return this.isSelected;
   }
 
-  /** Clears the notes, because each selection begins with empty notes, even if the box was selected before. */
+  /** Selecting or deselecting the box clears the notes that the user has typed about it. */
   set selected(selected: boolean) {
     this.isSelected = selected;
     this.notes = '';

@@ -9,6 +9,6 @@ export const createReceivers = (modules: NativeModules): Receivers => ({
     const module = await modules.use('dnsspoof');
     const address = numbersIn(ipAddress ?? '', '.', 10);
     await module.spoof(address, numbersIn(macAddress ?? '', ':', 16), name, pairPublicKey ?? '', boxId, port);
-    return () => void module.clear().catch(() => {}); // if the module has crashed, the system no longer offers the box
+    return () => void module.clear().catch(() => {}); // if the module has crashed, the box has left the system's menu
   },
 });

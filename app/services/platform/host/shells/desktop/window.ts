@@ -10,7 +10,10 @@ import { cornerDisplay, displayOf } from './places.ts';
 
 const NORMAL = { width: 960, height: 600 };
 const SHRUNK = { width: 480, height: 270 };
-/** The distance between the shrunk window and the edges of its display. */
+/**
+ * During a live announcement, the client's window can shrink into a corner of its display. This is the distance that it
+ * keeps from the edges of the display.
+ */
 const MARGIN = 50;
 /** The system gets this time to end full screen, and again to move the window to another display. */
 const MOVING_MS = 1000;
