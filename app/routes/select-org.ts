@@ -104,8 +104,8 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
     try {
       const wanted = district ? { clever_district_id: district } : query;
       const organisations = await this.infinity.model<Organisation>('organisation', { ...wanted, perPage: 10 });
-      // The list is loaded, so forget the district. Keep `partialId`: with it, the client signs the user in at the
-      // school that they choose. If there is none, the user has to sign in anew.
+      // The list of the district's schools is loaded, so forget the district. Keep `partialId`: with it, the client
+      // signs the user in at the school that they choose. Without a `partialId`, the user has to sign in anew.
       const pending = this.currentUser.idpLoginData;
       if (pending?.districtId) {
         this.currentUser.idpLoginData = pending.partialId ? { ...pending, districtId: null } : null;

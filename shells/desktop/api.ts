@@ -171,7 +171,7 @@ export interface HostApi {
   };
   /** The system's own store of passwords. */
   secrets: {
-    /** Is null when there is no such secret, or when the store is missing or locked. */
+    /** Resolves with null if the store has no secret of this name, or if the store is missing or locked. */
     get(name: string): Promise<string | null>;
     /** Stores a short text, such as a key: some stores cut long ones. Resolves with false if there is no open store. */
     set(name: string, text: string): Promise<boolean>;

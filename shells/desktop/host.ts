@@ -52,8 +52,8 @@ export interface Options {
   /** The folder of the built client. */
   dist: string;
   /**
-   * The host calls this with the HTML of the client's page, before the browser gets the page. Returns the HTML with
-   * other settings than those of the build.
+   * Puts this application's own settings into the HTML of the client's page, in place of the settings from the build.
+   * The host calls this before the browser gets the page.
    */
   configure?: (page: string) => string;
   profile: string;

@@ -45,7 +45,10 @@ interface Application<Events extends object> extends Start {
   shell: 'capacitor' | 'chrome';
   info: object;
   flags: string[];
-  /** Returns the functions that the page can call (`wishes`, in groups), and handlers for what the user does. */
+  /**
+   * Returns `wishes`, the functions that the client's page can call, in groups. Also returns handlers for when the user
+   * or a test starts the application again or chooses a file.
+   */
   create: (device: Device<Events>) => Promise<{
     wishes: object;
     /** Is called when the user starts the application while it already runs. Gets the arguments of the new start. */

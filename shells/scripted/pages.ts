@@ -1,4 +1,7 @@
-/** Opens a page in its own window and follows it. The phone's in-app browser and the phone's encoder are such pages. */
+/**
+ * Opens a page in its own window, runs the caller's scripts in it, and reports when it loads or closes. The phone's
+ * in-app browser and the phone's encoder are such pages.
+ */
 import type { Pipe } from '../desktop/pipe.ts';
 
 interface Handlers {

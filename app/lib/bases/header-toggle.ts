@@ -22,8 +22,8 @@ export function headerToggle(take: keyof typeof PAIRS) {
     constructor(owner: Owner, args: object) {
       super(owner, args);
       const { header } = this;
-      // Both calls wait for the end of a render. So the part is always hidden or disabled first and brought back later,
-      // even if this component is removed at once.
+      // The call that hides or disables a part of the frame waits for the end of a render, and so does the call that
+      // undoes this. So they always run in this order, even if this component is removed at once.
       schedule('afterRender', header[take]);
       registerDestructor(this, () => void schedule('afterRender', header[PAIRS[take]]));
     }

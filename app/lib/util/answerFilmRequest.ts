@@ -66,7 +66,10 @@ export class FilmRequests {
   /** The most letters in a request. The client closes a connection on which more arrive. */
   static longest = 65_536;
 
-  /** Returns false when the text so far is too long for a request. */
+  /**
+   * Adds the next text that the box has sent. Returns false if the unread text is now longer than a request may be, and
+   * otherwise true.
+   */
   add(text: string) {
     this.#text += text;
     return this.#text.length <= FilmRequests.longest;

@@ -30,7 +30,7 @@ interface Replies {
 }
 
 export interface Limits {
-  /** The highest bit rate of the picture, in bits per second. */
+  /** The highest bit rate of the announcement's picture, in bits per second. */
   bitrate: number;
   frameRate: number;
 }

@@ -14,7 +14,10 @@ import type BroadcastService from './index.ts';
 import MediaLink, { type Producers } from './media-link.ts';
 import OlderBox from './older-box.ts';
 
-/** The pause between two checks of the boxes. It is a little longer than a box may take to answer. */
+/**
+ * After each pause of this length, the client starts the boxes that don't play the announcement. The pause is a little
+ * longer than a box may take to answer.
+ */
 const CHECK_EVERY_MS = BOX_CONNECTION_TIMEOUT_MS + 100;
 
 /** Runs one announcement, from the connection to the media server until the end. */

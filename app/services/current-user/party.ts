@@ -34,7 +34,10 @@ export default class Party extends FeatureSwitches {
     return (this.guest ?? this.user)?.id;
   }
 
-  /** The key begins with the kind of person, because a user and a guest may have the same id. */
+  /**
+   * Identifies the signed-in user or guest, for example `guest:12`. The id alone isn't enough, because a user and a
+   * guest may have the same id.
+   */
   get partyKey() {
     return this.id ? `${this.userType}:${this.id}` : null;
   }

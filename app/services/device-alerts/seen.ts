@@ -5,7 +5,7 @@ import type { EmergencySyncPayload } from '../sync/messages.ts';
 export interface SeenDeviceAlert {
   /** The time at which the user acknowledged the emergency, by this device's clock. */
   acknowledged_at: string | null;
-  /** The backend's last message about the emergency. */
+  /** The last message about this emergency that this device has received from the backend. */
   message: EmergencySyncPayload;
   received_at: string;
   /** Is true when the backend's list of running emergencies doesn't have this one. */

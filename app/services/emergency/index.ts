@@ -81,8 +81,9 @@ export default class EmergencyService extends DuruService {
       oneAtATime(() => this.refreshEmergencyTypes()),
     );
     this.sync.on('sync_lost', () => this.missesEnd && void this.cloud.jitter(SPREAD_S, this.reloadList));
-    // When the user enters a room, an alert that has ended may still cover it. `followRoom` asks for the list of
-    // emergencies if this device wouldn't hear of the end otherwise.
+    // When the user enters a room, the client may cover that room's screen with an emergency that has already ended. A
+    // client that uses no sync link isn't told of the end, so `followRoom` then asks the backend for the list of
+    // emergencies.
     this.socket.on('status_changed', this.followRoom);
   }
 
@@ -166,7 +167,7 @@ export default class EmergencyService extends DuruService {
     return this.activeDeviceAlert?.acknowledged_at ? null : this.activeDeviceAlert;
   }
 
-  /** Whether an emergency interrupts the room that the client is in. */
+  /** Whether the client is connected to a room whose lesson must stop because of an emergency. */
   get activeDeviceAlertAtCurrentLocation() {
     const { isConnected, room } = this.socket;
     const { activeDeviceAlert: activeAlert, emergencies } = this;

@@ -13,7 +13,10 @@ interface Entry {
   modifiers: Modifier[];
 }
 
-/** The shortcuts, by their `event.key`. A key press can run several of them, the newest first. */
+/**
+ * The shortcuts, by their `event.key`. A press runs all shortcuts of this key whose modifier keys are held down, and
+ * the newest shortcut runs first.
+ */
 type Shortcuts = ReadonlyMap<string, readonly Entry[]>;
 
 const TYPING = new Set(['input', 'textarea']);

@@ -29,7 +29,7 @@ export default class Retries {
     else if (!this.#isOver) this.#timer ??= window.setTimeout(this.run, this.#pause);
   }
 
-  /** Forgets all failed requests. */
+  /** Forgets all failed requests, so that they aren't repeated. */
   stop() {
     window.clearTimeout(this.#timer);
     this.#timer = undefined;

@@ -24,7 +24,8 @@ export async function switchBackend(platform: PlatformService, url: string) {
   const { currentUser, intl, logger, notifications, router, storage } = platform;
   const backend = findBackend(platform.backends, url)?.name ?? 'Unknown';
   const text = intl.t('service_platform.switching_backend_notification_icu', { backend });
-  // The notice must survive a change of screen, because the user is sent to another screen at once.
+  // Keep the notice about the new backend when the screen changes: the user is sent to the list of organisations at
+  // once.
   notifications.show('settings-outline', text, [], { persistAfterTransition: true });
   logger.info(`switching backend to ${url}`);
   await storage.write('backend', url);

@@ -192,7 +192,10 @@ export default class Capabilities extends StreamingChoices {
     return this.platform !== 'browser';
   }
 
-  /** Boxes must be addressed by host name, for which they have certificates, not by IP address. */
+  /**
+   * In browsers, the client must send films to a box's host name, because the box has no certificate for its IP
+   * address.
+   */
   get needsHostNames() {
     return this.platform === 'browser';
   }

@@ -14,8 +14,9 @@ export interface Capture {
   /** The id of the client's own window. Is null until `listWindows` has run, and where the system doesn't tell it. */
   ownWindowId: string | null;
   /**
-   * Prepares the next capture: of this window, or of the whole screen if `windowId` is null. On Chromebooks, the user
-   * chooses in a dialog of the application instead. Resolves with false if the capture will have no sound.
+   * Prepares the next capture: of the window with the id `windowId`, or of the whole screen if `windowId` is null. On
+   * Chromebooks, the user chooses in a dialog of the application instead. Resolves with false if the capture will have
+   * no sound.
    */
   prepare: (windowId: string | null) => Promise<boolean>;
   /**

@@ -85,6 +85,9 @@ export interface NativeModules {
   load: <Name extends ModuleName>(name: Name, heard?: Heard) => Promise<Module<Name> & { end: () => void }>;
   /** Returns the process that all callers share, and starts it if it isn't running. */
   use: <Name extends ModuleName>(name: Name) => Promise<Module<Name>>;
-  /** Listens to the events of the shared process. Returns a function that ends the listening. */
+  /**
+   * Listens to the events of the module's process that all callers of `use` share. Returns a function that ends the
+   * listening.
+   */
   listen: (name: ModuleName, heard: Heard) => () => void;
 }

@@ -36,7 +36,7 @@ export type GuestData = Validated<typeof guestP>;
 export type OrganisationData = Validated<typeof organisationP> & Record<`enable_${string}`, unknown>;
 export type Identity = Validated<typeof identityP>;
 
-/** The organisation's settings for each streaming choice, such as its default and its maximum. */
+/** The organisation's rules for each setting of a share, such as the default and the highest allowed resolution. */
 export type VideoConfiguration = Record<string, VideoChoice | undefined>;
 
 export interface VideoChoice {

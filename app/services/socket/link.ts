@@ -369,7 +369,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.#timeout = undefined;
     this.setStatus('disconnected');
     this.logger.warn('connection timeout');
-    // Change to HTTP even if there is no socket any more: it may have given up just before this timeout.
+    // Let the next attempt use HTTP instead of HTTPS, if this page may do that. Do this even if there is no socket any
+    // more, because the socket may have given up just before this timeout.
     if (this.shouldUseHttps()) this._forceHttp = true;
     if (!this.socket) return this.logger.warn('socket unavailable (connection timeout)');
     this.incrementErrorCount();

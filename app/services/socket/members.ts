@@ -50,7 +50,10 @@ type NamesInTwo = {
 // If two subjects have a member of the same name, the compiler reports an error here that shows the name.
 null satisfies [NamesInTwo] extends [never] ? null : { 'two subjects have': NamesInTwo };
 
-/** Makes the class of the room link, with the members of all subjects. */
+/**
+ * Makes the class for the client's link to a room's box: the class `Link` with the members that the files in
+ * `subjects/` define.
+ */
 export function linkWithSubjects(): new (owner: Owner) => Link & AllMembers<Subjects[keyof Subjects]>;
 export function linkWithSubjects(): new (owner: Owner) => Link {
   class LinkWithSubjects extends Link {}

@@ -73,7 +73,10 @@ export const state = message(anyRecordP, (socket, record) => {
   }
 });
 
-/** Sets the room link's members back to the first values in `state`, except for those members with `keeps`. */
+/**
+ * Resets what the client knows of the room, because the connection to the room's box has ended. Values that are marked
+ * with `keeps` stay.
+ */
 export function emptyState(socket: SocketService) {
   for (const [name, { empty, keeps }] of rows) {
     if (empty !== undefined && !keeps) Reflect.set(socket, name, empty);

@@ -21,7 +21,7 @@ export interface Row {
    * `empty` adds no member to the room link.
    */
   empty?: unknown;
-  /** The value stays when the connection is lost. */
+  /** The member keeps its value when the connection to the box is lost. */
   keeps?: boolean;
   /** Runs when a `state` message has brought a value, even the same one as before. The value is stored by then. */
   changed?(socket: SocketService, before: unknown): void;

@@ -86,7 +86,10 @@ export const SETTINGS = {
    * for everybody who uses the device.
    */
   saved_users: secret(devices(listP(needsP<SavedUser>({ authToken: stringP, backend: stringP, email: stringP })), [])),
-  /** The client adds these parameters to the address of the page that ends the user's single sign-on. */
+  /**
+   * When the user signs out, the client adds these parameters to the address of the page that also signs them out at
+   * their identity provider.
+   */
   sessionParams: persons(plainRecordP),
   show_hidden_nudges: devices(booleanP, false),
   show_secret_settings: devices(booleanP, false),

@@ -75,8 +75,9 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * Sets what the user's next share shows: a window, or the whole screen. If an earlier share ends meanwhile, the
-   * choice stays. Call the returned function when the next share runs, or has failed to start.
+   * Sets what the user's next share shows: a window, or the whole screen. The end of an earlier share doesn't change
+   * this. Call the returned function when the next share runs, or has failed to start. From then on, the client forgets
+   * the choice as soon as no share runs.
    */
   chooseSource(sourceId: string | null) {
     const choice = {};
@@ -151,8 +152,8 @@ export default class StreamService extends StreamTargets {
   async switchStreamSource(navigate: boolean, source: Source) {
     const { socket, streamer } = this;
     if (!socket.hasSetStreamSourceFeature || !this.platform.canSwitchStreamSource) return false;
-    // Ask which picture is really captured, not which one the box shows: an earlier change may still be waiting for its
-    // camera.
+    // `before` is the source that is really captured now. The box may already name the source of an earlier change that
+    // hasn't finished.
     const before: Source = this.mediaDevices.preferredCameraStream ? 'camera' : 'screen';
     const isShared = source === 'camera' ? socket.isSharingCamera : socket.isSharingScreen;
     if (!isShared) await socket.setStreamSource(source);

@@ -38,7 +38,8 @@ export async function isThere(version: string) {
 export async function findNewerBuild() {
   const elements = document.querySelectorAll<HTMLScriptElement | HTMLLinkElement>('script[src], link[href]');
   const known = new Set([...elements].map((element) => ('src' in element ? element.src : element.href)));
-  // Look into this page's own folder first. If no client is there any more, look into the server's root folder.
+  // Look for a newer build in this page's own folder first. If that folder has no client any more, look in the server's
+  // root folder.
   for (const folder of new Set([document.baseURI, `${location.origin}/`])) {
     const files = await find(folder);
     if (files) return files.every((file) => known.has(file)) ? null : folder;

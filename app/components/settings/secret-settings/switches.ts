@@ -12,7 +12,7 @@ export interface Switch {
   options: { label: string; value: Value }[];
   /** Without this function, the switch shows on every platform. */
   isShown?: (platform: PlatformService) => boolean;
-  /** Runs after the choice has been stored. */
+  /** Runs after the user has changed this setting and the client has stored the new value. */
   followUp?: (platform: PlatformService, value: Value) => unknown;
 }
 

@@ -20,7 +20,7 @@ const uploadFields = { fields: recordP(textP), url: stringP };
 const presignP = objectP({ ...uploadFields, key_prefix: stringP });
 export type Presign = Validated<typeof presignP>;
 
-/** The account that the user has linked at another service, if any. */
+/** The Google or Microsoft account that the user has linked, if any. */
 const linkedAccountP = objectP({
   email: defaultP(null, stringP),
   /** Is true when the user has granted Duru all rights that the client needs now. */

@@ -207,7 +207,7 @@ export interface WindowOperations {
   setAlwaysOnTop: (on: boolean) => void;
   /** Moves the window with the pointer until the mouse button is released. */
   drag: () => void;
-  /** Does nothing in any shell. */
+  /** `snap` does nothing on any platform. */
   snap: (on: boolean) => void;
   /** Makes the window small, for example during a live announcement. `unshrink` gives it its normal size again. */
   shrink: () => void;
@@ -335,10 +335,16 @@ export interface SystemOperations {
 /** A page of the backend on which the user signs in or out at an identity provider, or links a cloud account. */
 export interface AuthPageRequest {
   address: string;
-  /** The element in which the application for Chromebooks shows the page. Other shells open a window for it. */
+  /**
+   * The application for Chromebooks shows the sign-in page in this element. Elsewhere, the sign-in page has a window of
+   * its own.
+   */
   area: HTMLElement;
   hidden: boolean;
-  /** Call this with each message of the page, unchanged, and with the page's origin. */
+  /**
+   * Call this with each message that the sign-in page sends, unchanged, and with the page's origin. `AuthFrame` looks
+   * for the result of the sign-in among these messages.
+   */
   onMessage: (message: unknown, origin: string) => void;
   /**
    * Call this when the page leads to another address. If it returns false, close the page, because the user must not

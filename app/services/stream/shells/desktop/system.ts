@@ -5,7 +5,10 @@ import type Desktop from './desktop.ts';
 
 /** The functions that share from one operating system. */
 export interface System {
-  /** Starts a share without WebRTC. Resolves with false if it has started none. */
+  /**
+   * Starts the streamer program, which shares without WebRTC. For AirPlay on a Mac, only adds the box to the system's
+   * menu, where the user starts the share. Resolves with false if the share has ended or can't start.
+   */
   start: (desktop: Desktop, share: Share) => Promise<boolean>;
   /** Makes the computer ready for a share over WebRTC. */
   prepare: (desktop: Desktop, share: Share, picture: 'camera' | 'screen' | 'window') => Promise<void>;
