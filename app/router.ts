@@ -24,7 +24,7 @@ export default class Router extends EmberRouter {
   /** Makes each transition wait until its screens are loaded. The old screen stays until then. */
   setupRouter() {
     const owner = getOwner(this);
-    // Create this service first: it must hear of the browser's back button before the router does.
+    // Create the service `back-button` first: it must hear of the browser's back button before the router does.
     owner?.lookup('service:back-button');
     leaveUnreadableAddress();
     const isSetUp = super.setupRouter();

@@ -10,7 +10,7 @@ export interface DesktopApi extends HostApi {
    * restart, if it has called `files.keep`.
    */
   pathOf(file: File): Promise<string>;
-  /** Returns a function that removes the handler. */
+  /** Calls the handler at each event with this name. Returns a function that removes the handler. */
   on<Name extends keyof HostEvents>(name: Name, handler: (data: HostEvents[Name]) => void): () => void;
 }
 
@@ -246,7 +246,7 @@ export interface AlertFace {
 
 export interface HostEvents {
   tray: null;
-  /** The path of a film whose connection to the box is closed. */
+  /** The connection to a box that played a film is closed. The text is the film's path. */
   'film.ended': string;
   acknowledged: null;
   /** Tells the page of an alert to show this alert from now on. */

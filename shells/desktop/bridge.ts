@@ -114,7 +114,7 @@ export class Bridge<Events extends object = HostEvents> {
     return this.#send('Runtime.evaluate', {
       expression: `globalThis[${JSON.stringify(this.#channel)}].${expression}`,
       uniqueContextId: page.uniqueId,
-    }).catch(() => {}); // the page is gone, and nobody waits for this any more
+    }).catch(() => {}); // the page is gone, and needs no answers or events any more
   }
 
   #send(method: string, params: object = {}) {

@@ -65,7 +65,8 @@ function giveHost({ channel, origin, info, shell, wishes }) {
   });
   // The browser's own reload looks like the close button, because no `navigate` event precedes it. So reload by script.
   addEventListener('keydown', (event) => {
-    if (event.defaultPrevented) return; // the client refuses, because a reload would end something, such as a share
+    // The client has blocked this press of F5 or Control-R, because a reload would end something, such as a share.
+    if (event.defaultPrevented) return;
     if (event.key !== 'F5' && !(event.key.toLowerCase() === 'r' && (event.ctrlKey || event.metaKey))) return;
     event.preventDefault();
     location.reload();

@@ -168,7 +168,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
         const options = launch.filter((argument) => argument.startsWith('--duru-'));
         return launch.splice(0, launch.length, ...options);
       },
-      // Pass on the address alone. With the second argument, the page could open any kind of address.
+      // Don't let the page give `openOutside` its second argument. This argument allows further kinds of addresses.
       openOutside: (address) => openOutside(address),
       openAtLogin,
       markActive,

@@ -17,8 +17,8 @@ type Order = (string | RegExp)[];
 
 interface Program {
   /**
-   * The system's command that starts this program, or the path of the updater. Without it, the program is one of those
-   * that come with the application.
+   * What the host runs to start this program: a command of the operating system, or the path of the application's
+   * updater. Programs without `command` come with the application, and the host finds them by their name.
    */
   command?: string;
   /** The calls that the client may make. Without a list, it may use any arguments, unless `allows` refuses them. */

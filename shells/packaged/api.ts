@@ -10,7 +10,7 @@ export interface PackagedAppApi extends PackagedAppWishes {
    * Returns the path of a file that the user has chosen. With it, the client can open the file again after a restart.
    */
   pathOf(file: File): Promise<string>;
-  /** Returns a function that removes the handler. */
+  /** Calls the handler at each event with this name. Returns a function that removes the handler. */
   on<Name extends keyof PackagedAppEvents>(name: Name, handler: (data: PackagedAppEvents[Name]) => void): () => void;
 }
 

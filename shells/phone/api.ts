@@ -7,7 +7,7 @@ import type { HostApi, Transfer } from '../desktop/api.ts';
 export interface PhoneApi extends PhoneWishes {
   shell: 'capacitor';
   info: PhoneInfo;
-  /** Returns a function that removes the handler. */
+  /** Calls the handler at each event with this name. Returns a function that removes the handler. */
   on<Name extends keyof PhoneEvents>(name: Name, handler: (data: PhoneEvents[Name]) => void): () => void;
 }
 

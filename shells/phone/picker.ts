@@ -13,7 +13,7 @@ function choose(accept: string, multiple: boolean) {
   });
 }
 
-/** Resolves with null if the user cancels. */
+/** Lets the user choose files in the browser's dialog. Resolves with their paths, or with null if the user cancels. */
 export async function pickFiles(
   pipe: Pipe,
   session: string,

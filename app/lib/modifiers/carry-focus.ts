@@ -2,8 +2,8 @@ import { modifier } from 'ember-modifier';
 import { focusNear, isFocusFree, lastFocused, rememberOpener, returnFocus } from '../util/focus.ts';
 
 /**
- * The focus moves only when the focused control has lost it, for example because it is covered now. If that takes
- * longer than this, the focus stays where it is.
+ * After an element has appeared or was removed, the client waits at most this long until no control has the keyboard
+ * focus. If a control still has it then, the client doesn't move the focus.
  */
 const LATEST_MS = 1000;
 

@@ -54,7 +54,8 @@ export default class BoxReportsService extends DuruService {
   get waiting(): BoxReport[] {
     if (!maySetUp(this.currentUser)) return [];
     const { backend, organisationId } = this.school;
-    // The report of an earlier version doesn't say which school it belongs to, so don't leave it out.
+    // Earlier versions of the client have stored a report without its school. Treat such a report as one of the present
+    // school.
     return this.all.filter(
       (report) => !report.organisationId || (report.organisationId === organisationId && report.backend === backend),
     );
@@ -141,7 +142,7 @@ export default class BoxReportsService extends DuruService {
     this.#retries.report(this.sendWaiting, !reports.some(isLeft));
   };
 
-  /** Deletes a report that the backend hasn't accepted. */
+  /** Deletes a report that the backend has refused. Called when the user gives the report up. */
   skip = ({ id }: BoxReport) => this.forget(id);
 
   private get school() {

@@ -51,7 +51,10 @@ export const isDown = ({ status }: BoxBroadcastState) => status === 'idle' || st
 
 export const areMost = (some: BoxBroadcastState[], all: BoxBroadcastState[]) => some.length > all.length / 2;
 
-/** Notes that a box plays. Returns true if at least half of all boxes play now, but fewer did before. */
+/**
+ * Notes that a box plays the announcement. Returns true if at least half of all boxes play it now, but fewer did
+ * before. The announcement then counts as running.
+ */
 export function noteStart(state: BoxBroadcastState, all: BoxBroadcastState[]) {
   const countBefore = all.filter(({ status }) => status === 'started').length;
   Object.assign(state, { status: 'started', ...NO_REASONS });

@@ -110,7 +110,7 @@ export default class DeviceAlertsService extends DuruService {
     this.keep(afterList(this.seen, running, whenAsked));
   }
 
-  /** Called when the user has acknowledged the alert. */
+  /** Notes that the user has acknowledged the alert that this device shows, and tells the backend. */
   handleEmergencyAck = () => {
     const id = this.emergency.activeDeviceAlertId;
     if (!id) return;

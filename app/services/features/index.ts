@@ -5,7 +5,10 @@ import type CurrentUserService from '../current-user/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 
-/** Tells which of these the client offers: text announcements, video announcements, sharing messages, sharing links. */
+/**
+ * Tells which of these the client offers: text announcements, video announcements, sharing messages, sharing links.
+ * This depends on the organisation, the user, the device and the room's box.
+ */
 export default class FeaturesService extends DuruService {
   @service declare cache: CacheService;
   @service declare currentUser: CurrentUserService;

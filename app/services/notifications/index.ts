@@ -40,7 +40,10 @@ export default class NotificationsService extends createTypedEvented<{ show: [] 
 
   toasts = new ToastList();
 
-  /** Shows a notice. Returns its entry in the page's list of toasts, or undefined if it isn't in the page at once. */
+  /**
+   * Shows a notice in the page, or as a notice of the operating system. Returns the notice's entry in the page's list
+   * of toasts, or undefined if the page doesn't show the notice now.
+   */
   show(icon: string, fullText: string, actions: NotificationAction[] = [], options: ShowOptions = {}) {
     this.trigger('show');
     const text = cut(fullText);

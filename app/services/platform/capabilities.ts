@@ -47,7 +47,7 @@ export default class Capabilities extends StreamingChoices {
     return forced ? forced === 'mobile' : this.isPhone;
   }
 
-  /** Screens that have a narrow layout use it: on phones, and in narrow windows. */
+  /** Is true on phones, and in windows narrower than 880 pixels. Screens that have a narrow layout then use it. */
   get isCompact() {
     return this.isMobile || this.isNarrow;
   }

@@ -448,7 +448,7 @@ export default class PlatformService extends Capabilities {
   }
 
   /**
-   * Stores pictures that are items of playlists, and sounds and videos out of documents. Is null outside the desktop
+   * Keeps the pictures in saved playlists, and the sounds and videos found in PDF files. Is null outside the desktop
    * application.
    */
   get contentCache() {

@@ -8,7 +8,10 @@ const OPENABLE = new Set(['http:', 'https:', 'mailto:', 'itms-apps:', 'market:']
 // A colon with a digit behind it doesn't end a scheme. It begins a port, as in `example.com:8080`.
 const HAS_SCHEME = /^[a-z][a-z\d+.-]*:(?!\d)/i;
 
-/** Returns undefined for texts that must not be opened, such as `javascript:` addresses. */
+/**
+ * Returns the complete address that a text stands for: `https://example.com/` for `example.com`. Returns undefined for
+ * texts that must not be opened, such as `javascript:` addresses.
+ */
 export function openableAddress(text: string): string | undefined {
   const address = text.trim();
   try {

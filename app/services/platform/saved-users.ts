@@ -60,7 +60,10 @@ async function signIn(platform: PlatformService, credentials: Credentials, tries
   }
 }
 
-/** Returns the index of the neighbour in a list. "next" means the entry before the current entry. */
+/**
+ * Returns the index of the entry before the current one for "next", and of the entry after it for "previous". The first
+ * and the last entry of the list are neighbours, too.
+ */
 export function neighbour(current: number, count: number, direction: Direction) {
   if (current < 0) return 0;
   return (current + (direction === 'next' ? -1 : 1) + count) % count;

@@ -64,7 +64,7 @@ export default class Framing {
     });
   }
 
-  /** Quiet messages are logged at debug level. */
+  /** Sends a message to the box. Statistics are sent with `quiet`, and are then logged only at debug level. */
   send(socket: BoxSocket | null, eventName: string, record: object = {}, quiet = false) {
     this.#logger[quiet ? 'debug' : 'info'](`sending ${JSON.stringify(eventName)}`, logCopy(record));
     const request_id = uuid();

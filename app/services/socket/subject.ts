@@ -37,7 +37,10 @@ export interface Subject {
   getters?: Record<string, (socket: SocketService) => unknown>;
   methods?: Record<string, (socket: SocketService, ...values: never[]) => unknown>;
   messages?: Record<string, Message>;
-  /** Runs when the connection was lost or closed, and before a new one is opened. The state has been reset by then. */
+  /**
+   * Runs each time after the connection to the box was lost or closed, and again before a new one is opened. The state
+   * has been reset by then.
+   */
   linkLost?(socket: SocketService): void;
   /** Runs when the user has left the room. */
   roomLeft?(socket: SocketService): void;

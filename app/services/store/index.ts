@@ -11,8 +11,8 @@ interface Found<Record> {
 /** The records that come from the backend. */
 export default class StoreService extends Store {
   /**
-   * When the backend last accepted the user's choice of a favourite or default room. Answers to earlier requests are
-   * out of date.
+   * When the backend last accepted a change of the user's favourites or default room. If the client gets the answer to
+   * an older request later than this, it drops the answer and asks again.
    */
   changedAt = 0;
 

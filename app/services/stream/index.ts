@@ -130,7 +130,7 @@ export default class StreamService extends StreamTargets {
   end(displays: DisplayRecord[]) {
     const { myDisplay } = this.socket;
     this.ended.add(displays);
-    // The display of an earlier share may be taken off while a new share runs. The new share must go on then.
+    // `displays` may have only an earlier share of this client, while a newer one runs. The newer one must go on then.
     if (!myDisplay || displays.some(({ id }) => id === myDisplay.id)) this.stopSharing();
   }
 
@@ -196,7 +196,8 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * Connects to the box's ports, so that the box learns which ports this client reaches. A browser page can't do this.
+   * Tests the network: tries to reach certain ports of the box. The box reports which of them were reached, and the
+   * client shows this to the user. Plain browsers can't run this test.
    */
   startPortCheck(tcpPorts?: number[] | null, udpPorts?: number[] | null) {
     this.stopSharing();
@@ -266,7 +267,10 @@ export default class StreamService extends StreamTargets {
     }
   }
 
-  /** Tells the user that a native share has failed. Takes its display off, which would otherwise stay dark. */
+  /**
+   * Tells the user that a share without WebRTC has failed. Also asks the box to remove the share from the room's
+   * screen, which would otherwise stay dark.
+   */
   async failNative(share: Share, error: unknown) {
     if (share.isStopped) return;
     this.drop(share);

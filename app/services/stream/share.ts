@@ -35,7 +35,10 @@ export default class Share {
   isStopped = false;
   /** The id of the display that the box lists for this share. Is set only for shares over WebRTC. */
   displayId?: string;
-  /** Returns the network's quality for the box. A native streamer may return other fields, which are sent unchanged. */
+  /**
+   * Returns statistics about the share's connection, which the client sends to the box. A native streamer may return
+   * fields that `StreamStats` doesn't have. They are sent unchanged.
+   */
   getNetworkStats?: () => Promise<StreamStats | undefined>;
   /** The computer's display that is captured, if the shell knows it. */
   getStreamingDisplayId?: () => Promise<number>;

@@ -159,7 +159,10 @@ export default class UsbProgram {
     this.disconnect().catch((error: unknown) => this.logger.warn('failed to disconnect USB', { error }));
   };
 
-  /** Updates the list of devices, and releases those that another computer is using. */
+  /**
+   * Updates the list of the room's USB devices. Tries to take devices away from other computers that are still using
+   * them.
+   */
   async refreshDevices() {
     const devices = readDevices(await this.sendMessage('GET CLIENT STATE'));
     if (this.connectedToBox) this.devices = devices;

@@ -17,7 +17,10 @@ const isGiven = (reason: unknown) => reason !== undefined && reason !== false;
  * buttons are never disabled.
  */
 export default class Settling {
-  /** The last value of `reason` for which the buttons were disabled and are enabled again. */
+  /**
+   * When there is a new `reason`, the buttons are disabled for half a second. Then `over` gets the value of `reason`,
+   * which enables the buttons again.
+   */
   @tracked private over: unknown = this;
   /**
    * The last value of `reason` for which the buttons were disabled and are enabled again. The modifier `follow` reads

@@ -131,8 +131,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       ],
       { desktopOnly: true },
     );
-    // The window may still show the toolbar of an earlier share, which has no room for the question. Go back to the
-    // room's screen, because nothing is shared any more.
+    // The window may still show the toolbar of an earlier share. It has no room for the question whether a presenter
+    // may get a preview, so go back to the room's screen.
     if (this.router.currentRouteName === `${ROOM}.stream-toolbar`) this.router.transitionTo(ROOM);
   }
 

@@ -14,7 +14,10 @@ interface Notebook extends Entry {
   sections: Section[];
 }
 
-/** The id of the entries that stand for a new section and a new page. While nothing is chosen, the id is null. */
+/**
+ * The id of two entries: "Create New Section" in the list of sections, and "Create New Page" in the list of pages. It
+ * differs from null, which means that the user has chosen no entry.
+ */
 const NEW = '';
 const NEW_SECTION: Section = { id: NEW, name: '(+) Create New Section', pages: [] };
 const NEW_PAGE: Entry = { id: NEW, name: '(+) Create New Page' };

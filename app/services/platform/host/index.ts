@@ -347,8 +347,8 @@ export interface AuthPageRequest {
    */
   onMessage: (message: unknown, origin: string) => void;
   /**
-   * Call this when the page leads to another address. If it returns false, close the page, because the user must not
-   * open that address.
+   * Call this when the page for the sign-in, the sign-out or a cloud account leads to another address. If it returns
+   * false, close that page, because the user must not open the address.
    */
   onNavigate: (address: string) => boolean;
   /** Call this when the page at `address` has closed, so that the client no longer waits for its answer. */

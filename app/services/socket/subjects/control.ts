@@ -25,7 +25,7 @@ export const state = {
       socket.trigger('control_id_changed', socket.controlId);
     },
   },
-  /** The screens that each device controls, by the id of the device. */
+  /** The numbers of the room's screens that each connected device controls. The keys are the ids of the devices. */
   controlList: {
     key: 'control_list',
     shape: mapP(listP(amountP)),
@@ -44,7 +44,7 @@ export const getters = {
   currentlyInControl: (socket: SocketService) => socket.inPresenterControl || socket.inControl,
   notInControl: (socket: SocketService) => !socket.currentlyInControl,
 
-  /** The screens that this client controls. */
+  /** The numbers of the room's screens that this client controls. */
   myControls: (socket: SocketService) => socket.controlList?.[socket.currentUser.sessionId] ?? [],
   noControls: (socket: SocketService) =>
     socket.controlList ? Object.keys(socket.controlList).length === 0 : socket.controlId === null,

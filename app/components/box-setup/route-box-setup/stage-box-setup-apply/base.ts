@@ -331,7 +331,10 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.beginAnew();
   };
 
-  /** Deletes those reports of this page that the backend has refused. The backend will never hear of their boxes. */
+  /**
+   * Deletes the reports that this page couldn't send because the backend has refused them. The backend will never hear
+   * of the boxes in these reports.
+   */
   skipReport = async () => {
     await Promise.all(this.reports.filter(this.boxReports.isRefused).map(this.boxReports.skip));
     this.beginAnew();
@@ -351,7 +354,8 @@ export default class BoxSetup extends DuruComponent<Signature> {
   }
 
   /**
-   * Restarts the application, if the reports about the new boxes are stored. The client sends them after the restart.
+   * Ends the set-up of new boxes on Android: restarts the application, which then sends the stored reports about these
+   * boxes. If no report is stored, only warns the user.
    */
   cacheAndRestart = async () => {
     try {

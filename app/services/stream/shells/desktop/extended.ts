@@ -10,8 +10,8 @@ const SHORT_SIDE = 1080;
 const LONG_SIDE = 1920;
 const TOOLBAR = 'home.rooms.room.stream-toolbar';
 /**
- * If the toolbar is open when a share ends on a Mac, the second display is removed only this long after the toolbar has
- * closed. Meanwhile, the client's window grows to its normal size again.
+ * If the toolbar is open when a share ends on a Mac, the client's window first grows to its normal size again. The
+ * client gives the window this much time for it, and only then removes the second display.
  */
 const GROWING_MS = 1000;
 

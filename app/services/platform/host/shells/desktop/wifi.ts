@@ -66,7 +66,8 @@ function forMac(programs: Programs): Wifi {
     current: async () => findName(await programs.run('ipconfig', ['getsummary', MAC_ADAPTER])),
     forget: async (network) => {
       await power(false);
-      // Switch the adapter on again even after a failure. Otherwise the computer would stay without Wi-Fi.
+      // The Wi-Fi is off while the Mac forgets the network. Switch it on again even if that fails, because the Mac
+      // would otherwise stay without Wi-Fi.
       await runStrictly(programs, 'networksetup', ['-removepreferredwirelessnetwork', MAC_ADAPTER, network]).finally(
         () => power(true),
       );

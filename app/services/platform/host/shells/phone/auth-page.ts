@@ -25,7 +25,7 @@ export const inAppBrowser =
 
     async function readAnswer() {
       logger.info('injecting script into IAB...');
-      const answer = await browser.run(ANSWER).catch(() => undefined); // this fails while another page loads
+      const answer = await browser.run(ANSWER).catch(() => undefined); // the script fails while another page loads
       if (!answer || isAnswered) return;
       isAnswered = true;
       onMessage(answer, backend);
