@@ -199,7 +199,10 @@ export default class Application extends Route {
     this.notifications.showWarning(words, [], { persistAfterTransition: true });
   }
 
-  /** Deletes data of the user whose session has ended. Both steps run, even if one of them fails. */
+  /**
+   * Deletes the data and the settings of the user whose session has ended. If one of these two steps fails, the other
+   * still runs.
+   */
   forgetPerson = async () => {
     await Promise.allSettled([this.currentUser.clearSession(), this.storage.forgetPerson()]);
   };

@@ -25,7 +25,8 @@ export default class ApplicationStore extends DuruStorage {
 
   override async restore() {
     const record: Partial<SessionData> = await super.restore();
-    // Earlier versions stored the lists inside the record. The next write moves them.
+    // Earlier versions stored the organisation's lists inside this record, as `cache`. If they are still there, use
+    // them. The next write stores each list in an entry of its own.
     if (record.authenticated?.authenticator) record.cache ??= await this.lists.read();
     this.wasLeft = record.isLeaving ?? false;
     return this.wasLeft ? (withoutPerson(record, this.values) as Partial<SessionData>) : record;

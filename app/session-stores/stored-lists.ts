@@ -25,7 +25,10 @@ export default class StoredLists {
   /** Resolves with false when the device could not store the last write. */
   lastWrite = Promise.resolve(true);
 
-  /** The lists that were last read, or last passed to `write`. */
+  /**
+   * The organisation's lists as they were last read, or last passed to `write`. By comparing with them, `write` finds
+   * the lists that have been replaced.
+   */
   #stored: CachedLists = {};
 
   constructor(

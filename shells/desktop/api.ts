@@ -135,7 +135,10 @@ export interface HostApi {
   extension: {
     /** Opens the port and ends all earlier connections. Resolves with false if another program uses the port. */
     open(origins: ExtensionOrigins): Promise<boolean>;
-    /** Changes which origins may connect from now on. Connections that are already open stay open. */
+    /**
+     * Changes which browser extensions may connect to the client from now on. Connections that are already open stay
+     * open.
+     */
     allow(origins: ExtensionOrigins): Promise<void>;
     send(text: string, id: string): Promise<void>;
   };

@@ -59,7 +59,7 @@ function giveHost({ channel, origin, info, shell, wishes }) {
   // The window's close button only hides the window, so the page refuses to be unloaded, unless it loads another page.
   let leaving = false;
   navigation.addEventListener('navigate', ({ destination }) => {
-    if (destination.sameDocument) return; // the page stays, and shows another screen of the client
+    if (destination.sameDocument) return; // the client only opens another of its screens, and the page stays loaded
     leaving = true;
     setTimeout(() => (leaving = false), 1000);
   });

@@ -20,7 +20,8 @@ export async function hearPastedFiles(
   pipe.listen(({ method, params, sessionId }) => {
     if (sessionId !== session || method !== 'Runtime.bindingCalled' || params.name !== channel) return;
     const path = parseFilePath(params.payload, { isAbsolute, normalize: (text) => text });
-    // Check the file synchronously, because the page asks for it in its next message.
+    // The page may ask for the pasted file in its very next message. So check synchronously that it is a file, and let
+    // the client use it at once.
     if (path && statSync(path, { throwIfNoEntry: false })?.isFile()) pasted(path);
   });
   const source = `if (self === top && location.origin === ${JSON.stringify(origin)}) {

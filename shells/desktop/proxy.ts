@@ -76,8 +76,8 @@ interface Options {
 
 /**
  * If there is a proxy, watches the client's requests until the proxy has accepted a login. From then on, the browser
- * sends this login itself. `prepare` gives the login's window its host object before its first script, and ignores all
- * other windows.
+ * sends this login itself. Call `prepare` for a new window before its first script runs. If this is the window that
+ * asks the user for the login, it gets the functions with which it hands over the login.
  */
 export async function signInToProxy(pipe: Pipe, { target, origin, accepted }: Options) {
   let remember = (_login: KeptProxyLogin | null) => {};

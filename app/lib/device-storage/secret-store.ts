@@ -42,7 +42,10 @@ interface Secret extends Sealed {
 }
 
 interface Schema extends DBSchema {
-  /** Holds the encryption key for when no `KeyKeeper` works, and the name of the newest key in the `KeyKeeper`. */
+  /**
+   * Holds the browser's own key for the secrets, which is used when the `KeyKeeper`, such as the system's key store, is
+   * missing or fails. Also holds the name of the newest key in the `KeyKeeper`.
+   */
   keys: { key: string; value: CryptoKey | string };
   secrets: { key: string; value: Secret };
 }

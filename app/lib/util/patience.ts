@@ -32,8 +32,8 @@ export function untilDone(work: PromiseLike<unknown>): Promise<boolean> {
       busy.delete(control);
       resolve(isDone);
     };
-    // The work may have sent its first request just before this call. Count the button or other control as busy from a
-    // moment earlier. Otherwise it would stay busy if this request gets no answer.
+    // A busy control gives up only on requests that were sent after its `since`. `work` may have sent its first request
+    // just before this call, so `since` lies a moment earlier.
     const control = { giveUp: end(false), since: performance.now() - JUST_NOW_MS };
     busy.add(control);
     work.then(end(true), end(true));

@@ -66,7 +66,8 @@ export default class HomeModel {
     const rooms = await this.load(this.loaders.fetchRooms, this.refreshRooms);
     this.#roomsFailed = !rooms;
     if (rooms) this.setRooms(rooms);
-    // After a first failure, the rooms still count as being loaded until the client tries again.
+    // After a first failure, the empty list of rooms keeps its spinner. The spinner disappears when the client tries
+    // again.
     this.cache.isLoadingRooms = !rooms && !hadFailed;
   };
 

@@ -58,7 +58,10 @@ export function applyOrganisationDefaults(platform: PlatformService, config: Vid
   }
 }
 
-/** Forgets the user's video settings, so that the defaults of the next organisation apply, however old they are. */
+/**
+ * Deletes the user's video settings, so that the defaults of the next organisation replace them. Otherwise, a choice
+ * that is newer than these defaults would stay.
+ */
 export function forgetVideoConfig(platform: PlatformService) {
   for (const field of VideoConfigFields) platform.setConfig(field, undefined, { skipCloud: true });
   platform.session.write('video_config_set_at', undefined);

@@ -46,7 +46,7 @@ export default class DeviceAlertsService extends DuruService {
   #refreshes = false;
   #notice = new SystemNotice(this.logger, () => this.emergency.activeUnacknowledgedDeviceAlert?.message);
 
-  /** Called at the start, before the sync link can open, so that the first alert isn't missed. */
+  /** Is called at the start, before the backend can report an alert, so that the first alert isn't missed. */
   listen() {
     this.sync.on('sync_emergency', this.handlePush);
     this.storage.on('active_device_alert_id', this.showAlert);
@@ -128,8 +128,8 @@ export default class DeviceAlertsService extends DuruService {
   }
 
   private handlePush = (payload: EmergencySyncPayload) => {
-    // The message reports an alert that has ended, as far as this device knows. Ask for the list of emergencies, which
-    // tells whether the alert goes on after all.
+    // This message says that an alert goes on, but this device has already heard of the alert's end. Ask for the list
+    // of emergencies, which tells whether the alert really goes on.
     if (comesTooLate(this.seen, payload)) void this.refreshSoon();
     else this.handleDeviceAlertSync(payload);
   };

@@ -1,7 +1,7 @@
 import { LONGEST_TEXT } from '../emergency/records.ts';
 import type { EmergencySyncPayload } from '../sync/messages.ts';
 
-/** An emergency that the backend has reported to this device over the sync link. */
+/** An emergency that the backend has reported to this device. */
 export interface SeenDeviceAlert {
   /** The time at which the user acknowledged the emergency, by this device's clock. */
   acknowledged_at: string | null;

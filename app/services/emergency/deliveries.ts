@@ -7,7 +7,10 @@ const LOOK_EVERY_MS = 500;
 
 /** Tells the boxes that an emergency has started or ended. Then warns the user if some boxes haven't confirmed this. */
 export default class Deliveries {
-  /** The messages to boxes that are under way, by the emergency's id. */
+  /**
+   * While the client tells the boxes of an emergency or of its end, this holds a controller that can stop it. The keys
+   * are the ids of the emergencies.
+   */
   #running = new Map<string, AbortController>();
   /**
    * The running emergencies that this client has reported to boxes. The value is the notice about boxes that haven't

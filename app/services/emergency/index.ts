@@ -30,7 +30,10 @@ import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 const ANSWER_TIMEOUT_MS = 3000;
 /** The longest pause before the client asks again for the list of emergencies or of their types. */
 const LONGEST_PAUSE_MS = 6000;
-/** The sync link can break for a whole school at once, so the clients spread their requests over this time. */
+/**
+ * All clients of a school can lose their connection to the backend at once, so they spread their requests over this
+ * time.
+ */
 const SPREAD_S = 3;
 
 /** The organisation's emergencies. Lists those that go on, and raises and ends them. */
@@ -60,8 +63,8 @@ export default class EmergencyService extends DuruService {
   #deliveries = new Deliveries(this);
   #retries?: Retries;
   /**
-   * Repeats the request for the list of emergencies while an alert covers the screen and this device has no sync link,
-   * over which it would hear of the end.
+   * Repeats the request for the list of emergencies while an alert covers the room or the page, and the backend doesn't
+   * report the alert's end to this client.
    */
   #questionsInRoom?: Retries;
 
@@ -244,15 +247,18 @@ export default class EmergencyService extends DuruService {
     if (!this.isDestroying) this.retries.report(load, isDone || !this.session.isAuthenticated);
   }
 
-  /** Is true when an emergency goes on, and the sync link is down, over which this device would hear of its end. */
+  /**
+   * Is true when an emergency goes on, and the connection is down over which the backend would report the emergency's
+   * end.
+   */
   private get missesEnd() {
     const goesOn = this.activeDeviceAlertId !== null || this.emergencies.length > 0;
     return goesOn && this.currentUser.canUseDeviceAlerts && !this.sync.connected;
   }
 
   /**
-   * Is true when an alert covers the room or the page, and this client uses no sync link, over which it would hear of
-   * the end.
+   * Is true when an alert covers the room or the page, and the backend doesn't report the alert's end to this client.
+   * The client must then ask for the list of emergencies again and again.
    */
   private get isKeptOut() {
     const { canUseDeviceAlerts, enableDeviceAlerts } = this.currentUser;

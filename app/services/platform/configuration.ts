@@ -5,7 +5,7 @@ import type PlatformService from './index.ts';
 export interface ConfigOptions {
   /** Keeps the setting's value out of the log and out of usage events. */
   sensitive?: boolean;
-  /** Sends no usage event about this change. */
+  /** Sends the backend no usage event about the setting that this call changes. */
   skipCloud?: boolean;
 }
 

@@ -8,7 +8,7 @@ const PRESENTATIONS = new Set([
   'application/vnd.ms-powerpoint',
   `${OFFICE}.presentation`,
   `${OFFICE}.slideshow`,
-  'application/x-cfb', // older office documents all look like this
+  'application/x-cfb', // every older office document is recognised as this type, not only presentations
 ]);
 
 export const isPresentation = (mime: string) => PRESENTATIONS.has(mime);

@@ -102,8 +102,8 @@ export async function sendHandshake(link: Link): Promise<void> {
   const { linkCount, signedChallenge } = link;
   const isSameLink = () => linkCount === link.linkCount;
   const sendAgain = async (signature: string | undefined) => {
-    // The connection may have dropped while the user typed the room's code, or while the client signed. Send nothing
-    // then, because the new connection sends its own handshake.
+    // The connection may have dropped while the user typed the room's code, or while the client signed the box's
+    // challenge. Send nothing then, because the new connection sends its own handshake.
     if (!isSameLink()) return;
     link.signedChallenge = signature;
     await sendHandshake(link);

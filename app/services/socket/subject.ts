@@ -17,8 +17,8 @@ export interface Row {
   with?: string;
   shape?: Validator<unknown>;
   /**
-   * The member's first value. It comes back when the connection is lost, unless `keeps` is true. An entry without
-   * `empty` adds no member to the room link.
+   * The first value of the member that this entry adds to `SocketService`. The member gets this value again when the
+   * connection is lost, unless `keeps` is true. An entry without `empty` adds no member.
    */
   empty?: unknown;
   /** The member keeps its value when the connection to the box is lost. */

@@ -17,8 +17,9 @@ const isRefusal = (error: unknown) => Boolean((error as Reply | undefined)?.reas
  */
 export default class EndedShares {
   /**
-   * The ended shares, by the id of their display. The value is the socket's `linkCount` when the box was last told of
-   * the end, or null if it hasn't been told yet.
+   * The ended shares, by the id of their display. The value is the number of the connection (`linkCount`) over which
+   * the box was last told of the end, or null if it hasn't been told yet. By this number, the client notices when it
+   * would tell the box twice over the same connection.
    */
   #ids = new Map<string, number | null>();
   /** Is true when a share has ended while there was no display list. The next list may still have its display. */

@@ -126,7 +126,10 @@ export default class StreamService extends StreamTargets {
     await this.ended.tell();
   }
 
-  /** Ends shares like `takeOff`, but doesn't tell the box at once, because the caller does. */
+  /**
+   * Ends the capture of these shares. The caller must ask the box to take them off. If the box still lists them some
+   * time later, the client asks it again.
+   */
   end(displays: DisplayRecord[]) {
     const { myDisplay } = this.socket;
     this.ended.add(displays);

@@ -74,7 +74,7 @@ export default class UsbProgram {
   private reopen = task({ restartable: true }, async () => {
     this.logger.info('reconnecting after delay');
     await timeout(REOPEN_AFTER);
-    await this.open().catch(() => {}); // `open` has logged the failure, and starts the next try
+    await this.open().catch(() => {}); // `open` logs its failure, and tries again later to reach the USB program
   });
 
   private handle = (event: UsbEvent) => {

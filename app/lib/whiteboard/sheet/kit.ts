@@ -8,7 +8,8 @@ declare module 'fabric' {
   }
 }
 
-// Make the drawing kit save the property `name`, too.
+// Make the drawing kit save `name`, the tool that drew a free-hand line. Without it, the client couldn't change the
+// line's colour later.
 FabricObject.customProperties = ['name'];
 // Don't let the drawing kit keep a bitmap of each thing: those of hundreds of lines would fill the memory.
 BaseFabricObject.ownDefaults.objectCaching = false;

@@ -45,7 +45,10 @@ export default class Surface extends Canvas {
     context.restore();
   }
 
-  /** Returns the layer above the drawing. It is empty, and has coordinates of the reference sheet. */
+  /**
+   * Empties the layer above the drawing, and returns it. The line or shape that the user is just drawing appears there
+   * until it is finished. The layer has the board's coordinates, which don't depend on the size of the window.
+   */
   openLayer() {
     const context = this.contextTop;
     this.clearContext(context);

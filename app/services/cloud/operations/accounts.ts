@@ -19,7 +19,10 @@ export const userP = recordWithP(
   { id: textP, email: stringP, auth_token: stringP },
   {
     name: stringP,
-    /** Is set when the user has accepted the licence. */
+    /**
+     * The backend sets this value when the user has accepted the licence. The client only checks whether there is a
+     * value.
+     */
     eula: unknownP,
     is_presenter: yesP,
     is_admin: yesP,

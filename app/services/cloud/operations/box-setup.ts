@@ -36,7 +36,9 @@ const boxSetupProfileP = fieldsP({
   profile_type: strLiteralP('box_setup'),
   available_mac_addresses: fallbackP([], listP(stringP)),
   enable_manual_iface_selection: yesP,
-  /** Decides what the client asks the user about the room of the new boxes. */
+  /**
+   * Says how the user names the room of the new boxes: by choosing it from a list, by typing its name, or not at all.
+   */
   locate_mode: defaultP('', stringP),
   /** Settings for boxes whose version lies between `gt` and `lt`. They replace only the settings that they contain. */
   overrides: fallbackP(

@@ -21,7 +21,7 @@ export const organisationP = recordWithP(
     integrations: stringP,
     hide_room_list: yesP,
     selected_locales: listP(stringP),
-    /** Says which updates the desktop application for Windows downloads by itself. */
+    /** Says which updates the desktop application for Windows downloads by itself. The organisation has chosen this. */
     auto_update_level: stringP,
     default_locale: stringP,
     chain_box_limit: amountP,

@@ -8,7 +8,7 @@ export type OpenAppletPage = (request: AppletPageRequest) => AppletPage;
 
 export interface AppletPageRequest {
   address: string;
-  /** The element that the page fills. */
+  /** The element that contains the applet's page. The page fills it completely. */
   area: HTMLElement;
   /** Returns what the page may do. Call this each time before you load the page. */
   rights: () => AppletRights;

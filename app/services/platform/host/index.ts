@@ -189,7 +189,10 @@ export interface RunningProgram {
 
 /** A window that shows an emergency above all other windows of the computer. */
 export interface AlertWindow {
-  /** Opens the window, or replaces the alert in the open window. */
+  /**
+   * Shows an emergency in a window above all other windows. If this window is already open, it changes to the new
+   * emergency.
+   */
   show: (alert: EmergencySyncPayload) => void;
   hide: () => void;
   onAcknowledged: (handle: () => void) => void;

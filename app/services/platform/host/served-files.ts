@@ -17,7 +17,7 @@ export const readServedFiles = (files: Pick<Files, 'address' | 'stat'>) => ({
   },
 });
 
-/** Writes a new file to the address that the shell has given for it. */
+/** Stores a new file: sends its content, by PUT, to the URL that the shell has made for this file. */
 export async function putFile(address: string, body: BodyInit) {
   const { ok, status } = await fetch(address, { method: 'PUT', body });
   if (!ok) throw new Error(`the file was not written: ${status}`);

@@ -17,7 +17,7 @@ export const ROOM_INDEX = `${ROOM}.index`;
 
 /** Describes what a link asks the client to do in a room, for example to play a video. */
 export interface Wish {
-  /** The task's name in the log. */
+  /** The name by which the log mentions what the link asks for, such as "play video". */
   name: string;
   icon: string;
   /** The screens from which the client can begin the task. From others, it first returns to the room's main screen. */

@@ -17,8 +17,8 @@ export const state = {
    */
   videoFiles: keptField<Record<string, ServedFile>>({}),
   /**
-   * The requests for previews of the links in a queue. Newer boxes get the previews only when these requests have
-   * ended.
+   * The requests that ask the backend for the titles and pictures of the links in a queue. Newer boxes start to play
+   * the queue at once, and get these pictures when all the requests have ended.
    */
   pendingUrlUpdatePromises: keptField<Promise<unknown>[]>([]),
 };

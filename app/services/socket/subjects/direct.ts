@@ -97,7 +97,8 @@ function flood(
       logger.info('emergency', { box_list });
       takeOver(boxes, box_list);
       for (const id of activeOnes(box_list)) confirmed.add(id);
-      // Any answer confirms the end of an emergency: it shows that the box has heard of it.
+      // If the client has told this box that an emergency has ended, any valid answer counts as a confirmation,
+      // whatever result it contains.
       if (delivery.is_cancelled) confirmed.add(String(box.id));
       resolve();
     } catch (error) {

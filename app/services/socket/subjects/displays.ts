@@ -106,7 +106,10 @@ export interface Events {
 }
 
 export const state = {
-  /** Is true while the box moves displays. Anything that a user starts meanwhile gets lost. */
+  /**
+   * Is true while the box moves content, such as a share, to another place on the room's screens. The client then waits
+   * before it shows anything new there, because that would get lost.
+   */
   displayTransferring: {
     key: 'transferring',
     shape: booleanP,
@@ -263,7 +266,10 @@ export const methods = {
     await socket.readyToDisplay();
     await socket.request('display_none', { screens, version: socket.hasQuadrantsFeature ? 2 : 1 });
   },
-  /** The user's own share ends on this device first, before the box is asked. */
+  /**
+   * Takes a display off the room's screens. If it is this device's own share, the client first ends the capture, and
+   * then asks the box.
+   */
   stopDisplay: (socket: SocketService, display: DisplayRecord) =>
     isStream(display) && socket.displayBelongsToMe(display)
       ? socket.stream.takeOff([display])

@@ -70,7 +70,10 @@ export interface Events {
 
 /** What the box has ordered for this client's stream, and which notices about sharing the user sees. */
 export const state = {
-  /** The box that gets this client's stream, if the room's box has named one in its order. */
+  /**
+   * The box that gets this client's stream, if the room's box has named one when it ordered the stream. Otherwise, the
+   * stream goes to the room's own box.
+   */
   spoofedRoom: field<SpoofedRoom | null>(null),
   overriddenStream: field<string | null>(null),
   resolution: field<string | null>(null),

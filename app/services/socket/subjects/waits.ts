@@ -2,14 +2,14 @@ import { cancel, later } from '@ember/runloop';
 import type SocketService from '../index.ts';
 import type { DisplayRecord } from './displays.ts';
 
-/** A box may take this long to move its displays. */
+/** The longest time that the client waits for a box to finish moving content to another place on the room's screens. */
 const TRANSFER_TIMEOUT = 30_000;
 
 type Test = (display: DisplayRecord) => boolean;
 
 /**
  * Boxes push the new display list before they reply. A display that is missing by now will not come later, unless the
- * box is still moving displays.
+ * box is still moving content to another place on the room's screens.
  */
 function waitForRecord(socket: SocketService, find: () => DisplayRecord | null, test: Test, reason: string) {
   return socket.waitForDisplayCondition<DisplayRecord>(() => {
@@ -38,7 +38,10 @@ export const methods = {
   waitForMyStream: (socket: SocketService) =>
     socket.id === null ? Promise.resolve(null) : socket.waitForStreamReady(socket.id),
 
-  /** Waits until the box has finished moving displays. Anything that a user starts during the move would get lost. */
+  /**
+   * Waits until the box has finished moving content to another place on the room's screens. Anything that a user starts
+   * during the move would get lost.
+   */
   readyToDisplay: (socket: SocketService) => {
     const { linkCount } = socket;
     return new Promise<void>((resolve, reject) => {
@@ -59,8 +62,8 @@ export const methods = {
   },
 
   /**
-   * Takes the control of these screens away from students, and waits until the box doesn't move displays. Call this
-   * before a request that shows something on these screens.
+   * Must run before a request that shows something on these screens. Takes the control of the screens away from
+   * students, if the user is a presenter. Then waits until the box has finished moving other content.
    */
   readyFor: async (socket: SocketService, screens: number[] | undefined) => {
     await socket.revokeControl(screens);

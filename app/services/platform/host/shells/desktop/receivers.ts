@@ -9,6 +9,8 @@ export const createReceivers = (modules: NativeModules): Receivers => ({
     const module = await modules.use('dnsspoof');
     const address = numbersIn(ipAddress ?? '', '.', 10);
     await module.spoof(address, numbersIn(macAddress ?? '', ':', 16), name, pairPublicKey ?? '', boxId, port);
-    return () => void module.clear().catch(() => {}); // if the module has crashed, the box has left the system's menu
+    // `clear` may fail because the native module has crashed. The system's menu for screen mirroring then doesn't show
+    // the box any more, either.
+    return () => void module.clear().catch(() => {});
   },
 });
