@@ -113,7 +113,7 @@ export default abstract class DuruStorage extends BaseStore {
     return open;
   }
 
-  /** Stores a secret apart from the record. Returns false when that fails: then the secret stays in the record. */
+  /** Stores a secret, such as a password, outside the record. Returns false if that fails, and the record keeps it. */
   async #protect(path: string, text: string | undefined) {
     if (!this.secrets) return false;
     if (this.#protected.has(path) && this.#protected.get(path) === text) return true;

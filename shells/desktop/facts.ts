@@ -8,7 +8,7 @@ import { system } from './system.ts';
 
 type Facts = Record<string, unknown>;
 
-/** Returns the names and values of all lines that match the pattern `line`. */
+/** Reads names and values from the output of a system command, or from a system file. `line` matches one line. */
 function read(text: string | null, line: RegExp) {
   const found = (text ?? '').split(/\r?\n/).flatMap((one) => {
     const [, name = '', value = ''] = line.exec(one) ?? [];

@@ -63,7 +63,8 @@ function giveHost({ channel, origin, info, shell, wishes }) {
     leaving = true;
     setTimeout(() => (leaving = false), 1000);
   });
-  // The browser's own reload looks like the close button, because no `navigate` event precedes it. So reload by script.
+  // No `navigate` event precedes the browser's own reload, so the host would take it for the close button and hide the
+  // window. Reload by script instead.
   addEventListener('keydown', (event) => {
     // The client has blocked this press of F5 or Control-R, because a reload would end something, such as a share.
     if (event.defaultPrevented) return;

@@ -75,7 +75,7 @@ export interface PackagedAppWishes {
   };
   ports: HostApi['ports'];
   films: HostApi['films'];
-  /** Texts that are stored on the device. The event `stored` tells of each change. */
+  /** Stores the client's data on the device, as texts. The event `stored` tells of each change. */
   texts: {
     read(key: string): Promise<string | null>;
     write(key: string, text: string): Promise<void>;

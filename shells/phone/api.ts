@@ -41,7 +41,7 @@ export interface PhoneWishes {
     darkenStatusBar(): Promise<void>;
     keepAwake(on: boolean): Promise<void>;
   };
-  /** Texts that are stored on the device. */
+  /** Stores the client's data on the device, as texts. */
   texts: {
     read(key: string): Promise<string | null>;
     write(key: string, text: string): Promise<void>;

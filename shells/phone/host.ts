@@ -125,7 +125,7 @@ export function startPhone(start: Start) {
           const fails = (error: unknown) => void raise('plugin', { id, fails: error });
           if (service === 'DetectChromeOS') says(false);
           else if (service === 'ScreenShareWebRTC') encoder.run(action, args, says, fails);
-          // The plugin `ScreenShare` would send the screen in the box's own format. Here, nothing is sent.
+          // On a real phone, the plugin `ScreenShare` sends the screen to the box. The simulated phone sends nothing.
           else if (service === 'ScreenShare') says(action, action === 'startScreenShare');
           else fails(`${service} is not on this device`);
           return Promise.resolve();

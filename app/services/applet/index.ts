@@ -58,7 +58,7 @@ export default class AppletService extends DuruService {
    * the applet there.
    */
   @tracked appletCustomParams: object | null = null;
-  /** Is true when the running applet's page is open in this client, or will be as soon as the applet runs. */
+  /** Whether the user has opened the room's applet in this client, which then shows it while the box runs it. */
   @tracked userActivatedApplet = false;
   /**
    * The built-in applet that the user wants instead of the running one. Is set while the user is asked to confirm the

@@ -265,8 +265,7 @@ export default class CurrentUserService extends Party {
     } catch (error) {
       if (this.partyKey !== partyKey) return;
       this.logger.warn('failed to fetch box setup and display activation profiles', { error });
-      // Warn the user only about the first failure to load the profiles. The client then tries again by itself until it
-      // succeeds.
+      // Warn only once that the profiles for setting up boxes and displays didn't load: the client keeps trying.
       if (!isRetry) this.notifications.showWarning(this.intl.t('route_box_setup_stage_profile.profiles_error_message'));
     }
     this.fetchedProfiles = true;

@@ -23,7 +23,7 @@ export default class ExtensionService extends DuruService {
   @service declare socket: SocketService;
   @service declare storage: StorageService;
 
-  /** Is null until the client listens for the extension. */
+  /** Holds the connections to the browser extension. Is null until the client first listens for them. */
   @tracked link: ExtensionLink | null = null;
 
   get showNotification() {

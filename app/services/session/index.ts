@@ -47,7 +47,7 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
    * never settles then.
    */
   signInDirectly(authenticator: string, data: object): Promise<boolean> {
-    // `authenticate` begins the request at once, so `#signIn` is set in the next line.
+    // `authenticate` sets `#signIn` before it returns its promise, so `#signIn` has a value below.
     const signedIn = this.authenticate(authenticator, data).then(() => true);
     return Promise.race([signedIn, this.#signIn!.promise]);
   }

@@ -206,8 +206,8 @@ export default class VersionRedirectService extends DuruService {
   // Waiting until idle
 
   /**
-   * Tells whether the page may be replaced: the list of rooms shows, nothing runs, and nobody has pressed anything for
-   * some seconds.
+   * Tells whether the page may be replaced: the list of rooms shows, no share, poll or other activity runs, and nobody
+   * has pressed anything for some seconds.
    */
   private get isIdle() {
     const isCalm = performance.now() - this.#lastPress > CALM_MS;

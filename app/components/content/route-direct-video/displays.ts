@@ -5,7 +5,10 @@ export interface DisplayOption {
   name: string;
 }
 
-/** The displays that play something now and that the user may control. Each is named after its screens. */
+/**
+ * Returns the displays that play something now and that the user may control. The name of a display lists the screens
+ * on which it shows.
+ */
 export function playableDisplays(socket: SocketService): DisplayOption[] {
   const nameOf = (position: number) => socket.screens[position - 1]?.screen_name || `Display ${position}`;
   return socket.videoDisplays

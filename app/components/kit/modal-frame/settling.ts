@@ -46,7 +46,8 @@ export default class Settling {
     if (reason === this.#settled) return undefined;
     this.#settled = undefined;
     if (!isGiven(reason)) return undefined;
-    // `reason` has changed. Forget its last value, so that the buttons are disabled again if that value comes back.
+    // `reason` gets a new value whenever the dialog's buttons move. Forget the last value, so that the buttons are
+    // disabled again if it comes back.
     this.over = this;
     // A button loses the focus when it is disabled. Remember the button, to give the focus back to it later.
     if (content.contains(document.activeElement)) this.#focused = document.activeElement;

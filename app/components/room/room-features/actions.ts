@@ -3,7 +3,7 @@ import { hasScreen } from '../../../screens.ts';
 import type RouteRoom from '../route-room/index.ts';
 import type { Feature, Place } from './index.ts';
 
-/** Says what the button of a feature does. */
+/** Defines the button of a feature, for example what a press starts. */
 export interface RoomAction {
   start: () => unknown;
   /** Runs when the user releases the button after holding it down for at least half a second. */

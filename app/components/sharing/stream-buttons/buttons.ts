@@ -1,6 +1,6 @@
 import type StreamControls from '../../../lib/bases/stream-controls.ts';
 
-/** A button for a running share, such as the one for the privacy mode. Each screen passes in its own label. */
+/** A button that controls a running share, such as the one for the privacy mode. */
 export interface StreamButton {
   label: string;
   /** The button's name for programs such as tests. It is the same in all languages. */

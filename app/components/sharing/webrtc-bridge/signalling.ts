@@ -93,7 +93,7 @@ export class Signalling {
     }
   }
 
-  /** Whether the connection has failed or can no longer get an answer, although the box still lists the display. */
+  /** Whether the connection of a running share or film has failed, or can no longer get an answer from the box. */
   isLost(connection: Connection) {
     if (!this.#displayOf(connection)) return false;
     return connection.peer.connectionState === 'failed' || this.#isUnanswered(connection);

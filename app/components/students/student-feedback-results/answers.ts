@@ -19,7 +19,7 @@ export type SortDirection = (typeof SORT_DIRECTIONS)[number];
 /** The colour of the pie chart when nobody has answered. */
 export const EMPTY_COLOUR = '#38526d';
 
-/** Colours would repeat if there were more answers than colours. */
+/** Returns the colour that marks an answer of a poll. After the last colour, the first comes again. */
 export const colourOf = (answer: number) => AnswerColors[answer % AnswerColors.length] ?? EMPTY_COLOUR;
 
 export const responseOf = ({ responses }: Responder, questionIndex: number) => responses?.[questionIndex] ?? null;

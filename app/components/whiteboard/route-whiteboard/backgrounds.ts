@@ -11,9 +11,7 @@ import type RouteWhiteboard from './index.gts';
 export interface CustomBackgroundImage {
   id: string;
   createdAt: number;
-  /**
-   * The file that the installed application keeps for the next visit. Is null on platforms that can't keep such files.
-   */
+  /** The file in which the installed application keeps the picture for the next visit. Is null where it can't. */
   file: OpaqueFile | null;
   src: string;
 }
@@ -138,7 +136,7 @@ export default class Backgrounds {
           const page = await this.add(
             platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageBlob(jpeg) : opaqueFile(jpeg),
           );
-          // Choose the new page for the user, unless the user has picked another background since the last page.
+          // Mark the added PDF page as the chosen background, unless the user has picked another background meanwhile.
           if (this.choice === latest) this.choice = latest = page;
         }
       } catch (error) {

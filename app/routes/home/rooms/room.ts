@@ -240,8 +240,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   };
 
   /**
-   * Enters the next room only when the list of rooms is open. It may be the same room again, and going from a room
-   * straight to itself would change nothing.
+   * Enters the room to which the box has sent the user, but only from the list of rooms. It may be the room that the
+   * user was in, and going from a room straight to itself would change nothing.
    */
   private async enterFromList(roomId: string) {
     await sleep(STEP);

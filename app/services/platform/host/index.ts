@@ -102,7 +102,7 @@ export interface Displays {
 
 /** Makes a box appear among the receivers that the system offers in its own menu. */
 export interface Receivers {
-  /** Resolves with a function that takes the box out of the menu again. */
+  /** Adds the box to the system's menu for screen mirroring. Resolves with a function that removes it again. */
   announce: (box: SpoofedRoom, port: number) => Promise<() => void>;
 }
 

@@ -346,7 +346,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.hasConfigured = false;
   }
 
-  /** Leaves the sending of this page's reports to the service `boxReports`. */
+  /** Lets the service `boxReports` send this page's reports about new boxes to the backend. */
   private letGo() {
     const { reports } = this;
     this.reports = [];

@@ -3,7 +3,7 @@ import type Desktop from './desktop.ts';
 
 /**
  * Silences the computer's loudspeakers during a share, if the settings ask for that. A share can end before the audio
- * module has answered, so each method checks whether it still runs.
+ * module has answered, so each method checks whether the share still runs.
  */
 export default class Sound {
   constructor(private desktop: Desktop) {}

@@ -63,8 +63,8 @@ export const createPictures = (
   },
   saveImage: async (suggestedName, dataUrl) => {
     const picture = await dataUrlToBlob(dataUrl);
-    // The browser opens its dialog for saving only after a click in the client's page. A click in an applet doesn't
-    // count, but `capture.choose` has the same effect as a click.
+    // The browser opens its dialog for saving only after a click in the client's page, not in an applet.
+    // `capture.choose` makes the host pretend such a click.
     await capture.choose(null);
     try {
       const types = [{ description: 'JPEG Image', accept: { 'image/jpeg': ['.jpg'] } }];
