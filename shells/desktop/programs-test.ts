@@ -23,4 +23,6 @@ test('the client starts commands of the system only for what it needs, and reads
     if (allowed) assert.doesNotThrow(start);
     else assert.throws(start, /started with these|no program/, `${name} ${args.join(' ')}`);
   }
+  const options: unknown = { length: 1, 0: '-productVersion', shell: '/bin/sh' };
+  assert.throws(() => check('sw_vers', options as string[]), /started with these/);
 });

@@ -140,7 +140,8 @@ export function check(name: string, args: string[]) {
   const program = PROGRAMS.get(name);
   if (!program) throw new Error(`there is no program ${name}`);
   const { orders, allows = () => orders?.some((order) => isOrder(order, args)) ?? true } = program;
-  if (!allows(args)) throw new Error(`${name} is not started with these arguments`);
+  // `spawn` takes an object in place of the list for its options. With them, the page could run any command.
+  if (!Array.isArray(args) || !allows(args)) throw new Error(`${name} is not started with these arguments`);
 }
 
 function commandFor(name: string, args: string[]): [string, string[]] {
