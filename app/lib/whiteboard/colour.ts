@@ -25,6 +25,9 @@ const NAMED = new Map<string, Channels>([
   ['highlighterpink', [255, 0, 167]],
 ]);
 
+/** The colours with a name on which icons are dark. For mixed colours, `isLight` decides. */
+const LIGHT = new Set(['lightgrey', 'lightpink', 'turquoise', 'white', 'yellow', 'highlighteryellow']);
+
 const TRANSPARENT = 'transparent';
 const HIGHLIGHTER_OPACITY = 0.4;
 
@@ -38,7 +41,7 @@ export function hexToRgb(hex: string): Channels {
   return [(value >> 16) & 255, (value >> 8) & 255, value & 255];
 }
 
-const BRIGHTNESS: Channels = [0.299, 0.587, 0.114];
+const BRIGHTNESS: Channels = [0.2126, 0.7152, 0.0722];
 
 /** Whether a white icon on this colour would be hard to see. */
 export const isLight = (channels: Channels) =>
@@ -72,7 +75,7 @@ export class Colour {
   }
 
   get isLight() {
-    return this.opacity === 1 && isLight(this.rgb);
+    return this.opacity === 1 && (NAMED.has(this.colour) ? LIGHT.has(this.colour) : isLight(this.rgb));
   }
 
   setColour(colour: string) {

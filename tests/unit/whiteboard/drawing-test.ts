@@ -90,11 +90,11 @@ module('whiteboard: drawing', () => {
   });
 
   test('an icon is dark on a light colour, unless the dark bar shines through', (assert) => {
-    const customs = new Map([['#f5f0e6', hexToRgb('#f5f0e6')]]);
-    const lightOnes = ['white', 'yellow', '#f5f0e6', 'blue', 'red', 'transparent'].filter(
-      (colour) => new Colour(customs, colour).isLight,
-    );
-    assert.deepEqual(lightOnes, ['white', 'yellow', '#f5f0e6']);
+    const customs = new Map(['#f5f0e6', '#00ff00', '#7a4b2a'].map((colour) => [colour, hexToRgb(colour)]));
+    const light = ['white', 'yellow', 'turquoise', '#f5f0e6', '#00ff00'];
+    const others = ['lime', 'highlighterorange', 'blue', '#7a4b2a', 'transparent'];
+    const found = [...light, ...others].filter((colour) => new Colour(customs, colour).isLight);
+    assert.deepEqual(found, light);
     const colour = new WhiteboardColour(customs, 'highlighteryellow');
     colour.setHighlighter(true);
     assert.false(colour.isLight);
