@@ -145,7 +145,8 @@ export interface HostApi {
   /** The program that connects a room's USB devices to this computer. Its replies arrive as the event `usb`. */
   usb: {
     /**
-     * Connects to the program, and ends an earlier connection first. Resolves with false if the program doesn't run.
+     * Connects to the program for USB devices, and ends an earlier connection first. Resolves with false if the program
+     * doesn't run.
      */
     open(): Promise<boolean>;
     /** Sends one line to the program. */
@@ -227,7 +228,7 @@ export interface HostApi {
     facts(): Promise<Record<string, unknown>>;
     /** The addresses of this computer in its networks. */
     addresses(): Promise<string[]>;
-    /** On Windows, tells other programs whether the client uses a room. */
+    /** On Windows, creates or deletes a file that tells other programs whether the client uses a room. */
     markActive(on: boolean): Promise<void>;
     /** Sets whether Windows or macOS starts the application when the user signs in to the computer. */
     openAtLogin(on: boolean): Promise<void>;

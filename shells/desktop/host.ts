@@ -45,7 +45,7 @@ const PERMISSIONS = [
 const TIMEOUT_MS = { cleanUp: 10_000, close: 3000 };
 /** Where the window can't be hidden, it is minimised. This is how often to check whether the user has restored it. */
 const LOOK_EVERY_MS = 500;
-/** How long the window may show another page before the client is loaded again. */
+/** If the window shows a page other than the client's, the host loads the client again after this time. */
 const FOREIGN_MS = 500;
 
 export interface Options {

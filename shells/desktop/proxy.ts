@@ -27,8 +27,8 @@ interface Challenge {
 }
 
 /**
- * Characters that a value in the address of the login's page can't contain. The browser would escape most of them, and
- * `&` ends a value.
+ * The host keeps these characters out of the values in the address of the proxy login page. The browser would escape
+ * most of them, and `&` would end a value.
  */
 const UNFIT = /[^!-~]|["&<>`]/g;
 
@@ -39,15 +39,15 @@ function addressOf({ origin, realm }: Challenge, username = '') {
     host: hostname,
     port: port || (protocol === 'https:' ? '443' : '80'),
     username: username.search(UNFIT) < 0 ? username : '',
-    password: '', // an address is no safe place for a password
+    password: '', // the user types the password into the login page, whose address is no safe place for one
   };
   const pairs = Object.entries(details).map(([key, value]) => `${key}=${value}`);
   return `${PAGE}#${pairs.join('&')}`;
 }
 
 /**
- * This script runs in the client's page. It resolves when the user next presses a key or a mouse button, or touches the
- * screen. It fails if the page is closed or loaded again before.
+ * After the user has closed the window for the proxy login, this script in the client's page waits for the next press
+ * of a key, a mouse button or the screen. It fails if the page is closed or loaded again before.
  */
 const PRESSED = `new Promise((resolve) => {
   for (const name of ['keydown', 'pointerdown']) addEventListener(name, () => resolve(), { capture: true, once: true });

@@ -1,4 +1,4 @@
-/** Controls the application's window, which has no title bar. The page can limit its size. */
+/** Controls the application's window, which has no title bar. The page can set a smallest and a largest size. */
 import { windowOf } from '../desktop/window.ts';
 import type { Device } from '../scripted/host.ts';
 import type { Limits, PackagedAppEvents, PackagedAppWishes } from './api.ts';

@@ -58,7 +58,7 @@ export function scripted<Wishes extends object>(api: Wishes): Wishes {
   ) as Wishes;
 }
 
-/** Calls `follow` for each line that is added to `host.orders`. Returns a function that ends this. */
+/** Calls `follow` for each line that is added to the file `host.orders`. Returns a function that ends this. */
 export function followOrders(follow: (order: Order) => void) {
   if (!folder) return () => {};
   const lines = () => read('orders').split('\n').slice(0, -1);

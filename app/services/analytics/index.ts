@@ -6,7 +6,7 @@ import { loadPart } from '../../lib/util/loadPart.ts';
 
 const VERSION = { 'Client Version': config.appVersion };
 
-/** Records which pages people open. The data go only to a proxy at the backend. */
+/** Records which pages people open. The client sends this to the analytics service through a proxy at the backend. */
 export default class AnalyticsService extends DuruService {
   #isStarted = false;
   #loaded = Promise.withResolvers<OverridedMixpanel>();

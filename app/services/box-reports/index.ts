@@ -68,7 +68,10 @@ export default class BoxReportsService extends DuruService {
     return this.held.length > 0;
   }
 
-  /** Creates a report without boxes. This service doesn't send it before the calling page has called `release`. */
+  /**
+   * Creates a report to the backend about the boxes that the calling page will set up. This service doesn't send it
+   * before the page has called `release`.
+   */
   begin(profile: BoxSetupProfile, location: BoxSetupLocation, room: string): BoxReport {
     const audit = { location, mac_addresses: [], notes: {}, wifi_mac_addresses: {} };
     const report = { id: uuid(), ...this.school, audit, profile, room, ssid: null };
@@ -79,7 +82,7 @@ export default class BoxReportsService extends DuruService {
   /** Keeps `sendWaiting` from sending a report until `release` is called for it. */
   hold = ({ id }: BoxReport) => (this.held = [...this.held, id]);
 
-  /** Stores the report with one more box. */
+  /** Notes a newly configured box in the report for the backend, and stores the report on this device. */
   async add(report: BoxReport, { mac, notes, wifiMac }: ConfiguredBox, ssid: string | null) {
     const { audit } = this.all.find(({ id }) => id === report.id) ?? report;
     const grown = {

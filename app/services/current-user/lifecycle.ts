@@ -37,7 +37,7 @@ function isExpiredOffline({ identityIsValid, logger, session }: CurrentUserServi
  */
 export async function contextObserver(user: CurrentUserService) {
   const { logBackup, messages, partyKey, registration, session, storage, sync, tabLock } = user;
-  // Only one tab at a time may work for the user. If another tab does so now, wait here until it is closed.
+  // Only one browser tab at a time may show the client. If another tab does so now, wait here until it is closed.
   await tabLock.ready;
   const isCurrent = () => user.partyKey === partyKey && !user.isDestroying;
   if (!isCurrent()) return;

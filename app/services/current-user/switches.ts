@@ -51,7 +51,7 @@ const SWITCHES = {
   enableWhiteboard: ['enable_whiteboard', true],
 } as const satisfies Record<string, [Key, Default]>;
 
-/** Has a getter for each switch, such as `currentUser.enableClocks`. */
+/** Has a getter for each feature that an organisation can switch on or off, such as `currentUser.enableClocks`. */
 class FeatureSwitches extends DuruService {
   @service declare session: SessionService;
 

@@ -62,7 +62,7 @@ export interface ImageCache {
 
 /** Keeps the pictures in saved playlists, and the sounds and videos found in PDF files, as files on this computer. */
 export interface ContentCache {
-  /** Stores a file and returns its path. */
+  /** Stores a picture, sound or video as a file on this computer, and resolves with its path. */
   add: (bytes: Uint8Array) => Promise<string>;
   has: (path: string) => Promise<boolean>;
   read: (path: string) => Promise<Blob>;

@@ -139,7 +139,7 @@ export default class PlayContentService extends DuruService {
     return (await loadConversion()).convertPdf(this, title, bytes, pageLimit, options);
   }
 
-  // The desktop application's cache
+  // Cached pictures, sounds and videos
 
   /** Resolves with the path of the cached file. */
   async cacheVideo(content: Partial<VideoContent>, data: string | Uint8Array) {

@@ -31,8 +31,8 @@ export default class Visit {
 
   @action
   handleConfirmWidgetStop(confirmed: boolean) {
-    // Try again before `confirmWidgetStopTransition` is cleared: while it is set, the route lets the user leave without
-    // a question.
+    // Let the user leave the room before `confirmWidgetStopTransition` is cleared: while it is set, the route doesn't
+    // ask the user again.
     if (confirmed) this.confirmWidgetStopTransition?.retry();
     this.confirmWidgetStopTransition = null;
   }

@@ -171,7 +171,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   private async renewToken() {
     const socket = this.syncSocket;
     try {
-      // The client gets a new token here, and stores it.
+      // This gets a new token from the backend, and stores it for the next connection.
       await this.currentUser.updateClientCache();
     } catch (error) {
       this.logger.error('failed to refresh client auth token', { error });
@@ -181,7 +181,8 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   }
 
   private scheduleReconnection() {
-    // The link can still be open here: the client may only have renewed its token.
+    // After a mere renewal of the client's token, the connection to the backend can still be open. Then no changes are
+    // missed.
     if (!this.syncSocket?.connected) {
       this.connected = false;
       if (!this.#missesChanges) this.trigger('sync_lost');

@@ -7,7 +7,10 @@ export interface UsbDevice {
   address: string;
   /** The id of the connection over which a computer uses the device now. */
   boundConnectionUUID: string;
-  /** The id of this computer's own connection. An attached device with the same id in both fields is in use here. */
+  /**
+   * The id of this computer's own connection. If an attached device has the same `boundConnectionUUID`, this computer
+   * uses it.
+   */
   connectionUUID: string;
   product: string;
   vendor: string;

@@ -6,7 +6,9 @@ export type Place = Pick<DuruComponent, Exclude<keyof DuruComponent & string, 'a
 /** The feature's button on the room's own screen. */
 interface Button {
   label: string;
-  /** The button's accessible name, if it isn't the label. It is in English in every language. */
+  /**
+   * The button's accessible name, if it isn't the label. It is always English, so that other programs find the button.
+   */
   ariaLabel?: string;
   disabled: boolean;
   badge?: string;

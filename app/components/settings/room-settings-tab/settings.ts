@@ -93,7 +93,7 @@ interface Step {
   reset?: (tab: RoomSettingsTab) => Promise<unknown>;
 }
 
-/** The client applies or resets these settings one after the other. */
+/** The requests with which the client applies the user's settings for the room, or restores the box's defaults. */
 export const STEPS: Step[] = [
   {
     isAllowed: ({ currentUser }) => currentUser.enableAccessMode,

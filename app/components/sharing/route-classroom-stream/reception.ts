@@ -43,7 +43,7 @@ export default class Reception {
     const { dtlsParameters, iceCandidates, iceParameters, id, routerRtpCapabilities } =
       reply as unknown as types.TransportOptions & { routerRtpCapabilities: types.RtpCapabilities };
     await this.#device.load({ routerRtpCapabilities });
-    // If this reception has been closed meanwhile, nothing would close the transport.
+    // If this reception has been closed meanwhile, don't create a transport, because nothing would close it.
     if (this.#closed) return;
     this.#transport = this.#device.createRecvTransport({
       dtlsParameters: { ...dtlsParameters, role: 'auto' },

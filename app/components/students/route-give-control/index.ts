@@ -25,7 +25,7 @@ const byName = (a: DeviceInfo, b: DeviceInfo) => Number(a.name > b.name) - Numbe
  * layout extend this class.
  */
 export default class RouteGiveControl extends DuruComponent {
-  /** The student whose removal the user is asked to confirm. */
+  /** The student whose removal from the room the user is asked to confirm. */
   @tracked disconnecting: DeviceInfo | null = null;
   @tracked disconnectingAll = false;
   /** The student for whom the user has last opened the panel to choose screens. */

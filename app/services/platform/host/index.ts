@@ -144,8 +144,8 @@ export interface NewBoxes {
 /** Lets a box fetch a film from this device. */
 export interface Films {
   /**
-   * Resolves when the box is reached, and otherwise rejects. `ended` is called when the connection to the box has
-   * closed, or could not be opened.
+   * Resolves when the box that plays the film is reached, and otherwise rejects. `ended` is called when the connection
+   * to this box has closed, or could not be opened.
    */
   serve: (
     file: OpaqueFile,

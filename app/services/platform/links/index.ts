@@ -171,7 +171,7 @@ export default class Links {
       if (isCancelled(error)) return;
       const { clever_partial_id, search_clever_district_id } = (error ?? {}) as Record<string, string | undefined>;
       if (search_clever_district_id) {
-        // The screen "select-org" shows the schools of this district.
+        // The screen "select-org" shows the schools of the district that the backend has named.
         currentUser.idpLoginData = { districtId: search_clever_district_id, partialId: clever_partial_id ?? null };
         if (router.currentRouteName === 'select-org') router.refresh('select-org');
         else router.transitionTo('select-org');

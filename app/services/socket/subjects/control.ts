@@ -56,10 +56,7 @@ export const getters = {
 const mayGiveControl = (socket: SocketService) => socket.currentUser.isPresenter && socket.hasControlFeature;
 const version = (socket: SocketService) => (socket.hasQuadrantsFeature ? 2 : 1);
 
-/**
- * Callers needn't check whether the user's role and the box allow a request about control. If they don't, the client
- * doesn't send it, and the method doesn't reject.
- */
+/** If the user's role or the box doesn't allow a request about control, these methods just don't send it. */
 export const methods = {
   requestControl: async (socket: SocketService) => {
     if (!socket.platform.hasPermissionsToShare) {

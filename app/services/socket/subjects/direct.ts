@@ -42,7 +42,7 @@ const reflectionReply = objectP({ connectivity: objectP({ client_ip: stringP }) 
 
 /**
  * Stores what a box has answered. Boxes tell each other about an emergency, so one answer can speak for many boxes. A
- * result that is already stored changes only to "active".
+ * stored result changes only to "active", when the message is confirmed.
  */
 function takeOver(boxes: EmergencyBox[], answer: { id: unknown; result: unknown }[]) {
   for (const box of boxes) {

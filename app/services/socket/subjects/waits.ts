@@ -49,7 +49,8 @@ export const methods = {
         if (socket.displayTransferring && !isLate) return;
         socket.off('transferring', check);
         cancel(timer);
-        // The connection has changed, so the user may be in another room by now. The new content must not appear there.
+        // The connection has changed, so the user may be in another room by now. Reject, so that the caller shows
+        // nothing there.
         if (linkCount !== socket.linkCount) return reject(new Error('the link has gone'));
         if (!socket.displayTransferring) return resolve();
         socket.logger.warn('timed out waiting for box to stop transferring');

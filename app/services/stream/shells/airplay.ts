@@ -3,7 +3,7 @@ import type StreamService from '../index.ts';
 
 /**
  * Adds a box to the operating system's own menu for screen mirroring, where the user then starts the share. Resolves
- * with false when the room's box hasn't told which box this is.
+ * with false if the room's box hasn't sent the data for this menu entry.
  */
 export async function announce({ logger, platform, socket, targetAirplayPort }: StreamService, share: Share) {
   const { streamRoom } = socket;

@@ -43,7 +43,7 @@ const WAY_BACK_MS = 10_000;
  * because a Wi-Fi adapter can be in the network of only one new box at a time.
  */
 let lastRun = Promise.resolve();
-/** A new set-up waits no longer than this for the one before it. */
+/** While an earlier set-up of boxes still runs, a new one waits, but no longer than this. */
 const LONGEST_RUN_MS = 600_000;
 
 /** Finds the new boxes nearby, configures them and reports them to the backend. */

@@ -104,7 +104,8 @@ export default class ExtendedMenu {
         return;
       }
       desktop.extended.captured = -1;
-      // Capture the user's own display before the second one is switched off.
+      // The share still captures the second display, which is about to be switched off. Capture the user's own display
+      // instead.
       if (stream.streamer?.streamType === StreamTypes.WEBRTC) await stream.resetWebRTCSource();
       else this.showDisplay(-1);
       await module.setExtend(false);

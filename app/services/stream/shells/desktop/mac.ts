@@ -43,7 +43,8 @@ function guardDisplays(desktop: Desktop, share: Share) {
       platform.notifications.showWarning(platform.intl.t('services_stream.config_error_notification'), [], {
         appOnly: true,
       });
-    // The toolbar has no room for a notice, and closes with the share. Show the notice on the screen that follows.
+    // The toolbar has no room for the notice about too many displays, and closes with the share. Show the notice on the
+    // screen that follows.
     const isToolbar = router.currentRouteName === 'home.rooms.room.stream-toolbar';
     if (isToolbar) router.one('routeDidChange', tell);
     await socket.stopMyDisplay();
