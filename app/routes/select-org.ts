@@ -32,7 +32,7 @@ export class Model {
     private retries: Retries,
   ) {}
 
-  /** True while there is no search text. The backend then finds organisations by itself. */
+  /** True while there is no search text. The client then lists the organisations that the backend suggests. */
   get detected() {
     return this.searchQuery === '';
   }

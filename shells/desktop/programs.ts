@@ -155,8 +155,8 @@ function commandFor(name: string, args: string[]): [string, string[]] {
 }
 
 /**
- * Returns the names of the installed native modules, and `wifi` if that program can run. Without `DURU_PROGRAMS`, a
- * program counts as installed if the folder `DURU_SCRIPTS` has a script for it.
+ * Returns the names of the native modules in the folder `DURU_PROGRAMS`, and `wifi` if that program can run. Without
+ * this folder, those modules count that a script in the folder `DURU_SCRIPTS` simulates.
  */
 export function installedModules() {
   const { DURU_PROGRAMS, DURU_SCRIPTS } = process.env;

@@ -46,7 +46,7 @@ export interface PackagedAppWishes {
   };
   /** The window of an emergency. It reads from `texts` what it has to show, and writes the user's answer there. */
   alert: {
-    /** Resolves when the window is open. */
+    /** Resolves when the emergency's window is open. */
     open(): Promise<void>;
     /** Brings the emergency's window to the front and into full screen. */
     cover(): Promise<void>;

@@ -27,7 +27,7 @@ export interface VideoContent {
    */
   status: 'ready' | 'processing' | 'error' | 'unavailable';
   title?: string;
-  /** The link, or the whole picture as a data URL. */
+  /** The address of an item on the web, or a whole picture as a data URL. */
   url?: string;
   /** The box sends these headers when it fetches the link. They contain access tokens. */
   headers?: Record<string, string>;

@@ -11,7 +11,7 @@ export async function inTime<Answer>(answer: Promise<Answer>, limit: number) {
 }
 
 /**
- * Waits for the answer, but no longer than `limit` ms. Unlike `inTime`, this rejects only when the answer itself has
+ * Resolves when the answer has come, or after `limit` ms without an answer. Rejects only when the answer itself has
  * failed.
  */
 export async function atMost(answer: Promise<unknown>, limit: number) {

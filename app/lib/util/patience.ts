@@ -22,9 +22,9 @@ export function expectAnswer() {
 }
 
 /**
- * Resolves with true when a control's work has ended. Resolves with false when a request to the room that was sent
- * meanwhile, even for another control, stays unanswered for too long. The user may then try again, but the work goes
- * on, and a late answer still counts.
+ * Resolves with true when `work`, which the user has started with a button or another control, has ended. Resolves with
+ * false if the room leaves any request that was sent meanwhile unanswered for too long. The user may then try again,
+ * but the work goes on.
  */
 export function untilDone(work: PromiseLike<unknown>): Promise<boolean> {
   return new Promise((resolve) => {

@@ -18,7 +18,10 @@ const REFERENCE_RATIO = 16 / 9;
 
 export const ratioOf = ({ width, height }: Size) => width / height;
 
-/** Returns the position of the reference sheet on a canvas, and the size of its pixels there. */
+/**
+ * Returns where the reference sheet, the imaginary sheet on which all drawings are measured, lies on a canvas, and the
+ * size of its pixels there.
+ */
 export function referenceFit({ width, height }: Size) {
   if (width / height > REFERENCE_RATIO) {
     return { left: (width - height * REFERENCE_RATIO) / 2, top: 0, scale: height / REFERENCE.height };

@@ -315,7 +315,10 @@ export default class AppletService extends DuruService {
     this.sendAndExpectFromApplet = null;
   }
 
-  /** Asks the running applet whether it handles a share in place of this client. Resolves with true if it does. */
+  /**
+   * Asks the running applet whether it takes over the share of this user's screen or camera. If this resolves with
+   * true, the caller must end the client's own share.
+   */
   async attemptScreenShareIntercept({ isHidden, isRestart, streamSource }: Interception) {
     const { currentRunning: running, logger, sendAndExpectFromApplet } = this;
     if (!running?.enable_screen_share_intercept) return false;

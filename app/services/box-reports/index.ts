@@ -50,7 +50,7 @@ export default class BoxReportsService extends DuruService {
     this.#retries?.destroy();
   }
 
-  /** The reports that this user may see, send and skip. */
+  /** The reports about new boxes that this user may see, send to the backend and skip. */
   get waiting(): BoxReport[] {
     if (!maySetUp(this.currentUser)) return [];
     const { backend, organisationId } = this.school;

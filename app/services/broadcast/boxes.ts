@@ -1,6 +1,6 @@
 import { VideoAnnouncementBusyTypes, type VideoAnnouncementBusyType } from '../../lib/enums/index.ts';
 
-/** A box, as it is listed in the announcement groups. */
+/** A box that is to play a live announcement, as the backend lists it. */
 export interface DestinationBox {
   id: string;
   /** Is true for a box behind the backend's relay. Older boxes are reached at their IP address. */

@@ -94,7 +94,7 @@ export default class IdentityCheck {
   async endSession() {
     const { intl, notifications, session } = this.user;
     void session.invalidate();
-    // When the client has just started, its texts are still being loaded. The notice needs them, so wait.
+    // The notice that the session has expired needs the client's texts. They may still be loading.
     await intl.ready.catch(() => {});
     const words = intl.t('service_current_user.expired_session_error_notification');
     notifications.showWarning(words, [], { persistAfterTransition: true });

@@ -11,8 +11,8 @@ export type PictureType =
   | 'wellness_item';
 
 /**
- * Fetches each picture only once, even if that fails. `clear` forgets the pictures of one type, so that they are
- * fetched again.
+ * Fetches pictures such as avatars and thumbnails, each only once, even if that fails. `clear` forgets the pictures of
+ * one type, for example all avatars, so that they are fetched again.
  */
 export default class Pictures {
   #byType = new Map<PictureType, Map<string, Promise<string>>>();

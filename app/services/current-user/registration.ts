@@ -54,7 +54,8 @@ export default class Registration {
   }
 
   /**
-   * Registers the client again after a change of the network. Changes during this registration don't begin another one.
+   * Registers this client with the backend again after a change of the network. Ignores further changes until this has
+   * ended.
    */
   async refreshAfterNetworkChange(reason: string) {
     if (!this.user.session.isAuthenticated) return;

@@ -200,8 +200,8 @@ export default class EmergencyService extends DuruService {
       const active = new Set(this.activeEmergencies.map(({ id }) => id));
       for (const id of raised) if (!active.has(id)) this.#deliveries.forget(id);
       this.deviceAlerts.handleList(active, seen);
-      // When the client repeats this request by itself, don't clear a room that was already interrupted: new shares
-      // there would end every few seconds.
+      // When the client reloads the list of emergencies by itself, don't stop the shares again in a room that already
+      // had an emergency: new shares there would end every few seconds.
       if (this.activeDeviceAlertAtCurrentLocation && !(isRepeated && wasHere)) this.clearRoom();
       return true;
     } catch (error) {

@@ -4,7 +4,10 @@ import type EmergencyService from './index.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 import { isNotFound, isRefusal, isSilence, refusalOf } from './refusal.ts';
 
-/** What has become of a failed request. "offline" means that the device had no network when the client sent it. */
+/**
+ * Whether an emergency was raised or ended although the request for this has failed. "offline" means that the device
+ * had no network when the client sent the request.
+ */
 type Fate = 'offline' | Awaited<ReturnType<typeof findOut>>;
 
 async function fateOf(

@@ -59,7 +59,7 @@ export default class ExtensionLink {
     this.logger.info('server listening');
   });
 
-  /** Tells the connected extensions the current state, if it has changed. */
+  /** Tells the connected browser extensions what they can ask the client for at the moment, if that has changed. */
   stateDidChange = task({ restartable: true }, async () => {
     await timeout(CALM);
     await Promise.all([...this.told.keys()].map(this.tellState));

@@ -103,7 +103,7 @@ function standardMethod(situation: StreamingSituation): StreamingMethod {
   }
 }
 
-/** Returns the stream type that the client tells the box. */
+/** Returns the name, such as "airplay", by which the client tells the box how it sends its shares. */
 export function streamTypeOf(platform: string, method: StreamingMethod): StreamType {
   if (method === BRIMRTC) return StreamTypes.BRIMRTC;
   if (method === WEBRTC) return StreamTypes.WEBRTC;

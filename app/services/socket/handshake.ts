@@ -119,7 +119,7 @@ export async function sendHandshake(link: Link): Promise<void> {
   if (reason === 'room_code') {
     link.wantsTrust = false;
     link.wantsTrust = await askForRoomCode(link, refusal);
-    // The box wants to see an accepted signature again, together with the room's code.
+    // The box wants the signature and the room's code in one message, so send the accepted signature again.
     return sendAgain(link.signedChallenge);
   }
 

@@ -409,7 +409,10 @@ export default class StreamService extends StreamTargets {
     }, ORDER_TIMEOUT);
   };
 
-  /** Ends the share and tells the box. If the box weren't told, the display would stay and never get a new picture. */
+  /**
+   * Ends this client's share and tells the box. Otherwise the box would still list the share, although no new picture
+   * comes.
+   */
   private endShare = () => {
     if (this.streamer) void this.takeOff();
   };

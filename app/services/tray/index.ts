@@ -70,7 +70,7 @@ export default class TrayService extends DuruService {
     if (!display) return this.setLeadingMenuAction();
     const frozen = display.data.frozen ?? false;
     this.setLeadingMenuAction({
-      // The text ends with a line break, which the menu would show.
+      // In some languages, this menu item's text ends with a line break, which the menu would show.
       label: this.intl.t('service_platform.pause_unpause_label_icu', { frozen }).trim(),
       onClick: () => {
         this.socket

@@ -124,8 +124,8 @@ export default class VersionRedirectService extends DuruService {
   }
 
   /**
-   * Opens the chosen version right after a sign-in. If the user has entered a room before the server answers, the page
-   * stays for now.
+   * Right after a sign-in, opens the version of the client that the backend has chosen for this user. If the user has
+   * already entered a room, the version changes only later, in the list of rooms.
    */
   async redirectIfNeeded() {
     await this.goToChosen(() => this.socket.room === null && !this.busy.with('alert', 'announcement', 'drawing'));

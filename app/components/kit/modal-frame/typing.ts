@@ -1,4 +1,7 @@
-/** When no key has been pressed for this long, the client assumes that the user has paused. */
+/**
+ * A dialog that has opened by itself takes the keyboard focus from a text field when no key has been pressed for this
+ * long.
+ */
 const PAUSE_MS = 1500;
 
 const WRITING = 'input, textarea, [contenteditable]:not([contenteditable="false"]), iframe';

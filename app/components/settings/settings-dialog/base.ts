@@ -31,7 +31,7 @@ export default class SettingsDialog extends DuruComponent<SettingsSignature> {
     return htmlSafe(`--letters:${this.avatarInitials.length}`);
   }
 
-  /** A client in a browser may have no preferences to show. */
+  /** Is false only in a browser where the user can choose neither the language nor the toolbar for shares. */
   get showPreferences() {
     const { hasToolbar, intlLocales, platform } = this.platform;
     const mayUseToolbar = this.currentUser.videoConfig.browser_toolbar_after_sharing?.max !== 'disabled';

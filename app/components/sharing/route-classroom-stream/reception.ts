@@ -4,11 +4,11 @@ import { loadPart } from '../../../lib/util/loadPart.ts';
 import type SocketService from '../../../services/socket/index.ts';
 
 interface Start {
-  /** Is set when no more devices can watch the stream. */
+  /** Is true when no more devices can watch the stream. */
   consumerLimit?: boolean;
-  /** Is set when nothing is shared at the moment. */
+  /** The box sends this field when nothing is shared at the moment, so that there is no picture yet. */
   wait?: boolean;
-  /** Is set when the presenter has paused the stream. */
+  /** Is true when the presenter has paused the stream. */
   paused?: boolean;
   streamId?: string;
 }

@@ -211,7 +211,8 @@ export default class ScreenPreview {
   /** Ends the student's share if it is still hidden, because nobody looks at it any more. */
   private async endUnseen(device: DeviceInfo) {
     const { socket } = this.screen;
-    // If the connection to the box is lost, wait until the client has a new list of displays.
+    // The list of displays shows whether the student's share is still hidden. After a lost connection, wait until the
+    // box has sent this list again.
     await socket.waitForDisplayCondition(() => (socket.receivedDisplays ? { succeed: true } : 'retry'));
     const display = this.findUnseen(device);
     if (display) await this.stop(display);

@@ -28,7 +28,8 @@ const alertReport = (report: string) =>
     method: 'POST',
     path: `device_alerts/${report}`,
     kind: 'json',
-    // After a reload, this client may not have registered with the backend again yet. Send the stored id then.
+    // After a reload, this client may not have registered with the backend again yet. Send the id of its last
+    // registration then.
     data: { client_id: currentUser.clientId ?? storage.read('cached_client_id'), emergency_id, time },
   })) satisfies Row;
 

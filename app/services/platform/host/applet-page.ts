@@ -10,7 +10,10 @@ export interface AppletPageRequest {
   address: string;
   /** The element that contains the applet's page. The page fills it completely. */
   area: HTMLElement;
-  /** Returns what the page may do. Call this each time before you load the page. */
+  /**
+   * Returns whether the applet's page may download files and use the microphone. Call this each time before you load
+   * the page.
+   */
   rights: () => AppletRights;
   /**
    * Call this with each message that the page itself has sent from the applet's own site. Ignore messages of other

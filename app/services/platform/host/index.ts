@@ -151,7 +151,7 @@ export interface Films {
     file: OpaqueFile,
     box: { host: string; port: number },
     ended: () => void,
-    /** Logs the requests of the box. Only plain browsers use this. */
+    /** Logs the connections through which the box fetches the film. Only the code for plain browsers does this. */
     logger: Pick<Logger, 'info' | 'warn'>,
   ) => Promise<void>;
 }

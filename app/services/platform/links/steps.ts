@@ -70,7 +70,7 @@ export default class Steps {
     try {
       await this.until.perform(() => session.isAuthenticated === wanted, SESSION_TIMEOUT);
     } catch {
-      // The time is over. The caller checks whether a user is signed in.
+      // The user hasn't signed in or out in time. The caller checks whether a user is signed in.
     }
   });
 

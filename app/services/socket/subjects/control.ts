@@ -13,7 +13,9 @@ export interface Events {
   lost_control: [];
 }
 
-/** Control: the right of a device to put something on certain screens. */
+/**
+ * Control: the right to put something on certain screens of the room, which a presenter gives to another user's device.
+ */
 export const state = {
   controlId: {
     key: 'control_id',

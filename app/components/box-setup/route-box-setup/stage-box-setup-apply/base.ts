@@ -290,7 +290,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
     this.state = this.hasConfigured ? 'needsSubmit' : 'none';
   };
 
-  // The report to the backend
+  // Reporting the new boxes to the backend
 
   /** Is true if the backend has refused a report. Another try won't help. */
   get isRefused() {

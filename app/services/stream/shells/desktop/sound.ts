@@ -33,7 +33,7 @@ export default class Sound {
     return audio.setToDuruAudio(!socket.hidden && storage.switchAudioOutput);
   }
 
-  /** Silences the loudspeakers when a hidden share becomes visible, if the settings ask for that. */
+  /** Silences this computer when its hidden share becomes visible to the room, if the settings ask for that. */
   async show() {
     const { automute, platform, storage, streamer } = this.desktop.stream;
     const audio = await this.load();
