@@ -156,7 +156,7 @@ export default class Application extends Route {
   /** Loads the other languages and screens, and the parts that a lesson needs, before the user needs them. */
   async loadAhead() {
     await firstScreen;
-    // Give the browser a moment to ask for the first screen's pictures.
+    // Before anything else is loaded, give the browser a moment to ask for the first screen's pictures.
     await sleep(100);
     this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
     for await (const load of partsAhead(this.#owner)) {

@@ -74,8 +74,8 @@ export interface HostApi {
     own(): Promise<string | null>;
     /**
      * Lets the page call `getDisplayMedia`, or open another dialog of the browser, without a click of the user. If `id`
-     * names a window, a capture that follows at once shares that window. It must exclude monitors
-     * (`monitorTypeSurfaces: 'exclude'`).
+     * names a window, a call of `getDisplayMedia` that follows at once shares that window. The page must exclude whole
+     * screens from this call (`monitorTypeSurfaces: 'exclude'`).
      */
     choose(id: string | null): Promise<void>;
   };

@@ -7,7 +7,10 @@ import type { Site } from './site.ts';
 
 const TEXTS = fileURLToPath(new URL('../../translations/', import.meta.url));
 
-/** The texts in the user's language, if need be in the variant of another country. Falls back to English. */
+/**
+ * Returns the texts that tell why the client doesn't open. Users in Brazil get the Portuguese of Portugal, and users
+ * whose language has no texts get English.
+ */
 function textsFor(locale: string) {
   const wanted = locale.toLowerCase();
   const [language = ''] = wanted.split('-');

@@ -148,7 +148,7 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
 
 const isFolder = async (path: string) => (await stat(path).catch(() => null))?.isDirectory() ?? false;
 
-/** Returns the path in an address. Its parts are separated by `/` on every system. */
+/** Returns the path part of a URL, decoded. Its names are separated by `/` on every operating system. */
 function pathIn(address: string) {
   try {
     return posix.normalize(decodeURIComponent(new URL(address, 'http://client').pathname));

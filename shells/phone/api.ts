@@ -48,8 +48,8 @@ export interface PhoneWishes {
     remove(key: string): Promise<void>;
   };
   /**
-   * Works with files, by the same functions as on the desktop, and `pick`. The event `transfer` tells how far a
-   * download or upload is.
+   * Works with files. Has the same functions as in the desktop application, and also `pick`, which lets the user choose
+   * files. The event `transfer` tells how far a download or upload is.
    */
   files: HostApi['files'] & {
     /** Lets the user choose files. Resolves with null if the user cancels. */

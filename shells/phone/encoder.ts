@@ -12,7 +12,7 @@ const PAGE = fileURLToPath(new URL('encoder.html', import.meta.url));
 /** Answers a call of the client's page, with a result or an error. With `goesOn`, more answers will follow. */
 type Tell = (value: unknown, goesOn?: boolean) => void;
 
-/** `phone` is the id of the client's page in the browser. */
+/** The client runs in a browser page that simulates a phone. `phone` is the id of this page. */
 export function createEncoder(pipe: Pipe, site: Site, phone: string) {
   let page: Promise<OpenPage> | undefined;
 

@@ -186,7 +186,7 @@ export function replaceSecretStore(other: SecretStore | undefined) {
   store = other;
 }
 
-/** Returns undefined if the browser offers this page no encryption, as over plain HTTP. */
+/** Returns the store for secrets, or undefined if the browser offers this page no encryption, as over plain HTTP. */
 export function secretStore(): SecretStore | undefined {
   if (isSecureContext) store ??= new EncryptedStore();
   return store;

@@ -8,11 +8,11 @@ const SENSITIVE = /email|token|password|username|^(room_|presenter_)?code$/;
 /** All texts below these keys are secrets. Network settings contain the keys of Wi-Fi networks. */
 const WHOLLY_SENSITIVE = /^headers$|^network_settings$|password/;
 /**
- * A record with such a key is about a person, so its `name` is a secret. Boxes send such records with students' answers
- * and with shares.
+ * A record with a key that matches this pattern is about a person, so its `name` is a secret. Boxes send such records
+ * with students' answers and with shares.
  */
 const NAMES_A_PERSON = /token|email|^user_id$|^responses$/;
-/** In a record with such a key, `user_id` can be an email address or a guest's code. */
+/** In a record with a key that matches this pattern, `user_id` can be an email address or a guest's code. */
 const KNOWN_BY_ADDRESS = /^name$|^user_type$/;
 
 type Entries = Record<string, unknown>;

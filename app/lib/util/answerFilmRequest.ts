@@ -29,7 +29,10 @@ function rangeOf(request: string, size: number): FilmRange | null {
   return start ? { start, end: end || size - 1 } : { start: 0, end: size - 1 };
 }
 
-/** Answers a box that wants to play a film of this client. The size is null when the film can't be read. */
+/**
+ * Answers a box that wants to play a film of this client. `size` is the film's size in bytes, or null when the film
+ * can't be read.
+ */
 export function answerFilmRequest(request: string, size: number | null): FilmAnswer {
   const version = /HTTP\/(\d\.\d)/.exec(request)?.[1] ?? '1.1';
   const connection = /^connection: *(.*?) *$/im.exec(request)?.[1]?.toLowerCase();

@@ -6,7 +6,7 @@ type Elements = Iterable<HTMLScriptElement | HTMLLinkElement>;
  */
 const files = new Map<string, Promise<void>>();
 
-/** Adds the files that the page itself has loaded, because they need no second download. */
+/** Marks the files that the page itself has loaded as downloaded, so that the client doesn't download them again. */
 function keepFilesOfPage() {
   const elements: Elements = document.querySelectorAll('script[src], link[href]');
   for (const element of elements) files.set('src' in element ? element.src : element.href, Promise.resolve());

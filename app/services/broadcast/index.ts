@@ -19,7 +19,7 @@ interface Events {
    * once: a moment later it is null.
    */
   broadcastStatusFailed: [];
-  /** Raised when more than half of the boxes have ended the announcement themselves. */
+  /** Raised when more than half of the boxes have reported that they no longer play the announcement. */
   broadcastStatusStopped: [];
 }
 

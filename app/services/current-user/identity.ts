@@ -26,7 +26,7 @@ const isFinal = (error: unknown) =>
 export default class IdentityCheck {
   #timer?: Timer;
   #backoff = FIRST_RETRY;
-  /** After a failure, `provide` doesn't ask the backend again before this time. */
+  /** After a failed request for a new identity, `provide` doesn't ask the backend again before this time. */
   #providesFrom = 0;
   /** The renewal that is under way. All callers share it. */
   #renewal?: { partyKey: string; done: Promise<void> };

@@ -41,7 +41,9 @@ export default class Capabilities extends StreamingChoices {
     return this.platform === 'ios' && this.iosType !== 'ipad';
   }
 
-  /** Screens use their layout for phones. */
+  /**
+   * Tells whether screens use their layout for phones: in the application on phones, unless a hidden setting decides.
+   */
   get isMobile() {
     const forced = this.storage.read('force_layout');
     return forced ? forced === 'mobile' : this.isPhone;
@@ -218,7 +220,7 @@ export default class Capabilities extends StreamingChoices {
     return this.socket.hasPlayContentFeature && (this.canOpenPorts || this.socket.hasLocalVideoWebsocketsFeature);
   }
 
-  /** The user allows the camera in the system's settings. The client must check this before it shares the camera. */
+  /** On Macs, the user allows the camera in the system's settings. Check this before sharing the camera. */
   get grantsRightsInSettings() {
     return this.platform === 'mac';
   }
@@ -257,7 +259,7 @@ export default class Capabilities extends StreamingChoices {
   }
 
   /**
-   * Is true in plain browsers, even on phones, except on ChromeOS. A banner can then offer the desktop application.
+   * Is true in plain browsers, except on ChromeOS. In wide windows, a banner can then offer the desktop application.
    */
   get offersDesktopApp() {
     return this.platform === 'browser' && this.browserNativePlatform !== 'chrome';

@@ -12,7 +12,7 @@ function contentOf(stream: PDFRawStream) {
   try {
     return decodePDFRawStream(stream).decode();
   } catch {
-    return null; // for example for a JPEG picture, which can't be decoded here
+    return null; // some contents of a PDF can't be decoded here, such as JPEG pictures
   }
 }
 

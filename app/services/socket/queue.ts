@@ -3,8 +3,8 @@ import type SocketService from './index.ts';
 import type { ServedFile } from './subjects/content.ts';
 
 /**
- * The pictures of a queue are sent in groups of about this size: the first group with the request, and the others when
- * the display has started.
+ * The pictures of a queue are sent in groups of about this many bytes: the first group with the request, and the others
+ * when the display has started.
  */
 const CHUNK_BYTES = 524_288;
 

@@ -368,7 +368,7 @@ export default class StreamService extends StreamTargets {
       const stats = await streamer.getNetworkStats?.();
       const values = Object.values(stats ?? {});
       const { myDisplay } = this.socket;
-      // Right after the start of a share, some statistics are still unknown. Send none of them then.
+      // Right after the start of a share, some of its statistics are unknown. Don't send any to the box then.
       if (!stats || !myDisplay || values.length === 0 || values.includes(null)) return;
       await this.socket.sendStreamNetworkStats(myDisplay.id, stats);
     } catch (error) {

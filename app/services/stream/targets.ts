@@ -43,7 +43,7 @@ import type { StreamStats } from './share.ts';
 export interface LocalVideo {
   displayId: string;
   file: OpaqueFile;
-  /** The id of the film's item in the display's queue. */
+  /** The id that this film has in the queue of the display that plays it. */
   id: string;
 }
 

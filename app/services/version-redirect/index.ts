@@ -71,7 +71,7 @@ export default class VersionRedirectService extends DuruService {
   #goal: RouteInfo | null = null;
   #lastPress = 0;
 
-  /** Begins to watch for reasons to replace the page. Is called once, while the client starts. */
+  /** Begins to watch for reasons to open another version of the client. Is called once, while the client starts. */
   listen() {
     if (!this.mayChange) return;
     onFileGone(this.replaceBuild);

@@ -7,7 +7,7 @@ interface Page {
   type: string;
   mode: AuthMode;
   path: (organisationId: string) => string;
-  /** The client recognises the page's answer by this text. */
+  /** When the page has done its work, it sends the client a message that contains this text. */
   answer: string;
   /**
    * Is true if the address of the page gets the parameter `source=client`. If the page opens in a browser outside of

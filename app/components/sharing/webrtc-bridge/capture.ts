@@ -57,7 +57,7 @@ export async function captureCamera(
   isCurrent: () => boolean,
 ): Promise<MediaStream> {
   const { logger, mediaDevices, notifications, platform, stream } = bridge;
-  // The client may open another of its screens now. The notice must stay visible there.
+  // The client may open another screen right after this notice about the camera. Keep the notice visible there.
   const tell = (text: string) => notifications.show('video-off', text, [], { persistAfterTransition: true });
   logger.info('starting camera stream', { camera });
   try {

@@ -8,7 +8,7 @@ import type { Row } from './index.ts';
 
 const maybeTextP = defaultP(undefined, textP);
 
-/** The organisation with its settings. Its `enable_…` switches also stay in it, and `featureEnabled` reads them. */
+/** The organisation's record. Fields that aren't listed here stay in it, too, such as the `enable_…` switches. */
 export const organisationP = recordWithP(
   { id: textP },
   {

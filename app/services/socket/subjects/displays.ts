@@ -175,7 +175,7 @@ export const getters = {
   myWidgetDisplay: (socket: SocketService) => socket.getDeviceDisplayWidget(socket.id),
 
   hasStoppableDisplays: (socket: SocketService) => socket.displays.some((display) => socket.canStopDisplay(display)),
-  /** Is true when all screens are in use, and this user may stop none of the displays. */
+  /** Is true when content covers all screens of the room, and this user may stop none of it. */
   noStartableScreens: (socket: SocketService) => {
     const covered = socket.displays.flatMap(({ screens }) => screens).length;
     return !socket.noDisplays && !socket.hasStoppableDisplays && covered === socket.screenCount;

@@ -144,7 +144,7 @@ export const getters = {
     return socket.myDisplays.every((display) => socket.displayHibernating(display) || socket.displayFrozen(display));
   },
 
-  /** The room that this client's stream goes to. */
+  /** Where this client's stream goes: to the box that the room's box has named for it, or else to the user's room. */
   streamRoom: (socket: SocketService) => {
     const { room, spoofedRoom } = socket;
     if (spoofedRoom) return { type: 'spoofedRoom', spoofedRoom } as const;

@@ -9,7 +9,9 @@ import type AppletContainer from '../index.gts';
 
 type Soon<Value> = Value | Promise<Value>;
 
-/** Handles a request to do something. The page only learns whether this has worked. */
+/**
+ * Handles an applet's request to do something, such as to open a link. The applet only learns whether this has worked.
+ */
 interface Doing<Payload> {
   /** The box reports a list of switches for each applet. This request needs an applet with all of these switches on. */
   needs?: AppletSwitch[];

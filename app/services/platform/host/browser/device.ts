@@ -33,7 +33,8 @@ export function setUpBrowser(platform: PlatformService) {
   queueMicrotask(() => void followStartLink(platform).catch(startLinkFailed(platform)));
 
   platform.deviceLocales = [navigator.language];
-  // Set the language only when the constructor of `PlatformService` has ended.
+  // Set the language only when the constructor of `PlatformService` has ended. Until then, a service that asks for
+  // `PlatformService` would create a second one.
   queueMicrotask(() => platform.storeDeviceLocales(platform.deviceLocales));
 
   // Ask for the permission to show notifications only at the user's first click. Some browsers ignore the request

@@ -10,7 +10,7 @@ export interface System {
    * menu, where the user starts the share. Resolves with false if the share has ended or can't start.
    */
   start: (desktop: Desktop, share: Share) => Promise<boolean>;
-  /** Makes the computer ready for a share over WebRTC. */
+  /** Prepares the computer for a share over WebRTC, for example its sound and a second display. */
   prepare: (desktop: Desktop, share: Share, picture: 'camera' | 'screen' | 'window') => Promise<void>;
 }
 

@@ -47,7 +47,8 @@ function forWindows(programs: Programs, closeList: () => Promise<unknown>): Wifi
       // This opens the list of networks. The command reports a failure even when the list opens.
       void programs.run('explorer', ['ms-availablenetworks:']).catch(() => {});
       await sleep(SCAN_TIME_MS);
-      await closeList().catch(() => {}); // if this fails, the user has to close the list of networks
+      // If the client can't close the list of networks, the user has to close it.
+      await closeList().catch(() => {});
       return own.scan(adapter);
     },
     current: async () => findName(await programs.run('netsh', ['wlan', 'show', 'interfaces'])),
