@@ -37,7 +37,7 @@ export interface BuildConfiguration {
   surveySite: string;
   /** The page of the external video library on which teachers choose videos. Some organisations use another page. */
   videoLibrarySite: string;
-  /** The page of the external video library for clients without an organisation. */
+  /** The page of the external video library for users without an organisation. Other users get another page. */
   videoLibraryOnlineSite: string;
   /** The website of the external wellbeing service. */
   wellbeingSite: string;

@@ -18,7 +18,7 @@ export default abstract class DuruStorage extends BaseStore {
   @service declare tabLock: TabLockService;
 
   abstract key: string;
-  /** Describes the values that the record can contain. */
+  /** Describes the values that the stored record, such as the session, can contain. */
   abstract values: StoredValues;
 
   logger = Logger.create(this);

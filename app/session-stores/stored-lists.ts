@@ -36,7 +36,7 @@ export default class StoredLists {
     private logger: Logger,
   ) {}
 
-  /** Reads the stored lists. Resolves with undefined when there are none. */
+  /** Reads the organisation's stored lists, such as its rooms. Resolves with undefined when none is stored. */
   async read(): Promise<CachedLists | undefined> {
     await this.lastWrite;
     const lists = await Promise.all(NAMES.map((name) => this.readOne(name)));

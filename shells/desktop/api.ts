@@ -89,7 +89,9 @@ export interface HostApi {
     keep(path: string): Promise<void>;
     /** Returns an address at which the page can play or show the file, or fetch parts of it. */
     address(path: string): Promise<string>;
-    /** Resolves with null if the file is gone, or if the page may not use it. */
+    /**
+     * Resolves with the file's size and time of creation, or with null if the file is gone or the page may not use it.
+     */
     stat(path: string): Promise<{ size: number; createdAt: number } | null>;
     /** The MD5 hash of the file, in hexadecimal digits. */
     hash(path: string): Promise<string>;
@@ -255,7 +257,10 @@ export interface HostEvents {
   acknowledged: null;
   /** Tells the page of an alert to show this alert from now on. */
   emergency: object;
-  /** A window in which the user signs in to another site loads this address. */
+  /**
+   * Is raised when a sign-in window opens an address of another site. The client closes the window if it forbids the
+   * address.
+   */
   'signIn.visits': string;
   'window.closed': null;
   'window.shown': null;

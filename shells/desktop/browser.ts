@@ -39,7 +39,8 @@ function merged(stored: unknown, own: Record<string, unknown>): Record<string, u
 
 function setPreferences(profile: string) {
   const file = join(profile, 'Default', 'Preferences');
-  mkdirSync(dirname(file), { recursive: true, mode: 0o700 }); // keeps other users from reading the sign-ins
+  // Keep other users of this computer out of this folder, because it contains the user's sign-ins.
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
   writeStored(file, merged(readStored(file, {}), PREFERENCES));
 }
 
@@ -155,7 +156,7 @@ async function end({ pipe, exited, kill }: Running) {
   await exited;
 }
 
-/** What the earlier starts have found out about the browsers. It makes the next start quick. */
+/** Facts that make the next start quick: the browser's language, and which browsers couldn't show the client. */
 interface Known {
   language?: string;
   /** The browsers that could not show the client. They are tried again, but last. */

@@ -76,8 +76,8 @@ export function createExtension(tell: Tell) {
     return true;
   }
 
-  // After a reload, the new page calls `open` again, maybe while the old page's call still runs. So these calls run one
-  // after the other.
+  // After a reload, the page may call `open` while its earlier call still runs. Open the servers for the browser
+  // extension one after the other, because they need the same port.
   let opening: Promise<unknown> = Promise.resolve();
 
   const extension: HostApi['extension'] = {

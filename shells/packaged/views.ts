@@ -27,7 +27,8 @@ export function createViews(
       else void raise('view.begins', { view, address: url });
     }
     const view = names.get(params?.frameId ?? frames.get(params?.executionContextId));
-    // A frame never loads a `mailto:` address, so report it when the frame asks for it.
+    // Report a `mailto:` address to the client when the frame asks for it, because the frame never loads it. The client
+    // closes a sign-in page that leads there.
     if (method === 'Page.frameRequestedNavigation' && view && params.url.startsWith('mailto:'))
       void raise('view.begins', { view, address: params.url });
     if (method === 'Page.frameStoppedLoading' && view) void raise('view.loaded', { view });

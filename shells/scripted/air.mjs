@@ -10,7 +10,9 @@ async function ask(method, path, wish) {
   return { isDone: response.ok, answer: await response.json() };
 }
 
-/** @returns {Promise<{ current: string, networks: string[] }>} */
+/**
+ * @returns {Promise<{ current: string, networks: string[] }>} the device's current network, and all networks in range
+ */
 export async function listen() {
   return boxes ? (await ask('GET', 'networks')).answer : { current: 'School', networks: [] };
 }

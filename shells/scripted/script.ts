@@ -62,7 +62,7 @@ export function scripted<Wishes extends object>(api: Wishes): Wishes {
 export function followOrders(follow: (order: Order) => void) {
   if (!folder) return () => {};
   const lines = () => read('orders').split('\n').slice(0, -1);
-  let done = lines().length; // the lines until now were for earlier starts
+  let done = lines().length; // skips the lines that are in `host.orders` already: they were for earlier starts
   const timer = setInterval(() => {
     const all = lines();
     for (const line of all.slice(done)) follow(JSON.parse(line) as Order);

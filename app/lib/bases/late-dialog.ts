@@ -6,7 +6,7 @@ import DuruComponent from './duru-component.ts';
 
 /** The base of buttons whose dialog is loaded later than the button: at the latest when the user opens it. */
 export default abstract class LateDialog<Signature, Dialog> extends DuruComponent<Signature> {
-  /** The dialog's component while the dialog is open. */
+  /** The component of the button's dialog. Is undefined while the dialog is closed. */
   @tracked Dialog?: Dialog;
 
   constructor(owner: Owner, args: object) {

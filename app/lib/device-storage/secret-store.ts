@@ -77,7 +77,10 @@ const partsOf = ({ unread = [], ...newest }: Secret): Sealed[] => [...unread, ne
  */
 export class EncryptedStore implements SecretStore {
   #logger = Logger.createWithName('EncryptedStore');
-  /** For each secret, the stored parts that the client hasn't read. `set` keeps them beside the new text. */
+  /**
+   * For each secret, the stored texts that the client hasn't decrypted yet, for example because their key is locked.
+   * `set` keeps them beside the new text.
+   */
   #unread = new Map<string, Sealed[]>();
   #keptKey?: Promise<{ key: CryptoKey; keyName: string }>;
   #fetchedKeys = new Map<string, Promise<CryptoKey | undefined>>();

@@ -56,8 +56,8 @@ export default class OwnWordsModifier extends Modifier<{
   @service declare intl: IntlService;
 
   /**
-   * A button passes `given` when its name can change, such as from "Pause Timer" to "Start Timer". Otherwise this
-   * method wouldn't run again after the change.
+   * `given` is the button's accessible name. A button whose name can change must pass it, or its description wouldn't
+   * follow the change.
    */
   modify(button: HTMLButtonElement, [given]: [name?: string]) {
     const name = given ?? button.ariaLabel;

@@ -204,8 +204,8 @@ export default class AppletService extends DuruService {
   // Starting
 
   /**
-   * Starts the applet on the box, unless it runs there already or this user may not start it. This client then shows
-   * the applet that runs.
+   * Starts the applet on the box if this user may start it and it doesn't run yet. Afterwards, this client shows the
+   * applet that the box runs, even if it is another one.
    */
   async activate(applet: Applet, customParams: object | null = null) {
     const { canStartApplet, currentRunning: running, logger, socket } = this;

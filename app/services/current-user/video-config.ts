@@ -20,8 +20,8 @@ const ranksAbove = (values: readonly string[], value: string | undefined, limit:
   value !== undefined && values.indexOf(value) > values.indexOf(limit);
 
 /**
- * Returns the organisation's video settings with a default resolution that doesn't exceed the limit. An unconditional
- * limit also lowers the maximum.
+ * Returns the organisation's video settings, with the default resolution lowered to this device's limit. If the limit
+ * holds for all streaming methods, the maximum resolution is lowered, too.
  */
 export function withinLimit(
   raw: VideoConfiguration | null | undefined,

@@ -46,7 +46,7 @@ export default class DeviceAlertsService extends DuruService {
   #refreshes = false;
   #notice = new SystemNotice(this.logger, () => this.emergency.activeUnacknowledgedDeviceAlert?.message);
 
-  /** Is called at the start, before the backend can report an alert, so that the first alert isn't missed. */
+  /** Begins to listen for alerts. Is called at the start, before the backend can report one. */
   listen() {
     this.sync.on('sync_emergency', this.handlePush);
     this.storage.on('active_device_alert_id', this.showAlert);

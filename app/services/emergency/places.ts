@@ -8,8 +8,8 @@ interface Situation {
 }
 
 /**
- * Whether an emergency interrupts the lesson in a room. Emergencies of the whole organisation always do. Others may
- * leave their rooms in use, unless they are shown on displays.
+ * Tells whether an emergency interrupts the lesson in a room. An emergency of the room's location can let the lesson go
+ * on if it isn't shown on displays.
  */
 export function concernsRoom(room_group_id: string | null | undefined, { emergencies, seen, activeAlert }: Situation) {
   if (emergencies.some((emergency) => !emergency.room_group_id)) return true;

@@ -15,7 +15,7 @@ export interface EmergencyMessage {
   is_active: boolean;
   message: string;
   start_date: string;
-  /** The time of day at which the text was sent, in seconds since midnight. */
+  /** The time of day at which this text about an emergency was sent to the displays, in seconds since midnight. */
   start_time: number;
   user_name: string | null;
 }

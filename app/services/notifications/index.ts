@@ -8,7 +8,7 @@ import { type NotificationAction, ToastList } from './toasts.ts';
 export type { NotificationAction } from './toasts.ts';
 
 export interface ShowOptions {
-  /** In the desktop application, always shows the notice in the page, and never as a notice of the system. */
+  /** If true, the desktop application always shows the notice in the page, and never as a notice of the system. */
   appOnly?: boolean;
   /**
    * Never shows the notice in the page. The user sees it only when the client shows notices outside the page, for

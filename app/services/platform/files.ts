@@ -19,7 +19,7 @@ export interface PhoneFile {
   path: string;
 }
 
-/** Gives a file the type `OpaqueFile`. The value stays the same. */
+/** Hides the form of a file, such as a path or a `Blob`, behind the type `OpaqueFile`. The value stays the same. */
 export const opaqueFile = (file: string | PhoneFile | Blob) => file as unknown as OpaqueFile;
 export const desktopFile = (file: OpaqueFile) => file as unknown as string;
 export const phoneFile = (file: OpaqueFile) => file as unknown as PhoneFile;

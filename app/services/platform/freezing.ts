@@ -18,8 +18,8 @@ const delayWith =
     display && socket.displayIsMyActiveStream(display) ? socket.smoothness + margins[wrapper] : 0;
 
 /**
- * Returns how many milliseconds the box should wait before it freezes the picture on a display. This is 0 unless this
- * client is sharing there.
+ * Returns how many milliseconds the box must wait before it freezes the picture on a display, so that this client's
+ * window can leave the picture first. Is 0 unless this client is sharing there.
  */
 export const freezeDelay = delayWith(FREEZING_MS);
 export const screenshotDelay = delayWith(HIDING_MS);

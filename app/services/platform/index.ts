@@ -442,7 +442,10 @@ export default class PlatformService extends Capabilities {
     else offerDownload(name, content);
   }
 
-  /** Turns a file that the user has dropped on the window into an `OpaqueFile`. */
+  /**
+   * Returns a file that the user has dropped on the window: in the desktop application its path, elsewhere the `File`
+   * itself.
+   */
   async droppedFile(file: File) {
     return opaqueFile(this.isDesktopShell ? await this.getPathFromFileDesktop(file) : file);
   }

@@ -55,7 +55,10 @@ function chooseTarget(socket: SocketService, screens: number[]): Target {
   return { display, screen: display?.screens[0], isWholeRoom: false };
 }
 
-/** Is true if the display shows this client's own screen and the client may hide its window for the screenshot. */
+/**
+ * Is true if the display shows this client's own screen, and the client may hide its window to keep it out of a
+ * screenshot.
+ */
 function isOwnScreen({ socket, storage }: PlatformService, display: DisplayRecord | null) {
   return (
     display !== null &&

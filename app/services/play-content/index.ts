@@ -141,7 +141,7 @@ export default class PlayContentService extends DuruService {
 
   // Cached pictures, sounds and videos
 
-  /** Resolves with the path of the cached file. */
+  /** Stores `data`, such as a video, as a file in the cache. Resolves with the file's path. */
   async cacheVideo(content: Partial<VideoContent>, data: string | Uint8Array) {
     return (await loadCache()).cacheVideo(this, content, data);
   }

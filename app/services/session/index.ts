@@ -86,7 +86,7 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     return get(this.data, key);
   }
 
-  /** Replaces one entry and stores the whole record. */
+  /** Replaces one value in the session's data, and stores the data again. */
   write<Key extends keyof SessionData>(key: Key, value: SessionData[Key] | undefined) {
     const write = () => void super.set(`data.${key}`, value);
     // While the stored session is being restored, wait with this write: the restore replaces the whole record in

@@ -59,7 +59,7 @@ export default class Framing {
     return new Promise((resolve, reject) => {
       this.#listenForReply(socket, eventName, quiet);
       const id = this.send(socket, eventName, record, quiet);
-      // Quiet requests are statistics. They are sent without a press, so no button waits for their reply.
+      // Start no timeout for quiet requests: they only send statistics, so no button waits for their reply.
       this.#pending.set(id, { eventName, resolve, reject, settle: quiet ? () => {} : expectAnswer() });
     });
   }

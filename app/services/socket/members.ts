@@ -32,7 +32,10 @@ type MembersOf<Of> = (Of extends { state: infer Rows } ? Fields<Rows> : unknown)
   (Of extends { getters: infer Table } ? Getters<Table> : unknown) &
   (Of extends { methods: infer Table } ? Methods<Table> : unknown);
 
-/** The members of all subjects in one type. TypeScript joins them when it infers one argument for several functions. */
+/**
+ * One type with all members that the files in `subjects/` define. TypeScript joins the types that it infers from the
+ * arguments of several functions.
+ */
 type AllMembers<Of> = (Of extends unknown ? (members: MembersOf<Of>) => void : never) extends (
   members: infer Members,
 ) => void

@@ -141,7 +141,8 @@ export default class RelaySocket implements BoxSocket {
     if (type === 'client_identified') this.#askForBox();
     else if (type === 'error') {
       this.#logger.error('relay service error', { original_message });
-      // Until the relay has recognised the user, an error means that it refuses the user.
+      // If the backend's relay reports an error before it has recognised the user, it refuses the user. Later errors
+      // are only logged.
       if (this.status === 'connectedToRelay') this.#raise('refused');
     } else if (type === 'connected' || type === 'disconnected') this.#logger.info(type, { original_message });
     else this.#logger.error('unrecognised relay message', { original_message });

@@ -49,7 +49,10 @@ export interface Subject {
 /** A member that the client's own code sets, not the box's `state` messages: `field<string | null>(null)`. */
 export const field = <Value>(empty: Value) => ({ empty });
 
-/** Like `field`, but the member keeps its value when the connection is lost. */
+/**
+ * A member of `SocketService` that the client's own code sets. It keeps its value when the connection to the box is
+ * lost.
+ */
 export const keptField = <Value>(empty: Value) => ({ empty, keeps: true });
 
 /** Makes the handler of a message from the box. `take` runs only if the record has the right shape. */

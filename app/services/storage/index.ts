@@ -35,7 +35,8 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   constructor(owner: Owner) {
     super(owner);
-    // Restore only after this constructor: until then, a service that asks for this one would create a second one.
+    // Read the stored settings only after this constructor. Until then, a service that asks for the `StorageService`
+    // would create a second one.
     queueMicrotask(() => void this.restore());
   }
 

@@ -160,7 +160,10 @@ export default class VersionRedirectService extends DuruService {
 
   // A newer build
 
-  /** Looks for a newer build, and opens it if nothing runs. Settles only if this page stays for now. */
+  /**
+   * Looks for a newer build, and opens it unless something runs, such as a share. Settles only if this page stays for
+   * now.
+   */
   private replaceBuild = async () => {
     this.#isSearching = this.#newerBuild === null;
     this.#goal ??= this.#move?.to ?? null;

@@ -1,6 +1,6 @@
 import type DuruComponent from '../../../lib/bases/duru-component.ts';
 
-/** The component from which a feature gets the client's services. Any component will do, whatever its arguments. */
+/** Any component of the client, whatever its arguments. The room's features get the client's services from it. */
 export type Place = Pick<DuruComponent, Exclude<keyof DuruComponent & string, 'args'>>;
 
 /** The feature's button on the room's own screen. */

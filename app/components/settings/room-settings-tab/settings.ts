@@ -89,7 +89,7 @@ export const ROWS: Row[] = [
 interface Step {
   isAllowed: (tab: RoomSettingsTab) => boolean;
   apply: (tab: RoomSettingsTab) => Promise<unknown>;
-  /** Returns the setting to the box's default. */
+  /** Resets this setting of the box to its default. */
   reset?: (tab: RoomSettingsTab) => Promise<unknown>;
 }
 

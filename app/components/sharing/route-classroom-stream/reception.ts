@@ -4,7 +4,7 @@ import { loadPart } from '../../../lib/util/loadPart.ts';
 import type SocketService from '../../../services/socket/index.ts';
 
 interface Start {
-  /** Is true when no more devices can watch the stream. */
+  /** Is true if the box refuses this device, because too many devices already watch the stream. */
   consumerLimit?: boolean;
   /** The box sends this field when nothing is shared at the moment, so that there is no picture yet. */
   wait?: boolean;

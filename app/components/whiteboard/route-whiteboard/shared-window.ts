@@ -44,8 +44,8 @@ export default class SharedWindow {
     this.#replaced = null;
     const outcome = await stream.resetWebRTCSource();
     if (outcome === 'switched' || outcome === 'replaced' || stream.streamer !== streamer) return;
-    // The displays can't show the shared window again, for example because it has been closed. End the share, or the
-    // displays would go on showing Duru's window.
+    // If the shared window can't return to the displays, for example because it has been closed, end the share.
+    // Otherwise the displays would go on showing Duru's window.
     await stream.takeOff();
   }
 }

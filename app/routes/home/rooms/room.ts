@@ -54,7 +54,10 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @service declare tabLock: TabLockService;
   @service declare usb: UsbService;
 
-  /** The user's stay in the open room. Null while no room is open. */
+  /**
+   * The user's visit to the open room: the room, and the questions that the user is asked there. Null while no room is
+   * open.
+   */
   visit: Visit | null = null;
   /**
    * True when the box has refused the stored room code. During this visit, don't try it again before the box has let the

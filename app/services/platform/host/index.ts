@@ -236,7 +236,10 @@ export interface WindowOperations {
   leaveSharedDisplay: () => Promise<boolean>;
 }
 
-/** What the client needs to draw the buttons of its own window. */
+/**
+ * Functions for the buttons of the client's window, such as the one that closes it. The client draws these buttons
+ * itself.
+ */
 export interface WindowControls {
   isMaximised: () => boolean;
   /** Calls the handler when the state of the window has changed. Returns a function that ends this. */

@@ -57,7 +57,10 @@ export const state = {
     },
   },
   isOriginalMessage: field(true),
-  /** The message that the user is writing. A lost connection closes the dialog, but the text must come back. */
+  /**
+   * The message that the user is writing to everybody in the room. The text is kept when a lost connection closes the
+   * dialog for it.
+   */
   typedMessage: keptField(''),
 };
 
