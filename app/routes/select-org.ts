@@ -113,8 +113,8 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
       return organisations;
     } catch (error) {
       this.logger.warn('failed to load organisations', { error });
-      // Don't warn the user again when the client repeats a failed request by itself. The request may have failed
-      // before this screen opens, so keep the warning when it opens.
+      // Warn the user only when the list of organisations fails to load, not when the client's own retry fails, too.
+      // Loading may have failed before this screen opens, so keep the warning when it opens.
       if (!isRetry) {
         const text = this.intl.t('routes_select_org.loading_error_notification');
         this.notifications.showWarning(text, [], { persistAfterTransition: true });

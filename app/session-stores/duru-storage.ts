@@ -61,7 +61,7 @@ export default abstract class DuruStorage extends BaseStore {
     for (const [path, text] of this.#protected) if (text === undefined) this.#protected.delete(path);
   }
 
-  /** Rejects only when the stored text isn't a valid record. */
+  /** Returns the stored record, or what can be read of it. Rejects only when the stored text isn't a valid record. */
   override async restore(): Promise<Entries> {
     const mayWrite = await this.tabLock.acquire({ wait: false });
     await this.lastWrite;

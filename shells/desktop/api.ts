@@ -135,7 +135,10 @@ export interface HostApi {
   };
   /** The browser extension controls the client through a port that only programs on this computer can reach. */
   extension: {
-    /** Opens the port and ends all earlier connections. Resolves with false if another program uses the port. */
+    /**
+     * Opens the port for the browser extension, and ends the extension's earlier connections. Resolves with false if
+     * another program uses the port.
+     */
     open(origins: ExtensionOrigins): Promise<boolean>;
     /**
      * Changes which browser extensions may connect to the client from now on. Connections that are already open stay

@@ -46,7 +46,7 @@ function managedPage(locale = Intl.DateTimeFormat().resolvedOptions().locale) {
 `;
 }
 
-/** Shows the explanation in place of the client, until the user closes the window. */
+/** Shows a page that tells the user why the client can't open, until the user closes the window. */
 export function explainRefusal(site: Site, profile: string) {
   const { exited, kill } = showPage(site.show(managedPage()), { site, profile });
   const quit = async () => void kill();

@@ -9,7 +9,7 @@ import type { HostApi, ProgramEvent } from './api.ts';
 import { isScripted, system } from './system.ts';
 import { allowsUpdate, UPDATER } from './updater.ts';
 
-/** Allows any text as an argument. */
+/** Stands for an argument of a program that the client may choose freely. */
 const ANY = /^/;
 
 /** The arguments of one allowed call, each as a text or a pattern. */
@@ -21,7 +21,10 @@ interface Program {
    * updater. Programs without `command` come with the application, and the host finds them by their name.
    */
   command?: string;
-  /** The calls that the client may make. Without a list, it may use any arguments, unless `allows` refuses them. */
+  /**
+   * The lists of arguments with which the client may start this program. Without `orders` and `allows`, it may use any
+   * arguments.
+   */
   orders?: Order[];
   allows?: (args: string[]) => boolean;
   /**

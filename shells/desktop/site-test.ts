@@ -49,7 +49,7 @@ test('unknown files and failed saves are told, and a page runs only its own scri
     ['GET', '/assets/old-build.js', 404],
     ['GET', '/opened/unknown', 404],
     ['PUT', address, 204],
-    ['PUT', address, 404], // each address accepts only one file
+    ['PUT', address, 404], // an upload's address works only once, so the second upload fails
     ['PUT', site.writable(taken), 500],
   ];
   for (const [method, path, status] of cases) assert.equal((await ask(method, path)).status, status, path);

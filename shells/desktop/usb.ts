@@ -29,7 +29,7 @@ export function createUsb(tell: (event: UsbEvent) => void) {
         throw error;
       }
       pipe = opened;
-      opened.on('error', () => {}); // the event `close` follows
+      opened.on('error', () => {}); // the connection's event `close` reports errors, too
       opened.on('data', (data) => tell({ reply: data.toString() }));
       opened.on('close', (hadError) => tell({ closed: { hadError } }));
       return true;

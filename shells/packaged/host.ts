@@ -22,8 +22,8 @@ import { createWindow, SIZE } from './window.ts';
 const DEVICES = {
   chromebook: { system: 'X11; CrOS x86_64 16033.51.0', engine: 138 },
   /**
-   * A Chromebook with an older browser. Version 122 is the last that can run the application's own program for encoding
-   * the screen.
+   * Simulates a Chromebook with an older browser. Version 122 is the last that can run the application's own program
+   * for encoding the screen.
    */
   'old-chromebook': { system: 'X11; CrOS x86_64 15753.55.0', engine: 122 },
   windows: { system: 'Windows NT 10.0; Win64; x64', engine: 138 },

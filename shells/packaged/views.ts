@@ -12,7 +12,7 @@ export function createViews(
   { origin, pipe, raise, session }: Device<PackagedAppEvents>,
   dist: string,
 ): PackagedAppWishes['views'] {
-  /** The names of the frames, by the frames' ids. */
+  /** The names of the frames that show pages of other sites, by the frames' ids. Events tell the client such a name. */
   const names = new Map<string, string>();
   /** The ids of the frames, by the ids of the contexts in which their scripts run. */
   const frames = new Map<number, string>();

@@ -61,8 +61,8 @@ async function run<Part>(load: () => Promise<Part>, addresses: string[]) {
   try {
     return await load();
   } catch (error) {
-    // Where a server forbids the browser to cache files, `load` has downloaded them a second time. Find out whether the
-    // server has lost one of them in between: `download` then throws `FileGone`.
+    // The import has failed, although all its files had been downloaded before. Download them again: if the server has
+    // lost one in between, `download` throws `FileGone`.
     await Promise.all(addresses.map(download));
     throw error;
   }

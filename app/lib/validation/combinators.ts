@@ -7,7 +7,7 @@ type FromShape<Fields extends Shape> = { [Name in keyof Fields]: Validated<Field
 
 const isObject = (input: unknown): input is Record<string, unknown> => typeof input === 'object' && input !== null;
 
-/** Checks the entries one by one and stops at the first that fails. */
+/** Checks each value with its own validator, and stops at the first value that fails. */
 function validateEntries(entries: Iterable<[name: string, value: unknown, validator: Validator<unknown>]>) {
   const values: [string, unknown][] = [];
   for (const [name, value, validator] of entries) {

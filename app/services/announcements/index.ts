@@ -25,8 +25,7 @@ export default class AnnouncementsService extends DuruService {
 
   handleDiscardChanges = () => {
     if (!this.discardChangesTransition) return;
-    // Repeat the stopped transition before `forget` clears `discardChangesTransition`. While it is set, the screen for
-    // announcements doesn't ask the question again.
+    // The user discards the announcement's text. Repeat the change of screen that was stopped to ask them.
     this.discardChangesTransition.retry();
     this.forget();
   };

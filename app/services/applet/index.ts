@@ -66,7 +66,8 @@ export default class AppletService extends DuruService {
    */
   @tracked swapAppletTarget: 'live-captions' | 'whiteboard' | null = null;
 
-  // The running applet's page sets these three values. When the page closes, the client resets them.
+  // The running applet's page sets the captions, the view mode, and whether the user may leave the room. When the page
+  // closes, the client resets all three.
 
   @tracked captions: string[] = [];
   @tracked clientViewMode: ViewMode = 'normal';

@@ -12,14 +12,14 @@ export const BOX_CONNECTION_TIMEOUT_MS = 10_000;
 export const BOX_START_TIMEOUT_MS = 10_000;
 
 interface Events {
-  /** Raised when half of the boxes play the announcement. */
+  /** This event comes when half of the boxes play the announcement, which now counts as running. */
   broadcastStatusReady: [];
   /**
-   * Raised when the announcement fails, as when more than half of the boxes can't play it. Read `broadcastStatus` at
-   * once: a moment later it is null.
+   * This event comes when the announcement fails, for example because more than half of the boxes can't play it. Read
+   * `broadcastStatus` at once: a moment later it is null.
    */
   broadcastStatusFailed: [];
-  /** Raised when more than half of the boxes have reported that they no longer play the announcement. */
+  /** This event comes when more than half of the boxes have reported that they no longer play the announcement. */
   broadcastStatusStopped: [];
 }
 

@@ -93,7 +93,7 @@ export default class OlderBox implements BoxAnnouncementHandle {
     await accepted.promise.finally(() => clearTimeout(patience));
   }
 
-  /** Resolves when the box's player is ready, and gets picture and sound. */
+  /** Makes the box play the announcement. Resolves when the box's player is ready. */
   async start() {
     const visit = this.#visit;
     if (!visit?.ports) throw new Error('cannot start player, producers not ready');

@@ -42,7 +42,7 @@ export function editDistance(a: string, b: string) {
 function matches<Item extends Named>(items: Item[], query: string) {
   const wanted = query.toLowerCase();
   return items.flatMap((item) => {
-    // An earlier version of the client may have stored a record without a name.
+    // An earlier version of the client may have stored a room or group without a name.
     const name = (item.name || '').toLowerCase();
     if (!name.includes(wanted)) return [];
     return { item, distance: editDistance(name.replace(/[^a-z0-9]/g, ''), wanted) };

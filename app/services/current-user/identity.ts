@@ -6,7 +6,7 @@ import type CurrentUserService from './index.ts';
 
 const FIRST_RETRY = 60_000;
 const LONGEST_RETRY = 3_600_000;
-/** The shortest and the longest pause between a successful check and the next one. */
+/** The shortest and the longest pause between a successful check of this client's identity and the next check. */
 const SOONEST = 60_000;
 const LATEST = 24 * 3_600_000;
 const LOOK_AGAIN = 1000;
@@ -28,7 +28,7 @@ export default class IdentityCheck {
   #backoff = FIRST_RETRY;
   /** After a failed request for a new identity, `provide` doesn't ask the backend again before this time. */
   #providesFrom = 0;
-  /** The renewal that is under way. All callers share it. */
+  /** The running renewal of this client's identity. All callers share it. */
   #renewal?: { partyKey: string; done: Promise<void> };
 
   constructor(private user: CurrentUserService) {}

@@ -32,7 +32,8 @@ export default class Deliveries {
   forget(id: string) {
     const notice = this.#raised.get(id);
     this.#raised.delete(id);
-    // Two emergencies share a notice when its text is the same. Then it stays for the other emergency.
+    // Two emergencies share one warning in this client's window if its text is the same. Keep it for the other
+    // emergency.
     const isShared = [...this.#raised.values()].includes(notice);
     if (notice && !isShared) this.service.notifications.toasts.close(notice);
   }

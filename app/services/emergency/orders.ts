@@ -72,7 +72,8 @@ export async function end(service: EmergencyService, id: string) {
   } catch (error) {
     logger.error('could not cancel an emergency', { error, id });
     const hasEnded = () => !service.activeEmergencies.some((one) => one.id === id);
-    // The answer 404 is no refusal here: the emergency may have ended already.
+    // If the backend answers a request to end an emergency with 404, this is no refusal: the emergency may have ended
+    // already.
     const isRefused = isRefusal(error) && !isNotFound(error);
     const fate = isRefused ? 'not done' : await fateOf(service, error, wasOnline, hasEnded);
     if (fate === 'done') return listed;

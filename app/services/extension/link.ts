@@ -65,7 +65,7 @@ export default class ExtensionLink {
     await Promise.all([...this.told.keys()].map(this.tellState));
   });
 
-  /** Sends the state only if it has changed. This is called after many changes that don't affect the state. */
+  /** Tells a connected browser extension the client's state, unless it already knows this state. */
   private tellState = async (socket: string) => {
     const { stateText } = this;
     if (this.told.get(socket) === stateText) return;

@@ -87,8 +87,8 @@ async function askBox(socket: SocketService, delay: number, { display, screen }:
 }
 
 /**
- * Returns the address of the picture, or null after a failure. If the box gives a reason for the failure, the client
- * tells the user.
+ * Returns the address of a screenshot, which the client or the box takes, or null after a failure. If the box gives a
+ * reason for the failure, the client tells the user.
  */
 export async function getScreenshot(
   platform: PlatformService,

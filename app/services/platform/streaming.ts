@@ -13,7 +13,10 @@ const { AIRPLAY, BRIMRTC, NATIVE, WEBRTC } = StreamingMethod;
 /** The facts that decide about the streaming method. */
 export interface StreamingSituation {
   platform: string;
-  /** The major version of the system. In the packaged app, this is the major version of the browser. */
+  /**
+   * The major version of the operating system. In the application for Chromebooks, this is the major version of the
+   * browser.
+   */
   osMajor: number;
   isChromeOS: boolean;
   nativeClientDisabled: boolean;

@@ -23,7 +23,10 @@ export interface Row {
   empty?: unknown;
   /** The member keeps its value when the connection to the box is lost. */
   keeps?: boolean;
-  /** Runs when a `state` message has brought a value, even the same one as before. The value is stored by then. */
+  /**
+   * The client calls this function after it has stored a value from the box's `state` message, even if the value is the
+   * same as before.
+   */
   changed?(socket: SocketService, before: unknown): void;
   /** Gets the value that a `state` message has brought. The client then doesn't store the value by itself. */
   take?(socket: SocketService, value: unknown): void;

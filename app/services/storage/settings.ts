@@ -119,7 +119,7 @@ export interface CachedVideo {
   originalMime?: string;
   title?: string;
   type: string;
-  /** The user who has added the film or picture. */
+  /** The user who has added this film or picture to the client's cache. Other users neither reuse nor delete it. */
   userId?: string;
 }
 

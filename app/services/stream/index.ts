@@ -256,7 +256,7 @@ export default class StreamService extends StreamTargets {
     return this.#shell;
   }
 
-  /** Shares the screen by the shell's own means, without WebRTC. */
+  /** Starts a share by a streaming method other than WebRTC, such as the shell's native streamer. */
   private async startNative() {
     const share = new Share(this.platform.streamType);
     this.streamer = share;

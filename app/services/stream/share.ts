@@ -15,11 +15,11 @@ export interface StreamStats {
  */
 export interface ShellSharing {
   /**
-   * Starts a share by the shell's own means, without WebRTC. Resolves with false if it has started none: the client
-   * then drops the share.
+   * Starts a share by a streaming method other than WebRTC, such as a native streamer. Resolves with false if it has
+   * started none: the client then drops the share.
    */
   start: (share: Share) => Promise<boolean>;
-  /** Makes the device ready for a share over WebRTC. */
+  /** Does the shell's part of a share over WebRTC, such as keeping the device awake. */
   prepare: (share: Share, camera?: MediaDeviceInfo) => Promise<void>;
   /**
    * Is called when the room sees a share that was hidden until now. Silences the computer's loudspeakers if the

@@ -10,8 +10,8 @@ interface Page {
   /** When the page has done its work, it sends the client a message that contains this text. */
   answer: string;
   /**
-   * Is true if the address of the page gets the parameter `source=client`. If the page opens in a browser outside of
-   * the client, its address always gets `source=client_external` instead.
+   * Whether the address tells this sign-in page, by `source=client`, that it opens in the client. In a browser outside
+   * of the client, the page always gets `source=client_external` instead.
    */
   hasSource?: boolean;
   /** Is true if the address of the page gets the user's e-mail address and token. */

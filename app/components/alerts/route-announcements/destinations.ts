@@ -15,7 +15,10 @@ export const isRoomUnavailable = (type: GroupType, room: Room) => !room[SUPPORT[
 export const isGroupUnavailable = (type: GroupType, { boxes }: Group) =>
   !boxes?.length || boxes.some((box) => !box[SUPPORT[type]]);
 
-/** Returns the rooms of a room group and of all groups below it, except rooms that can't show such an announcement. */
+/**
+ * Returns the rooms of a room group and of all groups below it, except rooms that can't show announcements of this type
+ * (text or video).
+ */
 export const roomsOf = (type: GroupType, { id, descendant_ids }: RoomGroup, rooms: Room[]) =>
   findRoomsInRoomGroup({ id: id ?? '', descendant_ids: descendant_ids ?? [] }, rooms, (room) =>
     isRoomUnavailable(type, room),

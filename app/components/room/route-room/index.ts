@@ -281,7 +281,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     }
   }
 
-  // Favourite and default room
+  // Making this room a favourite or the default room
 
   toggleFavourite = async () => {
     const { room } = this.socket;

@@ -31,8 +31,8 @@ export default class ScreenPreview {
 
   #hasLeft = false;
   /**
-   * The id of the previewed display that the presenter wants to show to the class. Leaving this screen of the client
-   * doesn't end it.
+   * The display id of the student's share that the presenter has accepted for the class. Leaving this screen of the
+   * client doesn't end this share.
    */
   #accepted?: string;
 

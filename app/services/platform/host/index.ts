@@ -32,7 +32,10 @@ export type Wrapper = 'capacitor' | 'electron' | 'chrome' | 'browser';
  */
 export interface Host {
   wrapper: Wrapper;
-  /** Is false in plain browsers, and when a developer has started the desktop application from its sources. */
+  /**
+   * Whether the client is installed as an application. Is false in plain browsers, and when a developer has started the
+   * desktop application from its sources.
+   */
   packaged: boolean;
   /** The processor's architecture and the environment variables. Both are empty outside the desktop shell. */
   computer: { architecture: string; environment: Record<string, string | undefined> };
@@ -87,7 +90,10 @@ export interface Host {
   getLocalAddress: (() => Promise<string | null>) | null;
   /** The plugins that share the screen of a phone. Is null outside the phone shell. */
   screenPlugins: Pick<Plugins, 'screenshare' | 'screensharewebrtc'> | null;
-  /** Returns what `screenPlugins` have logged in a folder since the last call. Is null outside the phone shell. */
+  /**
+   * Returns what the phone's plugins for screen sharing have logged in a folder since the last call. Is null outside
+   * the phone shell.
+   */
   takePhoneLogs: PhoneApi['plugins']['takeLogs'] | null;
 }
 
@@ -173,16 +179,16 @@ export interface Programs {
 }
 
 export interface ProgramHandlers {
-  /** Is called with each line of the output. */
+  /** Is called with each line that the started program writes to its output. */
   line?: (line: string) => void;
-  /** Is called with each line of the error output. */
+  /** Is called with each line that the started program writes to its error output. */
   error?: (line: string) => void;
   /** Is called once, when the program has ended or could not start. If it could not start, `error` is set. */
   ended?: (end: { code: number | null; signal: string | null; error?: string }) => void;
 }
 
 export interface RunningProgram {
-  /** Sends a line to the program. */
+  /** Writes a line to the input of a program that the client has started. */
   write: (line: string) => Promise<void>;
   stop: () => Promise<void>;
 }

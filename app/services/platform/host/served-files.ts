@@ -25,7 +25,7 @@ export async function putFile(address: string, body: BodyInit) {
 
 export const createServedFiles = (files: Files) => ({
   ...readServedFiles(files),
-  /** Returns the path of the new file. */
+  /** Writes the content into a new file in a folder, and returns the file's path. */
   async write(folder: string, body: BodyInit) {
     const { path, address } = await files.create(folder);
     await putFile(address, body);

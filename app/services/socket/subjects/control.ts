@@ -27,7 +27,10 @@ export const state = {
       socket.trigger('control_id_changed', socket.controlId);
     },
   },
-  /** The numbers of the room's screens that each connected device controls. The keys are the ids of the devices. */
+  /**
+   * The numbers of the room's screens on which each device has been allowed to show something. The keys are the ids of
+   * the devices.
+   */
   controlList: {
     key: 'control_list',
     shape: mapP(listP(amountP)),
@@ -46,7 +49,7 @@ export const getters = {
   currentlyInControl: (socket: SocketService) => socket.inPresenterControl || socket.inControl,
   notInControl: (socket: SocketService) => !socket.currentlyInControl,
 
-  /** The numbers of the room's screens that this client controls. */
+  /** The numbers of the room's screens on which this client has been allowed to show something. */
   myControls: (socket: SocketService) => socket.controlList?.[socket.currentUser.sessionId] ?? [],
   noControls: (socket: SocketService) =>
     socket.controlList ? Object.keys(socket.controlList).length === 0 : socket.controlId === null,

@@ -77,8 +77,8 @@ function flood(
   const { logger } = socket;
   const { promise, reject, resolve } = Promise.withResolvers<void>();
   const waiting = boxes.filter(({ result }) => result !== 'active');
-  // The boxes that have confirmed the message. `result` doesn't tell this: after a failed request it is "unreachable",
-  // even if another box has confirmed the message for this box.
+  // The boxes that have confirmed the message, as their own answer or another box's answer says. `result` doesn't tell
+  // this: it becomes "unreachable" when the client's own request to a box fails.
   const confirmed = new Set(activeOnes(boxes));
 
   async function deliver(box: EmergencyBox) {

@@ -68,7 +68,10 @@ export interface Events {
   webrtc_message: [Validated<typeof signalP>];
 }
 
-/** What the box has ordered for this client's stream, and which notices about sharing the user sees. */
+/**
+ * The resolution, ports and other settings that the box has ordered for this client's stream, and which dialogs and
+ * instructions for sharing the user sees.
+ */
 export const state = {
   /**
    * The box that gets this client's stream, if the room's box has named one when it ordered the stream. Otherwise, the

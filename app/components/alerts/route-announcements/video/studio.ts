@@ -15,7 +15,7 @@ export default class Studio {
   @tracked selectedVideoOption?: DeviceOption;
   @tracked selectedAudioOption?: DeviceOption;
   @tracked isVideoOn = true;
-  /** If this is false, the microphone stays open and sends silence. */
+  /** Is false while the user's microphone is muted. It then stays open, but sends silence. */
   @tracked isAudioOn = true;
   @tracked isShareScreenOn = false;
   @tracked isOpeningCamera = false;

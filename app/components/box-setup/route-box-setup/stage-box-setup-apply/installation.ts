@@ -52,7 +52,7 @@ export default class Installation {
       if (!isDuruNetwork(network)) return;
       await withinPatience(this.platform.forgetWifiNetwork(network, this.passwordOf(network), this.adapter));
     } catch {
-      // Go on after a failure. The computer may still be able to join the next network.
+      // Go on even if leaving the Wi-Fi network has failed. The computer may still be able to join the next one.
     }
   }
 

@@ -52,7 +52,7 @@ export default class ExtendedMenu {
     const { modules } = this.desktop;
     this.#items = await this.listItems();
     const menu = await modules.use('menu');
-    // The share may have ended while the menu was being prepared. Don't show the menu then.
+    // Don't show the menu for choosing the shared display if the share has ended while the menu was being prepared.
     if (this.#isOver) return;
     const items = this.#items.map(({ click: _click, ...item }) => item);
     await menu.show(MENU_BAR_ICON, items);

@@ -7,7 +7,10 @@ import type Desktop from './desktop.ts';
 import { loadStreamer, type System } from './system.ts';
 
 const LOOK_EVERY_MS = 50;
-/** The share ends when the computer has this many displays and one of them is virtual. */
+/**
+ * A share from a Mac ends when the Mac gets a third display while its desktop extends to a virtual one, because that
+ * isn't supported.
+ */
 const TOO_MANY = 3;
 
 /** Waits until there are `wanted` displays, but looks only `looks` times. Resolves with the number of displays. */

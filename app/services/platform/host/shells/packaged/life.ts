@@ -5,7 +5,10 @@ import { openDefaultRoom } from '../../default-room.ts';
 import { followLink } from '../../follow-link.ts';
 import { guardReloadKey } from '../../reload-key.ts';
 
-/** Reacts when the user starts the application again, opens it by a link, or comes back to the device after a pause. */
+/**
+ * Follows links into the application, may enter the default room when the user starts it again, and tells the client
+ * when the user is back at the device.
+ */
 export function followLife({ background, on }: PackagedAppApi, platform: PlatformService) {
   const { logger, signal } = platform;
   const report = (error: unknown) => logger.error('a link was not followed', { error });
