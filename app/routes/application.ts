@@ -96,8 +96,8 @@ export default class Application extends Route {
     const restored = Promise.all([this.session.setup(), this.storage.restore()]);
     const { platform } = this;
     await restored;
-    // An alert that showed before this start of the client shows again at once. Ask the backend whether the emergency
-    // has ended in the meantime.
+    // The page shows an alert again at once that the user hasn't acknowledged before this start. Ask the backend
+    // whether the emergency has ended in the meantime.
     if (this.deviceAlerts.takesPage) void this.emergency.refreshEmergencies();
     this.loadRoomsScreen();
     platform.refreshLocale();

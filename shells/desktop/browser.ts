@@ -113,8 +113,8 @@ const PATIENCE_MS = {
    */
   window: 60_000,
   /**
-   * How long a browser that has asked for the client's page may take to answer a command. If the school forbids remote
-   * control, the browser never answers.
+   * How long a browser that has asked for the client's page may take until the host controls it. If the school forbids
+   * remote control, the browser never answers.
    */
   answer: 10_000,
   /**

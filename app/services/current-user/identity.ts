@@ -28,7 +28,7 @@ export default class IdentityCheck {
   #backoff = FIRST_RETRY;
   /** After a failed request for a new identity, `provide` doesn't ask the backend again before this time. */
   #providesFrom = 0;
-  /** The running renewal of this client's identity. All callers share it. */
+  /** The running renewal of this client's identity. All callers share it, until another person signs in. */
   #renewal?: { partyKey: string; done: Promise<void> };
 
   constructor(private user: CurrentUserService) {}

@@ -7,7 +7,7 @@ type Key = `enable_${string}` | 'chrome_streaming_allow_1080p';
 type Default = boolean | 'unless corporate';
 
 /**
- * The features that an organisation can switch on and off: the key in the organisation's record, and the default when
+ * Features that an organisation can switch on and off: the key in the organisation's record, and the default when
  * the record lacks the key.
  */
 const SWITCHES = {
@@ -51,7 +51,7 @@ const SWITCHES = {
   enableWhiteboard: ['enable_whiteboard', true],
 } as const satisfies Record<string, [Key, Default]>;
 
-/** Has a getter for each feature that an organisation can switch on or off, such as `currentUser.enableClocks`. */
+/** Has a getter for each feature in `SWITCHES`, such as `currentUser.enableClocks`. */
 class FeatureSwitches extends DuruService {
   @service declare session: SessionService;
 

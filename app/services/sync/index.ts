@@ -141,7 +141,8 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
 
   private async catchUp() {
     this.#missesChanges = false;
-    // Wait for a random time: after a failure of the backend, all clients of a school come back at the same moment.
+    // Wait for a random time before everything is loaded again: after a failure of the backend, all clients of a school
+    // reconnect at the same moment.
     await sleep(Math.random() * SPREAD);
     if (this.connected) for (const event of SYNC_EVENTS.values()) this.trigger(event);
   }

@@ -22,7 +22,7 @@ import { addressIn, findNewerBuild, isThere } from './pages.ts';
 export const CLIENT_VERSION_STORAGE_KEY = 'duru:client_version';
 
 const ROOM_LIST = 'home.rooms.index';
-/** The pause in ms between two checks whether another version may replace this page. */
+/** The shortest pause in ms between two checks whether another version may replace this page. */
 const PAUSE_MS = 2000;
 /** A user who has pressed nothing for this time counts as idle. */
 const CALM_MS = 4000;

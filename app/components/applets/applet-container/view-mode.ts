@@ -7,7 +7,7 @@ const hidesHeader = (mode: ViewMode) => WITHOUT_HEADER.includes(mode);
 
 /** Controls how much of the client stays visible around the applet's page. */
 export default class AppletView {
-  /** The mode to return to when the window leaves full screen. */
+  /** How much of the client was visible around the applet before full screen. It is so again afterwards. */
   #before: ViewMode = 'normal';
   #isDriving = false;
 

@@ -25,7 +25,7 @@ export default class Combining {
   @tracked isCombining = false;
   /**
    * The rooms that the user has chosen one by one, to combine them. A range of rooms, chosen by a click with Shift, is
-   * in `selection`.
+   * in `selection` until the next click on a single room.
    */
   @tracked roomsCombining: Room[] = [];
   @tracked selection: Selection = NOTHING;

@@ -70,7 +70,7 @@ export function featuresOf({
 
   const asksClass = isPresenter && currentUser.enableFeedback && socket.hasInstantPollFeature;
   const pollRuns = socket.instantPoll !== null;
-  // The first question tells whether a running poll is about wellbeing or an assessment. The client knows the questions
+  // The first question tells whether students answer by emojis or in an assessment. The client knows the questions
   // only if this user has started the poll (`ownInstantPoll`), and otherwise assumes an assessment.
   const isWellbeing = pollRuns && socket.ownInstantPoll?.questions?.[0]?.type === 'emoji';
   const isAssessment = pollRuns && !isWellbeing;

@@ -60,8 +60,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
    */
   visit: Visit | null = null;
   /**
-   * True when the box has refused the stored room code. During this visit, don't try it again before the box has let the
-   * user in.
+   * True when the box has refused the stored room code. During this visit, don't try it again before the box has let
+   * the user in.
    */
   roomCodeChecked = false;
   storedRoomCode = '';

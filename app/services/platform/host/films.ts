@@ -15,7 +15,7 @@ interface Shell {
  * open plain TCP connections.
  */
 export function createFilms(shell: Shell, pathOf: (file: OpaqueFile) => string) {
-  /** The films that boxes play now. A film that plays on several displays is listed once for each of them. */
+  /** The films that this device is sending to boxes. A film for several displays is listed once for each of them. */
   const playing: { path: string; ended: () => void }[] = [];
   shell.on('film.ended', (path) => {
     const film = playing.find((one) => one.path === path);
