@@ -8,13 +8,13 @@ const TURN_MS = 10;
 export function inTurns<Message>(handle: (message: Message) => void) {
   let waiting: Message[] = [];
   let worked = 0;
-  let pause: number | undefined;
+  let isPaused = false;
+  const nextTurn = new MessageChannel();
 
   const work = () => {
-    pause = undefined;
+    isPaused = false;
     let done = 0;
-    // Nobody clicks in a hidden page, and its timers are slow.
-    while (done < waiting.length && (worked < TURN_MS || document.hidden)) {
+    while (done < waiting.length && worked < TURN_MS) {
       const begin = performance.now();
       handle(waiting[done++]!);
       worked += performance.now() - begin;
@@ -22,16 +22,20 @@ export function inTurns<Message>(handle: (message: Message) => void) {
     waiting.splice(0, done);
     if (worked < TURN_MS) return;
     worked = 0;
-    pause = window.setTimeout(work, TURN_MS);
+    isPaused = true;
+    // In a hidden page, nobody clicks, and a timer would fire only after a second or later.
+    if (document.hidden) nextTurn.port2.postMessage(null);
+    else window.setTimeout(work, TURN_MS);
   };
+  nextTurn.port1.onmessage = work;
 
   return {
     add(message: Message) {
       waiting.push(message);
-      if (pause === undefined) work();
+      if (!isPaused) work();
     },
     end() {
-      window.clearTimeout(pause);
+      nextTurn.port1.close();
       waiting = [];
     },
   };
