@@ -94,6 +94,10 @@ export default class SelectOrg extends UnauthenticatedRoute<Model> {
 
   deactivate() {
     this.#retries?.destroy();
+    // The user may leave before the schools of the district are loaded. Without a `partialId`, they have to sign in anew,
+    // and the login form would wait for ever for a sign-in that is over.
+    const { idpLoginData } = this.currentUser;
+    if (idpLoginData?.districtId && !idpLoginData.partialId) this.currentUser.idpLoginData = null;
   }
 
   fetchOrganisations: Fetch = async (query, isRetry) => {

@@ -65,6 +65,28 @@ test('clever: the schools of the district come also when the first question for 
   await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeHidden();
 });
 
+test('clever: without an id for the next step, users sign in anew, also when they leave before the schools come', async ({
+  page,
+  backend,
+}) => {
+  await page.route('**/users/sign_in', async (route) => {
+    const response = await route.fetch();
+    const { search_clever_district_id } = (await response.json()) as Record<string, unknown>;
+    await route.fulfill({ response, json: { search_clever_district_id } });
+  });
+  await chooseOrganisation(page, 'Cedar Hill School');
+  const first = await pressLogIn(page);
+  backend.faults.set({ path: 'organisations', status: 502 });
+  await signInAs(first, 'Dora Pell');
+  await expect(page.getByLabel('Organisation Code')).toBeVisible();
+  await page.goBack();
+  const second = await pressLogIn(page);
+  backend.faults.set();
+  await signInAs(second, 'Dora Pell');
+  await page.getByRole('button', { name: 'Cedar Vale School' }).click();
+  await pressLogIn(page);
+});
+
 test('clever: whoever has chosen a school can still go back while the backend hangs', async ({ page, backend }) => {
   await signInAt(page, 'Cedar Hill School', 'Dora Pell');
   await expect(page.getByRole('button', { name: 'Cedar Vale School' })).toBeVisible();
