@@ -341,8 +341,7 @@ test('whoever is signed out by the backend is told so', async ({ page, backend }
   Object.assign(school ?? {}, { enable_logout_on_unauthorized: true });
   await signIn(page);
   await expect.poll(() => backend.sync.connections()).toBe(1);
-  Object.assign(account?.user ?? {}, { auth_token: 'renewed' });
-  await backend.change('rooms', '1', { name: 'Alchemy Lab' });
+  await backend.change('users', account?.user.id ?? '', { auth_token: 'renewed' });
   // The notice stays long enough to be read, so it also shows on the next screens.
   await logIn(page, AMIRA);
   await expect(page.getByLabel('Email')).toBeHidden();
