@@ -12,11 +12,11 @@ import type SessionService from '../services/session/index.ts';
 import type StoreService from '../services/store/index.ts';
 
 const UNCONFIRMED = 'You have to confirm your email address before continuing.';
-const TIMEOUT = 15_000;
+const TIMEOUT_MS = 15_000;
 /** A request may take one more millisecond for this many characters that it sends. */
 const SLOW_LINE = 25;
 /** The limit for the request of a single room is shorter, because the user waits to enter this room. */
-const ONE_ROOM_TIMEOUT = 5000;
+const ONE_ROOM_TIMEOUT_MS = 5000;
 
 /** Tells whether this error is a network error, or an answer with a status of 500 or higher. */
 const wasLost = (error: unknown) => error instanceof TypeError || error instanceof ServerError;
@@ -66,7 +66,7 @@ export default class ApplicationAdapter extends RESTAdapter {
   }
 
   ajaxOptions(...[url, method, options]: Parameters<RESTAdapter['ajaxOptions']>) {
-    const timeout = url.startsWith(`${this.host}/${this.namespace}/rooms/`) ? ONE_ROOM_TIMEOUT : TIMEOUT;
+    const timeout = url.startsWith(`${this.host}/${this.namespace}/rooms/`) ? ONE_ROOM_TIMEOUT_MS : TIMEOUT_MS;
     const request = super.ajaxOptions(url, method, options);
     const size = 'body' in request && typeof request.body === 'string' ? request.body.length : 0;
     return { ...request, ...PRIVATE, signal: AbortSignal.timeout(timeout + Math.round(size / SLOW_LINE)) };

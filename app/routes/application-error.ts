@@ -10,7 +10,7 @@ declare global {
 }
 
 /** The pause in ms before the client tries to start again. It is long enough to read the notice. */
-const PAUSE = 4000;
+const PAUSE_MS = 4000;
 
 /** Shows that the client couldn't start, and tries again by itself. */
 export default class ApplicationError extends DuruRoute {
@@ -21,6 +21,6 @@ export default class ApplicationError extends DuruRoute {
     this.notifications.showWarning(this.intl.t('routes_error.error_notification'), [], { duration: null });
     this.platform.hidePhoneSplash();
     document.body.classList.remove('loading');
-    void sleep(PAUSE).then(() => startAgain());
+    void sleep(PAUSE_MS).then(() => startAgain());
   }
 }

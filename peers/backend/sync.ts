@@ -7,7 +7,7 @@ const PATH = 'sync/client/v1/live';
 
 type Push = (type: string, payload?: object) => void;
 
-const TIMEOUT = 2000;
+const TIMEOUT_MS = 2000;
 
 /** The link over which clients hear that something has changed. */
 export class SyncLink {
@@ -34,7 +34,7 @@ export class SyncLink {
         client,
         (type, payload) =>
           void socket
-            .timeout(TIMEOUT)
+            .timeout(TIMEOUT_MS)
             .emitWithAck('sync', { type, payload })
             .catch(() => {}),
       );
@@ -45,7 +45,7 @@ export class SyncLink {
   async push(type: string, payload?: object, organisation?: string) {
     const all = await this.#server.fetchSockets();
     const sockets = all.filter(({ data }) => organisation === undefined || data.organisation === organisation);
-    const received = sockets.map((socket) => socket.timeout(TIMEOUT).emitWithAck('sync', { type, payload }));
+    const received = sockets.map((socket) => socket.timeout(TIMEOUT_MS).emitWithAck('sync', { type, payload }));
     return (await Promise.allSettled(received)).filter(({ status }) => status === 'fulfilled').length;
   }
 

@@ -3,9 +3,9 @@ import { Decoder } from './decoder.ts';
 import type { Frame } from './picture.ts';
 
 const { RTCPeerConnection } = wrtc;
-const SECOND = 1000;
+const SECOND_MS = 1000;
 /** A stream from which neither a picture nor sound has come after this time has failed. */
-const TIMEOUT = 30 * SECOND;
+const TIMEOUT_MS = 30 * SECOND_MS;
 
 // The WebRTC library crashes when the process ends by itself, but not after `process.exit`. `setImmediate` lets other
 // `beforeExit` listeners finish first.
@@ -75,7 +75,7 @@ export class Receiver extends Decoder {
       );
     this.#peer.ondatachannel = ({ channel }) => events.channel?.(channelOf(channel));
     this.#peer.onconnectionstatechange = () => this.#peer.connectionState === 'failed' && events.lost?.();
-    this.#clock = setInterval(events.second, SECOND);
+    this.#clock = setInterval(events.second, SECOND_MS);
   }
 
   async handle(data: { type?: string; sdp?: string; ice?: Ice }) {
@@ -92,7 +92,7 @@ export class Receiver extends Decoder {
 
   async #answer(sdp: string) {
     this.offer = sdp;
-    this.#patience = setTimeout(() => this.events.lost?.(), TIMEOUT);
+    this.#patience = setTimeout(() => this.events.lost?.(), TIMEOUT_MS);
     await this.#peer.setRemoteDescription({ type: 'offer', sdp: this.#pass(sdp) });
     const answer = await this.#peer.createAnswer();
     await this.#peer.setLocalDescription(answer);

@@ -1,8 +1,8 @@
 import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { expect, logIn, AMIRA, test } from './desktop.ts';
 
-const DAY = 86_400_000;
-const HOUR = 3_600_000;
+const DAY_MS = 86_400_000;
+const HOUR_MS = 3_600_000;
 
 test('an update downloads once a day, and is installed when its user wants it', async ({ backend, desktop }) => {
   await desktop.script('updater', [{ steps: [{ exit: 0 }] }, { args: '^/justcheck', steps: [{ exit: 1 }] }]);
@@ -25,18 +25,18 @@ test('an update downloads once a day, and is installed when its user wants it', 
       .toContain(order);
 
   await expect.poll(orders).toEqual(['/set']);
-  await wait(DAY, '/silentcritical');
+  await wait(DAY_MS, '/silentcritical');
   const address = `${backend.url}/api/v1/versions/advanced_installer_configuration?organisation_id=1`;
   expect((await desktop.calls('updater')).at(-1)?.args?.at(-1)).toBe(address);
 
-  await wait(HOUR, '/justcheck');
+  await wait(HOUR_MS, '/justcheck');
   const settings = page.getByRole('button', { name: 'Settings' });
   await settings.click();
   const update = page.getByRole('button', { name: 'Update', exact: true });
   await expect(update).toBeHidden();
   await desktop.script('updater', [{ steps: [{ exit: 0 }] }]);
   await expect(async () => {
-    await page.clock.fastForward(HOUR);
+    await page.clock.fastForward(HOUR_MS);
     await expect(update).toBeVisible({ timeout: 1000 });
   }).toPass();
   await update.click();

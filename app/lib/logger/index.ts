@@ -16,7 +16,7 @@ export interface LogDump {
   recent: LogRecord[];
 }
 
-const WEEK = 604_800_000;
+const WEEK_MS = 604_800_000;
 const PRUNE_EVERY = 10_000;
 /** The log keeps only about this many debug records, because a share logs its statistics every second. */
 const MOST_DEBUG = 500;
@@ -134,7 +134,7 @@ export default class Logger {
 
   static clearOldLogs() {
     const now = Date.now();
-    this.oldLogs = this.oldLogs.filter(({ timestamp }) => now - Date.parse(timestamp) < WEEK);
+    this.oldLogs = this.oldLogs.filter(({ timestamp }) => now - Date.parse(timestamp) < WEEK_MS);
   }
 
   static #sanitised(record: LogRecord) {

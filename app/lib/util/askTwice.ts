@@ -1,6 +1,6 @@
 import { sleep } from './sleep.ts';
 
-const PAUSE = 500;
+const PAUSE_MS = 500;
 
 /**
  * Sends a request once more if `wasLost` returns true for its error. Use this only for requests that change nothing.
@@ -8,7 +8,7 @@ const PAUSE = 500;
 export async function askTwice<Reply>(
   ask: () => Promise<Reply>,
   wasLost: (error: unknown) => boolean,
-  pause = PAUSE,
+  pause = PAUSE_MS,
 ): Promise<Reply> {
   try {
     return await ask();

@@ -13,7 +13,7 @@ import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
 import { encode, isRequestFailure, PRIVATE, type ApiRequest, type RequestFailure } from './request.ts';
 
-const TIMEOUT = 15_000;
+const TIMEOUT_MS = 15_000;
 
 type Headers = Record<string, string>;
 
@@ -48,7 +48,7 @@ export default class CloudClient extends DuruService {
   /** Sends a request to the API, with the credentials of the signed-in user or guest if there is one. */
   async doApiRequest<Reply>(request: ApiRequest<Reply>): Promise<Reply> {
     const { authHeaders: headers, partyKey } = this.currentUser;
-    const answer = this.doRequest({ timeout: TIMEOUT, ...request, namespace: config.apiNamespace, headers });
+    const answer = this.doRequest({ timeout: TIMEOUT_MS, ...request, namespace: config.apiNamespace, headers });
     if (request.personal) {
       await Promise.allSettled([answer]);
       if (this.currentUser.partyKey !== partyKey) await new Promise(() => {});

@@ -2,7 +2,7 @@ import { tracked } from '@glimmer/tracking';
 import type { DeviceRecord } from '../socket/index.ts';
 
 /** After this time in ms, a device's request to control the displays no longer counts. */
-const REQUEST_LIFE = 600_000;
+const REQUEST_LIFE_MS = 600_000;
 
 /** Another device in the room. */
 export default class DeviceInfo {
@@ -29,7 +29,7 @@ export default class DeviceInfo {
   get controlRequestedAgo() {
     if (this.controlRequestedAt === null) return null;
     const ago = performance.now() - this.controlRequestedAt;
-    return ago > REQUEST_LIFE ? null : ago;
+    return ago > REQUEST_LIFE_MS ? null : ago;
   }
 
   get iconDeviceName() {

@@ -4,17 +4,17 @@ import { sleep } from '../../lib/util/sleep.ts';
 import { answersLater, isRequestFailure } from '../cloud/request.ts';
 import type CurrentUserService from './index.ts';
 
-const FIRST_RETRY = 60_000;
-const LONGEST_RETRY = 3_600_000;
+const FIRST_RETRY_MS = 60_000;
+const LONGEST_RETRY_MS = 3_600_000;
 /** The shortest and the longest pause between a successful check of this client's identity and the next check. */
-const SOONEST = 60_000;
-const LATEST = 24 * 3_600_000;
-const LOOK_AGAIN = 1000;
+const SOONEST_MS = 60_000;
+const LATEST_MS = 24 * 3_600_000;
+const LOOK_AGAIN_MS = 1000;
 /**
  * The pause after a request without an answer. It is short, because the network may be back at any moment, for example
  * after the computer's sleep.
  */
-const AFTER_SILENCE = 5000;
+const AFTER_SILENCE_MS = 5000;
 
 const isFinal = (error: unknown) =>
   isRequestFailure(error) && error.status !== undefined && error.status >= 400 && !answersLater(error);
@@ -25,7 +25,7 @@ const isFinal = (error: unknown) =>
  */
 export default class IdentityCheck {
   #timer?: Timer;
-  #backoff = FIRST_RETRY;
+  #backoff = FIRST_RETRY_MS;
   /** After a failed request for a new identity, `provide` doesn't ask the backend again before this time. */
   #providesFrom = 0;
   /** The running renewal of this client's identity. All callers share it, until another person signs in. */
@@ -53,8 +53,8 @@ export default class IdentityCheck {
       await this.renewOnce(partyKey);
       if (this.user.partyKey !== partyKey) return;
       Logger.addContext('identity', session.read('identity'));
-      this.#backoff = FIRST_RETRY;
-      const delay = Math.min(LATEST, Math.max(SOONEST, Math.min(this.untilRenewal, this.untilExpiry)));
+      this.#backoff = FIRST_RETRY_MS;
+      const delay = Math.min(LATEST_MS, Math.max(SOONEST_MS, Math.min(this.untilRenewal, this.untilExpiry)));
       logger.info('checking identity again later', { delay });
       this.schedule(delay);
     } catch (error) {
@@ -75,18 +75,19 @@ export default class IdentityCheck {
           await this.renewOnce(partyKey);
           return;
         } catch (error) {
-          if (isMissing()) this.#providesFrom = performance.now() + (answersLater(error) ? FIRST_RETRY : AFTER_SILENCE);
+          if (isMissing())
+            this.#providesFrom = performance.now() + (answersLater(error) ? FIRST_RETRY_MS : AFTER_SILENCE_MS);
         }
       }
       // Go on with an expired identity: this device's clock may be wrong, so the box decides.
       if (this.hasIdentityOfKey && session.read('identity')) return;
-      await sleep(LOOK_AGAIN);
+      await sleep(LOOK_AGAIN_MS);
     }
   }
 
   stop() {
     cancel(this.#timer);
-    this.#backoff = FIRST_RETRY;
+    this.#backoff = FIRST_RETRY_MS;
     this.#providesFrom = 0;
   }
 
@@ -141,7 +142,7 @@ export default class IdentityCheck {
   private retry() {
     this.user.logger.info('retrying identity later', { backoff: this.#backoff });
     this.schedule(this.#backoff);
-    this.#backoff = Math.min(LONGEST_RETRY, this.#backoff * 2);
+    this.#backoff = Math.min(LONGEST_RETRY_MS, this.#backoff * 2);
   }
 
   private schedule(delay: number) {

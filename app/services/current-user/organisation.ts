@@ -11,7 +11,7 @@ const wantedId = ({ session }: CurrentUserService) =>
  * client forgets the organisation only after a second one.
  */
 const isGone = (error: unknown) => isRequestFailure(error) && error.status === 404;
-const CONFIRMED_AFTER = 5000;
+const CONFIRMED_AFTER_MS = 5000;
 
 /** Loads the selected organisation again. Never rejects. */
 export async function reloadOrganisation(user: CurrentUserService) {
@@ -24,7 +24,7 @@ export async function reloadOrganisation(user: CurrentUserService) {
     const { organisation } = await askTwice(
       () => cloud.getOrganisation(id),
       (error) => isCurrent() && isGone(error),
-      CONFIRMED_AFTER,
+      CONFIRMED_AFTER_MS,
     );
     if (!isCurrent()) return;
     session.write('organisation', organisation);

@@ -1,14 +1,14 @@
 import { cancel, later, type Timer } from '@ember/runloop';
 import type CurrentUserService from './index.ts';
 
-const REFRESH_EVERY = 12 * 3_600_000;
+const REFRESH_EVERY_MS = 12 * 3_600_000;
 /**
  * The first pause before another attempt to register a client that has no id yet. It is short, because without an id
  * the client can't open the connection over which the backend reports changes.
  */
-const FIRST_PAUSE = 1000;
-const LONGEST_PAUSE = 60_000;
-const ADDRESS_EVERY = 15 * 60_000;
+const FIRST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 60_000;
+const ADDRESS_EVERY_MS = 15 * 60_000;
 
 /**
  * Registers this client with the backend, and repeats this regularly, so that the backend knows the client's address,
@@ -16,7 +16,7 @@ const ADDRESS_EVERY = 15 * 60_000;
  */
 export default class Registration {
   #refresh?: Timer;
-  #pause = FIRST_PAUSE;
+  #pause = FIRST_PAUSE_MS;
   #addressCheck?: Timer;
   #lastAddress?: string;
   #networkRefresh: Promise<void> | null = null;
@@ -45,11 +45,11 @@ export default class Registration {
       });
     };
     if (this.user.clientId) {
-      this.#pause = FIRST_PAUSE;
-      this.#refresh = later(refresh, REFRESH_EVERY);
+      this.#pause = FIRST_PAUSE_MS;
+      this.#refresh = later(refresh, REFRESH_EVERY_MS);
     } else {
       this.#refresh = later(refresh, this.#pause);
-      this.#pause = Math.min(LONGEST_PAUSE, this.#pause * 2);
+      this.#pause = Math.min(LONGEST_PAUSE_MS, this.#pause * 2);
     }
   }
 
@@ -66,7 +66,7 @@ export default class Registration {
 
   startAddressChecks() {
     this.stopAddressChecks();
-    this.#addressCheck = later(() => void this.checkAddress(), ADDRESS_EVERY);
+    this.#addressCheck = later(() => void this.checkAddress(), ADDRESS_EVERY_MS);
   }
 
   stopAddressChecks() {

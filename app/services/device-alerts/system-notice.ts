@@ -1,8 +1,8 @@
 import type Logger from '../../lib/logger/index.ts';
 import type { EmergencySyncPayload } from '../sync/messages.ts';
 
-const SHOWN = 2500;
-const GAP = 500;
+const SHOWN_MS = 2500;
+const GAP_MS = 500;
 const ICON = `${import.meta.env.BASE_URL}images/duru_icon_notification.png`;
 
 /**
@@ -49,12 +49,12 @@ export default class SystemNotice {
       return this.logger.warn('could not open a notification', { error });
     }
     this.#notice.onclick = () => window.focus();
-    this.#timer = window.setTimeout(this.flash, SHOWN);
+    this.#timer = window.setTimeout(this.flash, SHOWN_MS);
   };
 
   /** Closes the notification and opens it again, because users soon overlook one that stays. */
   private flash = () => {
     this.dismiss();
-    this.#timer = window.setTimeout(this.open, GAP);
+    this.#timer = window.setTimeout(this.open, GAP_MS);
   };
 }

@@ -3,7 +3,7 @@ import { sleep } from '../../lib/util/sleep.ts';
 
 /** The search for the outcome of a request ends after this time, because the user waits for the result. */
 const TIMEOUT_MS = 5000;
-const PAUSE = 1000;
+const PAUSE_MS = 1000;
 
 interface Question {
   /** Asks for the list of emergencies. Resolves with false when the list didn't come. */
@@ -24,7 +24,7 @@ export async function findOut({ ask, isDone, mayComeLate }: Question) {
     if (hasCome && isDone()) return 'done';
     if (hasCome && !mayComeLate) return 'not done';
     isKnown ||= hasCome;
-    await sleep(Math.min(PAUSE, left()));
+    await sleep(Math.min(PAUSE_MS, left()));
   }
   return isKnown ? 'not done' : 'unknown';
 }

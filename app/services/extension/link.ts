@@ -9,9 +9,9 @@ import { runCommand } from './commands.ts';
 import type ExtensionService from './index.ts';
 
 const VERSION = 1;
-const RETRY_AFTER = 30_000;
+const RETRY_AFTER_MS = 30_000;
 /** The client tells the browser extension of changes only when nothing has changed for this long. */
-const CALM = 200;
+const CALM_MS = 200;
 
 /** Writes the extension's messages to the browser's console, if "Debug Logging" is on in the hidden panel. */
 const output = debug('duru-client:extension');
@@ -54,14 +54,14 @@ export default class ExtensionLink {
     this.logger.info('opening');
     for (let isFirst = true; !(await this.server.open(this.origins)); isFirst = false) {
       if (isFirst) this.logger.warn('address already in use, quietly retrying until available');
-      await timeout(RETRY_AFTER);
+      await timeout(RETRY_AFTER_MS);
     }
     this.logger.info('server listening');
   });
 
   /** Tells the connected browser extensions what they can ask the client for at the moment, if that has changed. */
   stateDidChange = task({ restartable: true }, async () => {
-    await timeout(CALM);
+    await timeout(CALM_MS);
     await Promise.all([...this.told.keys()].map(this.tellState));
   });
 

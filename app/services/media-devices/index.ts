@@ -16,7 +16,7 @@ interface Events {
   newPreferredCameraStream: [];
 }
 
-const ORIENTATION_PAUSE = 1000;
+const ORIENTATION_PAUSE_MS = 1000;
 
 const isPortrait = (orientation: string | null) => orientation?.startsWith('portrait') ?? false;
 const isLandscape = (orientation: string | null) => orientation?.startsWith('landscape') ?? false;
@@ -142,7 +142,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
   }
 
   private handleOrientationEvent = ({ timeStamp }: Event) => {
-    if (timeStamp - this.#orientationHandledAt < ORIENTATION_PAUSE) return;
+    if (timeStamp - this.#orientationHandledAt < ORIENTATION_PAUSE_MS) return;
     this.#orientationHandledAt = timeStamp;
     this.handleBadCameraOrientation(true);
   };

@@ -2,12 +2,12 @@ import type NetworkService from './index.ts';
 
 type Load = () => Promise<unknown>;
 
-const FIRST_PAUSE = 1000;
+const FIRST_PAUSE_MS = 1000;
 
 /** Repeats failed requests: soon, then less and less often, and at once when the network is back. */
 export default class Retries {
   #failed = new Set<Load>();
-  #pause = FIRST_PAUSE;
+  #pause = FIRST_PAUSE_MS;
   #timer?: number;
   #isOver = false;
 
@@ -34,7 +34,7 @@ export default class Retries {
     window.clearTimeout(this.#timer);
     this.#timer = undefined;
     this.#failed.clear();
-    this.#pause = FIRST_PAUSE;
+    this.#pause = FIRST_PAUSE_MS;
   }
 
   destroy() {

@@ -22,7 +22,7 @@ export interface ShowOptions {
   stays?: boolean;
 }
 
-const DURATION = 5000;
+const DURATION_MS = 5000;
 /** Longer texts are cut. They can contain names from outside, and a name of a million letters would freeze the page. */
 const LONGEST_TEXT = 300;
 
@@ -74,7 +74,7 @@ export default class NotificationsService extends createTypedEvented<{ show: [] 
       text,
       icon,
       actions,
-      closeAfter: stays ? null : duration === undefined ? DURATION : duration,
+      closeAfter: stays ? null : duration === undefined ? DURATION_MS : duration,
       persistAfterTransition: stays || (options.persistAfterTransition ?? false),
       showClose: options.showClose ?? true,
     });

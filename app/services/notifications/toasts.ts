@@ -17,7 +17,7 @@ export interface Toast {
   showClose: boolean;
 }
 
-const FADE = 250;
+const FADE_MS = 250;
 
 /** An entry in the list of toasts. A closed toast fades out before its entry is removed. */
 export class ListedToast {
@@ -76,6 +76,6 @@ export class ToastList {
   close = (entry: ListedToast) => {
     if (entry.closed) return;
     entry.closed = true;
-    window.setTimeout(() => (this.entries = this.entries.filter((other) => other !== entry)), FADE);
+    window.setTimeout(() => (this.entries = this.entries.filter((other) => other !== entry)), FADE_MS);
   };
 }

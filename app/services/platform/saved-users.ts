@@ -5,7 +5,7 @@ import type PlatformService from './index.ts';
 export type Credentials = Pick<SavedUser, 'authToken' | 'email' | 'organisationId'>;
 export type Direction = 'next' | 'previous';
 
-const NOTICE = 1500;
+const NOTICE_MS = 1500;
 const STAYS = { persistAfterTransition: true };
 
 /**
@@ -51,7 +51,7 @@ async function signIn(platform: PlatformService, credentials: Credentials, tries
     if (router.currentRouteName === 'index') router.refresh('index');
     else router.transitionTo('index');
     const text = intl.t('service_platform.switching_user_notification_icu', names);
-    notifications.show('information', text, [], { ...STAYS, duration: NOTICE });
+    notifications.show('information', text, [], { ...STAYS, duration: NOTICE_MS });
   } catch (error) {
     logger.warn('error while authenticating', { email, error, organisationId, retryOnFail: tries > 1 });
     if (tries > 1) return signIn(platform, credentials, tries - 1);

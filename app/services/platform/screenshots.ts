@@ -31,8 +31,8 @@ const FRAME_TIMEOUT_MS = 3000;
 const START_TIMEOUT_MS = 5000;
 
 const LONGEST_NAME = 100;
-const MINUTE = 60_000;
-const NOTICE_DURATION = 10_000;
+const MINUTE_MS = 60_000;
+const NOTICE_DURATION_MS = 10_000;
 const WHITEBOARD = 'home.rooms.room.whiteboard';
 
 /** `Room 4B` at 9:05:07 on 3 March 2025 gives `room_4b_20250303090507.jpg`. */
@@ -41,7 +41,7 @@ export function screenshotFileName(room: string, now = new Date()) {
     .toLowerCase()
     .replace(/[^a-z0-9]/g, '_')
     .slice(0, LONGEST_NAME);
-  const localTime = new Date(now.getTime() - now.getTimezoneOffset() * MINUTE).toISOString();
+  const localTime = new Date(now.getTime() - now.getTimezoneOffset() * MINUTE_MS).toISOString();
   return `${name}_${localTime.replace(/\D/g, '').slice(0, 'yyyymmddhhmmss'.length)}.jpg`;
 }
 
@@ -138,7 +138,7 @@ export function notifyScreenshotReady(platform: PlatformService, url: string, ve
     onClick: () => openForAnnotation(platform, url),
   };
   const text = intl.t('service_platform.screenshot_verb_notification_icu', { verb });
-  notifications.show('screenshot', text, [annotate], { duration: NOTICE_DURATION });
+  notifications.show('screenshot', text, [annotate], { duration: NOTICE_DURATION_MS });
 }
 
 interface Annotation {

@@ -5,8 +5,8 @@ import { freezeDelay, moveOrMinimizeAndFreezeStream } from './freezing.ts';
 import type PlatformService from './index.ts';
 import { waitFor } from './window.ts';
 
-const TIMEOUT = 10_000;
-const LOOK_EVERY = 100;
+const TIMEOUT_MS = 10_000;
+const LOOK_EVERY_MS = 100;
 
 /** Freezes the shared picture while the teacher is on the screen with the students' answers. */
 export default class StudentFeedback {
@@ -30,7 +30,7 @@ export default class StudentFeedback {
       const delay = platform.isPhoneShell ? 0 : freezeDelay(platform, display);
       try {
         this.freeze(true, delay, display, minimised);
-        await waitFor(() => socket.frozen, TIMEOUT + delay);
+        await waitFor(() => socket.frozen, TIMEOUT_MS + delay);
       } catch (error) {
         this.#frozen = undefined;
         throw error;
@@ -43,14 +43,14 @@ export default class StudentFeedback {
     const screen = `home.rooms.room.student-${kind}`;
     const isOpen = () => router.currentRouteName === screen;
     router.transitionTo(screen);
-    await waitFor(isOpen, TIMEOUT);
-    while (isOpen()) await timeout(LOOK_EVERY);
+    await waitFor(isOpen, TIMEOUT_MS);
+    while (isOpen()) await timeout(LOOK_EVERY_MS);
 
     const isOwnPause = display?.id === this.#frozen;
     this.#frozen = undefined;
     if (!display || !isOwnPause || !socket.frozen) return;
     this.freeze(false, 0, display, false);
-    await waitFor(() => !socket.frozen, TIMEOUT);
+    await waitFor(() => !socket.frozen, TIMEOUT_MS);
     notifications.show('display', intl.t('service_platform.unpaused_notification'));
   });
 

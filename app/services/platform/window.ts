@@ -3,7 +3,7 @@ import { unreachable } from '../../lib/util/unreachable.ts';
 import { waitUntil } from '../../lib/util/waitUntil.ts';
 import type PlatformService from './index.ts';
 
-const FULLSCREEN_TIMEOUT = 5000;
+const FULLSCREEN_TIMEOUT_MS = 5000;
 
 export async function waitFor(predicate: () => boolean, limitMs: number) {
   await waitUntil(predicate, 50, limitMs).catch(() => {
@@ -32,7 +32,7 @@ export function orientationChanged(platform: PlatformService) {
 export async function changeFullscreen(platform: PlatformService, wanted: boolean) {
   if (platform.isPhoneShell || platform.getIsFullscreen() === wanted) return;
   await platform.host.window.setFullscreen(wanted);
-  await waitFor(() => platform.isFullscreen === wanted, FULLSCREEN_TIMEOUT);
+  await waitFor(() => platform.isFullscreen === wanted, FULLSCREEN_TIMEOUT_MS);
 }
 
 const SHARES = new Map([

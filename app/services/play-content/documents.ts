@@ -5,9 +5,9 @@ import type { Source } from './conversion.ts';
 import type PlayContentService from './index.ts';
 
 const FOLDER = 'documents/';
-const POLL_EVERY = 1000;
-const TIMEOUT = 600_000;
-const ANSWER_TIMEOUT = 60_000;
+const POLL_EVERY_MS = 1000;
+const TIMEOUT_MS = 600_000;
+const ANSWER_TIMEOUT_MS = 60_000;
 
 /** Uploads a document, unless the backend has it already. Resolves with the key under which the backend keeps it. */
 async function upload({ cloud, logger }: PlayContentService, { blob, hash }: Source) {
@@ -30,11 +30,11 @@ async function download({ cloud }: PlayContentService, key: string) {
     ({ url } = document);
     return document.status === 'available';
   };
-  await waitUntil(isDone, POLL_EVERY, TIMEOUT);
+  await waitUntil(isDone, POLL_EVERY_MS, TIMEOUT_MS);
   if (!url) throw new Error('document is invalid');
-  const response = await fetchWithTimeout(url, { credentials: 'omit' }, ANSWER_TIMEOUT);
+  const response = await fetchWithTimeout(url, { credentials: 'omit' }, ANSWER_TIMEOUT_MS);
   if (!response.ok) throw new Error('error downloading pdf file from s3');
-  return new Uint8Array(await (await readBody(response, ANSWER_TIMEOUT)).arrayBuffer());
+  return new Uint8Array(await (await readBody(response, ANSWER_TIMEOUT_MS)).arrayBuffer());
 }
 
 /** Lets the backend turn a presentation into a PDF document. */

@@ -23,7 +23,7 @@ export function supportedFeatures(canOpenPorts: boolean): ClientFeature[] {
  * The pause before the client signs again. A box that refuses a signature sends a new challenge at once, so client and
  * box would otherwise go on without a break.
  */
-const PAUSE = 1000;
+const PAUSE_MS = 1000;
 
 function storedToken({ room, storage }: Link) {
   const info = storage.read('room_code_token_info');
@@ -126,7 +126,7 @@ export async function sendHandshake(link: Link): Promise<void> {
   link.signedChallenge = undefined;
   if (reason === 'unauthenticated') await link.checkSession();
   if (reason !== 'challenge') return;
-  if (signedChallenge) await sleep(PAUSE);
+  if (signedChallenge) await sleep(PAUSE_MS);
   const signature = await sign(link, refusal.challenge, isSameLink).catch((error: unknown) => {
     // If the connection has ended meanwhile, it doesn't matter that the signing has failed.
     if (!isSameLink()) return;

@@ -16,10 +16,10 @@ import { sendHandshake, supportedFeatures, type BoxFeature } from './handshake.t
 import type { SubjectEvents } from './subjects/index.ts';
 
 const PORT = 12_800;
-const CONNECTION_TIMEOUT = 5000;
-const RETRY_AFTER = 2000;
+const CONNECTION_TIMEOUT_MS = 5000;
+const RETRY_AFTER_MS = 2000;
 const MOST_HTTPS_ERRORS = 3;
-const GRACE = 60_000;
+const GRACE_MS = 60_000;
 
 export const commonClientOptions = {
   'force new connection': true,
@@ -210,7 +210,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this._gracefulRoomId = room_id;
     if (room_id === null) return;
     cancel(this.#graceTimer);
-    this.#graceTimer = later(this, this.clearGracefulRoomId, GRACE);
+    this.#graceTimer = later(this, this.clearGracefulRoomId, GRACE_MS);
   }
 
   clearGracefulRoomId() {
@@ -316,7 +316,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   protected setUpSocket(socket: BoxSocket) {
     this.socket = socket;
     // A further attempt to connect doesn't restart a timeout that already runs.
-    this.#timeout ??= later(this, this.handleTimeout, CONNECTION_TIMEOUT);
+    this.#timeout ??= later(this, this.handleTimeout, CONNECTION_TIMEOUT_MS);
     // A socket that was closed can still raise events.
     const whileOpen = (handle: (detail: unknown) => unknown) => (detail: unknown) => {
       if (this.socket === socket) handle(detail);
@@ -385,7 +385,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.#retry = later(() => {
       this.#retry = undefined;
       connect();
-    }, RETRY_AFTER);
+    }, RETRY_AFTER_MS);
   }
 
   private cleanUp() {

@@ -13,7 +13,7 @@ import StreamTargets from './targets.ts';
 
 export const NETWORK_STATS_INTERVAL = 1000;
 /** The box gets this long to order a share's start. Boxes do this right after they have listed the share's display. */
-const ORDER_TIMEOUT = 2000;
+const ORDER_TIMEOUT_MS = 2000;
 
 const ROOM = 'home.rooms.room';
 
@@ -406,7 +406,7 @@ export default class StreamService extends StreamTargets {
       if (!isSame || this.#orderedDisplay === myDisplay.id) return;
       this.logger.warn('the box never ordered the share to start');
       void this.takeOff();
-    }, ORDER_TIMEOUT);
+    }, ORDER_TIMEOUT_MS);
   };
 
   /**

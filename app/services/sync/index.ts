@@ -15,9 +15,9 @@ import type StorageService from '../storage/index.ts';
 import { emergencyP, SYNC_EVENTS, type SyncEvents } from './messages.ts';
 
 const PATH = '/sync/client/v1/live';
-const TIMEOUT = 15_000;
-const RECONNECT_AFTER = 5000;
-const SPREAD = 5000;
+const TIMEOUT_MS = 15_000;
+const RECONNECT_AFTER_MS = 5000;
+const SPREAD_MS = 5000;
 const REFUSED = new Set(['authentication_failed', 'authentication_error']);
 
 /** Keeps the connection over which the backend reports changes. If it fails, it is opened again until it works. */
@@ -110,7 +110,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
         path: PATH,
         auth: { appVersion: config.appVersion, authToken, clientId },
         reconnection: false,
-        timeout: TIMEOUT,
+        timeout: TIMEOUT_MS,
         transports: ['websocket', 'polling'],
         forceNew: true,
       });
@@ -143,7 +143,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.#missesChanges = false;
     // Wait for a random time before everything is loaded again: after a failure of the backend, all clients of a school
     // reconnect at the same moment.
-    await sleep(Math.random() * SPREAD);
+    await sleep(Math.random() * SPREAD_MS);
     if (this.connected) for (const event of SYNC_EVENTS.values()) this.trigger(event);
   }
 
@@ -193,7 +193,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.reconnectTimeout ??= later(() => {
       this.reconnectTimeout = null;
       if (!this.syncSocket?.connected) void this.openSocketIo();
-    }, RECONNECT_AFTER);
+    }, RECONNECT_AFTER_MS);
   }
 
   private cancelReconnection() {

@@ -15,9 +15,9 @@ import type SocketService from '../socket/index.ts';
 import type { DisplayRecord, TimerUpdate } from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
 
-const MINUTE = 60;
-const DEFAULT_DURATION = 5 * MINUTE;
-const LOW_TIME = 6;
+const MINUTE_S = 60;
+const DEFAULT_DURATION_S = 5 * MINUTE_S;
+const LOW_TIME_S = 6;
 const TICKS_A_SECOND = 30;
 const ALERT = `${import.meta.env.BASE_URL}audio/timer-alert.mp3`;
 
@@ -35,8 +35,8 @@ export default class TimerService extends DuruService {
   @service declare socket: SocketService;
   @service declare storage: StorageService;
 
-  @tracked currentTimeRemaining = DEFAULT_DURATION;
-  @tracked originalTime = DEFAULT_DURATION;
+  @tracked currentTimeRemaining = DEFAULT_DURATION_S;
+  @tracked originalTime = DEFAULT_DURATION_S;
   @tracked minutesInput = '05';
   @tracked secondsInput = '00';
   @tracked ownerSessionId: string | null = null;
@@ -54,7 +54,7 @@ export default class TimerService extends DuruService {
    * Between two updates of the box, the client counts by itself: from this remaining time, which was right at
    * `timeUpdatedAt`.
    */
-  previousUnpauseTime = DEFAULT_DURATION;
+  previousUnpauseTime = DEFAULT_DURATION_S;
   timeUpdatedAt = 0;
   timerAudio: HTMLAudioElement | null = null;
 
@@ -72,11 +72,11 @@ export default class TimerService extends DuruService {
   }
 
   get minutes() {
-    return Math.floor(this.currentTimeRemaining / MINUTE);
+    return Math.floor(this.currentTimeRemaining / MINUTE_S);
   }
 
   get seconds() {
-    return Math.floor(this.currentTimeRemaining % MINUTE);
+    return Math.floor(this.currentTimeRemaining % MINUTE_S);
   }
 
   get formattedMinutes() {
@@ -92,11 +92,11 @@ export default class TimerService extends DuruService {
   }
 
   get formattedTimeButtonText() {
-    return this.currentTimeRemaining < MINUTE ? `${this.seconds}s` : `${this.minutes}m`;
+    return this.currentTimeRemaining < MINUTE_S ? `${this.seconds}s` : `${this.minutes}m`;
   }
 
   get isTimerLow() {
-    return this.currentTimeRemaining < LOW_TIME;
+    return this.currentTimeRemaining < LOW_TIME_S;
   }
 
   get phase(): TimerPhase {
@@ -111,7 +111,7 @@ export default class TimerService extends DuruService {
    * and shows only these.
    */
   get timerProgress() {
-    return (this.currentTimeRemaining / (this.isTimerLow ? LOW_TIME : this.originalTime)) * 100;
+    return (this.currentTimeRemaining / (this.isTimerLow ? LOW_TIME_S : this.originalTime)) * 100;
   }
 
   /** True when another client has started the timer. */
@@ -185,7 +185,7 @@ export default class TimerService extends DuruService {
 
   async reset() {
     this.stopTicking();
-    await this.socket.resetTimer(DEFAULT_DURATION * 1000, this.position);
+    await this.socket.resetTimer(DEFAULT_DURATION_S * 1000, this.position);
   }
 
   async fullReset() {
@@ -197,20 +197,20 @@ export default class TimerService extends DuruService {
     this.didStartTimer = false;
     this.showTimer = false;
     this.showStopSharingModal = false;
-    this.currentTimeRemaining = DEFAULT_DURATION;
+    this.currentTimeRemaining = DEFAULT_DURATION_S;
     this.resetTimerInput();
-    await this.socket.resetTimer(DEFAULT_DURATION * 1000, this.position);
+    await this.socket.resetTimer(DEFAULT_DURATION_S * 1000, this.position);
   }
 
   /** Sends the box the time that the user has typed. */
   async setSocketTimer() {
-    const total = MINUTE * parseInt(this.minutesInput, 10) + parseInt(this.secondsInput, 10);
+    const total = MINUTE_S * parseInt(this.minutesInput, 10) + parseInt(this.secondsInput, 10);
     await this.socket.resetTimer(total * 1000, this.position);
   }
 
-  increment = () => this.socket.adjustTimer(MINUTE * 1000);
-  decrement = () => this.socket.adjustTimer(-MINUTE * 1000);
-  incrementByFiveMinutes = () => this.socket.adjustTimer(5 * MINUTE * 1000);
+  increment = () => this.socket.adjustTimer(MINUTE_S * 1000);
+  decrement = () => this.socket.adjustTimer(-MINUTE_S * 1000);
+  incrementByFiveMinutes = () => this.socket.adjustTimer(5 * MINUTE_S * 1000);
 
   setTimerPositionTopLeft = () => this.socket.adjustTimerPosition(TimerPosition.TOP_LEFT);
   setTimerPositionBottomRight = () => this.socket.adjustTimerPosition(TimerPosition.BOTTOM_RIGHT);

@@ -3,8 +3,8 @@ import { task, timeout } from 'ember-concurrency';
 import config from '../../config/index.ts';
 import type UpdateService from './index.ts';
 
-const DOWNLOAD_EVERY = 86_400_000;
-const LOOK_EVERY = 3_600_000;
+const DOWNLOAD_EVERY_MS = 86_400_000;
+const LOOK_EVERY_MS = 3_600_000;
 
 /** Controls the updating program of the desktop application, which downloads and installs updates. */
 export default class Updater {
@@ -39,10 +39,10 @@ export default class Updater {
    */
   private follow = task({ restartable: true }, async (isDownloaded = false) => {
     while (!isDownloaded) {
-      await timeout(DOWNLOAD_EVERY);
+      await timeout(DOWNLOAD_EVERY_MS);
       isDownloaded = await this.download();
     }
-    do await timeout(LOOK_EVERY);
+    do await timeout(LOOK_EVERY_MS);
     while (!(await this.isReady()));
     this.update.updateAvailable = true;
   });

@@ -6,7 +6,7 @@ import type { UsbPipe } from '../platform/host/index.ts';
 import { isAttachedElsewhere, readDevices, type UsbDevice } from './devices.ts';
 import type UsbService from './index.ts';
 
-const REOPEN_AFTER = 5000;
+const REOPEN_AFTER_MS = 5000;
 /** The program that connects USB devices may take this long for a reply. */
 const TIMEOUT_MS = 10_000;
 
@@ -73,7 +73,7 @@ export default class UsbProgram {
 
   private reopen = task({ restartable: true }, async () => {
     this.logger.info('reconnecting after delay');
-    await timeout(REOPEN_AFTER);
+    await timeout(REOPEN_AFTER_MS);
     await this.open().catch(() => {}); // `open` logs its failure, and tries again later to reach the USB program
   });
 

@@ -2,10 +2,10 @@ import { module, test } from 'qunit';
 import type CurrentUserService from 'duru/services/current-user/index';
 import IdentityCheck from 'duru/services/current-user/identity';
 
-const SECOND = 1000;
-const MINUTE = 60 * SECOND;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
+const SECOND_MS = 1000;
+const MINUTE_MS = 60 * SECOND_MS;
+const HOUR_MS = 60 * MINUTE_MS;
+const DAY_MS = 24 * HOUR_MS;
 
 /** The times are computed when they are read: on a busy machine, a test may begin long after this file has loaded. */
 const identityFor = (renewal: number | null, expiry: number, organisation_id = '1') => ({
@@ -56,15 +56,15 @@ function signedIn(fetch: () => object, differences: object = {}) {
 
 module('The identity that a client shows to boxes', function () {
   const cases: [what: string, stored: object | undefined, fresh: object, log: string[], delay: number][] = [
-    ['none yet', undefined, identityFor(HOUR, DAY), ['asked'], HOUR],
-    ['still good', identityFor(HOUR, DAY), {}, [], HOUR],
-    ['without a time for its renewal', identityFor(null, HOUR), {}, [], HOUR],
-    ['due for renewal', identityFor(-1, DAY), identityFor(2 * HOUR, DAY), ['asked'], 2 * HOUR],
-    ['expired before its renewal', identityFor(HOUR, -1), identityFor(HOUR, DAY), ['asked'], HOUR],
-    ['already due by this clock', undefined, identityFor(-HOUR, -1), ['asked'], MINUTE],
-    ['with times that nobody can read', undefined, unreadable, ['asked'], MINUTE],
-    ['good for longer than timers count', identityFor(60 * DAY, 90 * DAY), {}, [], DAY],
-    ['of another school', undefined, identityFor(HOUR, DAY, '2'), ['asked', 'organisation reloaded'], HOUR],
+    ['none yet', undefined, identityFor(HOUR_MS, DAY_MS), ['asked'], HOUR_MS],
+    ['still good', identityFor(HOUR_MS, DAY_MS), {}, [], HOUR_MS],
+    ['without a time for its renewal', identityFor(null, HOUR_MS), {}, [], HOUR_MS],
+    ['due for renewal', identityFor(-1, DAY_MS), identityFor(2 * HOUR_MS, DAY_MS), ['asked'], 2 * HOUR_MS],
+    ['expired before its renewal', identityFor(HOUR_MS, -1), identityFor(HOUR_MS, DAY_MS), ['asked'], HOUR_MS],
+    ['already due by this clock', undefined, identityFor(-HOUR_MS, -1), ['asked'], MINUTE_MS],
+    ['with times that nobody can read', undefined, unreadable, ['asked'], MINUTE_MS],
+    ['good for longer than timers count', identityFor(60 * DAY_MS, 90 * DAY_MS), {}, [], DAY_MS],
+    ['of another school', undefined, identityFor(HOUR_MS, DAY_MS, '2'), ['asked', 'organisation reloaded'], HOUR_MS],
   ];
   for (const [what, stored, fresh, expected, delay] of cases) {
     test(what, async function (assert) {
@@ -73,7 +73,7 @@ module('The identity that a client shows to boxes', function () {
       await check.check();
       check.stop();
       assert.deepEqual(log, expected);
-      assert.true(Math.abs((delays[0] ?? 0) - delay) < 30 * SECOND, `asks again after ${delays[0]} ms`);
+      assert.true(Math.abs((delays[0] ?? 0) - delay) < 30 * SECOND_MS, `asks again after ${delays[0]} ms`);
     });
   }
 
@@ -82,15 +82,15 @@ module('The identity that a client shows to boxes', function () {
     const { check, delays, log } = signedIn(() => answer());
     for (let count = 0; count < 8; count += 1) await check.check();
     assert.deepEqual(
-      delays.map((delay) => delay / MINUTE),
+      delays.map((delay) => delay / MINUTE_MS),
       [1, 2, 4, 8, 16, 32, 60, 60],
     );
-    answer = () => identityFor(-1, DAY);
+    answer = () => identityFor(-1, DAY_MS);
     await check.check();
     answer = () => Promise.reject(failure() as unknown as Error);
     await check.check();
     check.stop();
-    assert.strictEqual(delays.at(-1), MINUTE);
+    assert.strictEqual(delays.at(-1), MINUTE_MS);
     assert.notOk(log.includes('signed out'));
   });
 
@@ -100,7 +100,7 @@ module('The identity that a client shows to boxes', function () {
     await refused.check.check();
     assert.deepEqual([refused.log, refused.delays], [['asked', 'signed out', 'told'], []]);
 
-    for (const answer of [refuse, () => identityFor(HOUR, DAY)]) {
+    for (const answer of [refuse, () => identityFor(HOUR_MS, DAY_MS)]) {
       const left = signedIn(() => {
         left.user.partyKey = 'user:8';
         return answer();
@@ -113,14 +113,14 @@ module('The identity that a client shows to boxes', function () {
   test('a new key pair gets its identity, also when the first request for it fails', async function (assert) {
     let answer: () => object = () => Promise.reject(failure(503) as unknown as Error);
     const { check, data, log, user } = signedIn(() => answer());
-    data.identity = identityFor(HOUR, DAY);
+    data.identity = identityFor(HOUR_MS, DAY_MS);
     user.crypto.generateKeyPair = () => {
       const isOld = data.keyPair !== undefined && !('created' in (data.keyPair as object));
       if (isOld) data.keyPair = { created: 'now' };
       return Promise.resolve(isOld);
     };
     await check.check();
-    answer = () => identityFor(HOUR, DAY);
+    answer = () => identityFor(HOUR_MS, DAY_MS);
     await check.check();
     assert.deepEqual(log, ['asked', 'asked']);
     await check.check();
@@ -139,9 +139,9 @@ module('The identity that a client shows to boxes', function () {
     await check.check();
     await connect();
     await connect();
-    assert.deepEqual([log, delays], [['asked', 'asked'], [MINUTE]], 'the planned checks keep their pauses');
+    assert.deepEqual([log, delays], [['asked', 'asked'], [MINUTE_MS]], 'the planned checks keep their pauses');
 
-    answer = () => identityFor(HOUR, DAY);
+    answer = () => identityFor(HOUR_MS, DAY_MS);
     const isProvided = check.provide(() => true);
     await check.check();
     await isProvided;
@@ -158,7 +158,7 @@ module('The identity that a client shows to boxes', function () {
     ]) {
       const { check, log } = signedIn(() => Promise.reject(failure(status) as unknown as Error));
       let looks = 0;
-      performance.now = () => now() + looks * 10 * SECOND;
+      performance.now = () => now() + looks * 10 * SECOND_MS;
       await check.provide(() => (looks += 1) < 3);
       assert.strictEqual(log.length, times, String(status));
     }
@@ -166,7 +166,7 @@ module('The identity that a client shows to boxes', function () {
   });
 
   test('an identity that has expired by this clock is left to the box', async function (assert) {
-    const { check, data, log } = signedIn(() => identityFor(-HOUR, -HOUR));
+    const { check, data, log } = signedIn(() => identityFor(-HOUR_MS, -HOUR_MS));
     await check.provide(() => true);
     await check.provide(() => true);
     assert.deepEqual(log, ['asked', 'asked']);
@@ -183,6 +183,6 @@ module('The identity that a client shows to boxes', function () {
     const { check, delays, log } = signedIn(() => ({}), { crypto });
     await check.check();
     check.stop();
-    assert.deepEqual([log, delays], [[], [MINUTE]]);
+    assert.deepEqual([log, delays], [[], [MINUTE_MS]]);
   });
 });

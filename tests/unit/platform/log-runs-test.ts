@@ -4,7 +4,7 @@ import Logger from 'duru/lib/logger/index';
 import type LogBackupService from 'duru/services/log-backup/index';
 import LogRuns, { type LogFolder } from 'duru/services/log-backup/runs';
 
-const DAY = 86_400_000;
+const DAY_MS = 86_400_000;
 
 module('Logs on the disk', function (hooks) {
   setupTest(hooks);
@@ -74,13 +74,13 @@ module('Logs on the disk', function (hooks) {
     put(kept, 30_000_000);
     put(`${now - 2000}_a.tar.gz`, 30_000_000);
     put(`${now - 3000}_a.tar.gz`, 1);
-    put(`${now + DAY}_a.tar.gz`, 1);
+    put(`${now + DAY_MS}_a.tar.gz`, 1);
     put('copy.tar.gz', 1);
     await runs.backupAndRotateLogs({ doRotate: true });
     assert.deepEqual(names(), [kept]);
 
     files.clear();
-    const old = `${now - 8 * DAY}_a.tar.gz`;
+    const old = `${now - 8 * DAY_MS}_a.tar.gz`;
     put(old);
     await runs.backupAndRotateLogs({ doRotate: true });
     assert.false(names().includes(old));

@@ -18,8 +18,8 @@ export interface RoomsSignature {
   };
 }
 
-const FIRST_NEARBY = 1000;
-const NEARBY_EVERY = 3000;
+const FIRST_NEARBY_MS = 1000;
+const NEARBY_EVERY_MS = 3000;
 
 /** Holds the text of the user's search, and the user's choice in the filter for locations. */
 export class Filter {
@@ -149,8 +149,8 @@ export default class RoomsLayout extends DuruComponent<RoomsSignature> {
   private followNearbyRooms() {
     const copy = () => (this.nearbyRoomsToDisplay = this.nearbyRooms);
     this.bluetooth.startScanning();
-    const first = window.setTimeout(copy, FIRST_NEARBY);
-    const interval = window.setInterval(copy, NEARBY_EVERY);
+    const first = window.setTimeout(copy, FIRST_NEARBY_MS);
+    const interval = window.setInterval(copy, NEARBY_EVERY_MS);
     registerDestructor(this, () => {
       window.clearTimeout(first);
       window.clearInterval(interval);

@@ -9,7 +9,7 @@ import type Room from '../../../models/room.ts';
 import { NOTHING, roomIsCombinable, roomsAreCombinable, roomsOf, type Selection } from './combinable.ts';
 
 /** The client waits this long before it enters a new combined room, because the room's boxes restart. */
-const JOIN_AFTER = 2000;
+const JOIN_AFTER_MS = 2000;
 
 type List = Pick<
   DuruComponent,
@@ -167,7 +167,7 @@ export default class Combining {
 
   private joinLater(id: string) {
     const { router } = this.list;
-    if (!this.list.isDestroying) this.#joining = later(() => router.transitionTo('home.rooms.room', id), JOIN_AFTER);
+    if (!this.list.isDestroying) this.#joining = later(() => router.transitionTo('home.rooms.room', id), JOIN_AFTER_MS);
   }
 
   private describe({ errors = [] }: Refusal) {

@@ -74,8 +74,8 @@ export class StopwatchForm extends WidgetForm {
   }
 }
 
-const HOUR = 3600;
-const MINUTE = 60;
+const HOUR_S = 3600;
+const MINUTE_S = 60;
 
 export class TimerForm extends WidgetForm {
   type = 'timer' as const;
@@ -90,7 +90,7 @@ export class TimerForm extends WidgetForm {
   @tracked audioAlert: 'disabled' | 'enabled' = 'disabled';
 
   get total() {
-    return (this.hours ?? 0) * HOUR + (this.minutes ?? 0) * MINUTE + (this.seconds ?? 0);
+    return (this.hours ?? 0) * HOUR_S + (this.minutes ?? 0) * MINUTE_S + (this.seconds ?? 0);
   }
 
   get data() {

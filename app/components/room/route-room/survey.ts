@@ -7,11 +7,11 @@ import { fetchWithTimeout } from '../../../lib/util/fetchWithTimeout.ts';
 import type RouteRoom from './index.ts';
 
 const ROOM_INDEX = 'home.rooms.room.index';
-const ASK_AFTER = 5000;
-const SITE_TIMEOUT = 10_000;
-const PAGE_TIMEOUT = 10_000;
+const ASK_AFTER_MS = 5000;
+const SITE_TIMEOUT_MS = 10_000;
+const PAGE_TIMEOUT_MS = 10_000;
 /** The survey's panel needs this time to slide out of the window. */
-const CLOSING = 500;
+const CLOSING_MS = 500;
 
 /** Shows presenters a survey now and then, soon after a longer share has ended. */
 export default class Survey {
@@ -49,7 +49,7 @@ export default class Survey {
 
   private attemptToShowAsknicelySurvey() {
     cancel(this.asknicelyModalTimer ?? undefined);
-    this.asknicelyModalTimer = later(() => void this.ask(), ASK_AFTER);
+    this.asknicelyModalTimer = later(() => void this.ask(), ASK_AFTER_MS);
   }
 
   private async ask() {
@@ -58,7 +58,7 @@ export default class Survey {
     logger.info('attempting to show asknicely survey');
     try {
       // Some networks block the survey's site. In that case don't ask the backend for a survey.
-      await fetchWithTimeout(config.surveySite, { mode: 'no-cors' }, SITE_TIMEOUT);
+      await fetchWithTimeout(config.surveySite, { mode: 'no-cors' }, SITE_TIMEOUT_MS);
       const survey = await cloud.getAsknicelySurveyUrl();
       if (!survey?.url) logger.info('backend indicated that asknicely survey should not be shown');
       else if (!this.screen.isDestroying && router.currentRouteName === ROOM_INDEX)
@@ -74,7 +74,7 @@ export default class Survey {
     this.asknicelyUrl = url;
     this.#pageTimer = later(() => {
       if (!this.keepSurveyListener) this.removeSurveyEventListener();
-    }, PAGE_TIMEOUT);
+    }, PAGE_TIMEOUT_MS);
   }
 
   keepFrame = (frame: HTMLIFrameElement) => {
@@ -103,7 +103,7 @@ export default class Survey {
       this.asknicelyUrl = '';
       this.#frame = null;
       this.removeSurveyEventListener();
-    }, CLOSING);
+    }, CLOSING_MS);
   }
 
   private removeSurveyEventListener() {

@@ -3,7 +3,7 @@ import { sleep } from '../../../lib/util/sleep.ts';
 import type { EmergencySyncPayload } from '../../../services/sync/messages.ts';
 import type SecretSettings from './index.gts';
 
-const CRASH_AFTER = 3000;
+const CRASH_AFTER_MS = 3000;
 
 /** The invented alert that the tools "Trigger Client Alert" and "End Client Alert" begin and end. */
 const ALERT: EmergencySyncPayload = {
@@ -57,7 +57,7 @@ export const TOOLS: Tool[] = [
     label: 'Simulate App Crash (Wait 3s after click)',
     isShown: ({ platform }) => platform.isDesktopShell,
     run: async ({ platform }) => {
-      await sleep(CRASH_AFTER);
+      await sleep(CRASH_AFTER_MS);
       platform.crashApp();
     },
   },

@@ -1,7 +1,7 @@
 import type Logger from '../../../lib/logger/index.ts';
 import { setIntervalInRunLoop } from '../../../lib/util/setIntervalInRunLoop.ts';
 
-const CHECK = 100;
+const CHECK_MS = 100;
 
 /** TypeScript doesn't know the browsers' `documentPictureInPicture` yet, and some browsers don't have it. */
 interface PictureInPicture {
@@ -68,6 +68,6 @@ export function fitWindow(floating: Window, strip: HTMLElement, fitted: ReturnTy
       hasFailed = true;
     }
   };
-  const checking = setIntervalInRunLoop(check, CHECK);
+  const checking = setIntervalInRunLoop(check, CHECK_MS);
   return () => clearInterval(checking);
 }

@@ -1,7 +1,7 @@
 import { cancel, later, type Timer } from '@ember/runloop';
 import type StreamService from '../../../services/stream/index.ts';
 
-const PAUSE = 1000;
+const PAUSE_MS = 1000;
 
 /**
  * While the user shares a single window and draws on a picture in Duru, the displays show Duru's window instead of the
@@ -25,7 +25,7 @@ export default class SharedWindow {
     }
     this.#replaced = sourceId;
     stream.sourceId = ownWindowSourceId;
-    this.#switching = later(() => void stream.resetWebRTCSource(), PAUSE);
+    this.#switching = later(() => void stream.resetWebRTCSource(), PAUSE_MS);
     // When this share ends, forget its window. Otherwise `restore` would put that window into the next share.
     streamer.onStop(() => {
       if (this.#replaced === null) return;

@@ -27,7 +27,7 @@ import type TabLockService from '../../../services/tab-lock/index.ts';
 import type UsbService from '../../../services/usb/index.ts';
 
 const ROOM = 'home.rooms.room';
-const STEP = 500;
+const STEP_MS = 500;
 /**
  * A slow backend must not hold up a lesson: after this time, the client goes on with what it already knows of the room.
  */
@@ -231,7 +231,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const { visit } = this;
     if (!visit) return;
     visit.isKicked = true;
-    await sleep(STEP);
+    await sleep(STEP_MS);
     if (this.visit !== visit) return;
     const move = this.router.transitionTo('home.rooms');
     const room_id = record?.room_id;
@@ -247,7 +247,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
    * user was in, and going from a room straight to itself would change nothing.
    */
   private async enterFromList(roomId: string) {
-    await sleep(STEP);
+    await sleep(STEP_MS);
     if (this.router.currentRouteName === 'home.rooms.index') this.router.transitionTo(ROOM, roomId);
   }
 

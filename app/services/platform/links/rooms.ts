@@ -2,13 +2,13 @@ import { associateDestroyableChild } from '@ember/destroyable';
 import { task, timeout } from 'ember-concurrency';
 import type { TextKey } from '../../../lib/texts.ts';
 import { storePlaylist } from '../../../models/video-playlist.ts';
-import { findControl, LIST, ROOM, ROOM_INDEX, SETTLE, type Wish } from './steps.ts';
+import { findControl, LIST, ROOM, ROOM_INDEX, SETTLE_MS, type Wish } from './steps.ts';
 import type Steps from './steps.ts';
 
-const LIST_TIMEOUT = 30_000;
-const JOIN_AFTER = 1000;
+const LIST_TIMEOUT_MS = 30_000;
+const JOIN_AFTER_MS = 1000;
 /** After the client has filled in a field, the screen gets this time to react. */
-const TYPED = 100;
+const TYPED_MS = 100;
 
 const PLAY: Wish = {
   name: 'play video',
@@ -90,9 +90,9 @@ export default class RoomLinks {
     if (this.steps.route !== LIST) {
       logger.info('join room: returning to rooms list');
       router.transitionTo('home.rooms');
-      await this.steps.until.perform(() => this.steps.route === LIST, LIST_TIMEOUT);
+      await this.steps.until.perform(() => this.steps.route === LIST, LIST_TIMEOUT_MS);
     }
-    await timeout(JOIN_AFTER);
+    await timeout(JOIN_AFTER_MS);
     logger.info('join room: joining room now');
     router.transitionTo(ROOM, found.room_id);
   });
@@ -108,10 +108,10 @@ export default class RoomLinks {
     if (!(await this.openScreen.perform('videoDirectButton', `${ROOM}.direct-video`, warning))) return;
     logger.info('play video: trying to set urls now');
     this.platform.trigger('set_urls', urls ?? []);
-    await timeout(SETTLE);
+    await timeout(SETTLE_MS);
     logger.info('play video: trying to play now');
     if (!this.steps.press('videoDirectPlayButton', warning)) return;
-    await timeout(SETTLE);
+    await timeout(SETTLE_MS);
     // If the client now asks on which of the room's screens to play the video, show the window to the user.
     if (document.querySelector('[data-duru-link="screenSelectorOverlay"]')) this.platform.show();
   });
@@ -162,7 +162,7 @@ export default class RoomLinks {
     }
     this.platform.logger.info('share link: trying to share now');
     if (!this.steps.type('shareLinkInput', url, HTMLInputElement, warning)) return;
-    await timeout(TYPED);
+    await timeout(TYPED_MS);
     this.steps.press('shareLinkSendButton', warning);
   });
 
@@ -176,9 +176,9 @@ export default class RoomLinks {
     if (!(await this.openScreen.perform('shareMessageButton', `${ROOM}.share-message`, warning))) return;
     this.platform.logger.info('share message: trying to share now');
     if (!this.steps.press('shareMessageNewButton', warning)) return;
-    await timeout(SETTLE);
+    await timeout(SETTLE_MS);
     if (!this.steps.type('shareMessageTextarea', text, HTMLTextAreaElement, warning)) return;
-    await timeout(TYPED);
+    await timeout(TYPED_MS);
     if (!this.steps.press('shareMessageSendButton', warning)) return;
     findControl('shareMessageCloseButton', HTMLButtonElement)?.click();
   });
@@ -190,7 +190,7 @@ export default class RoomLinks {
     await this.steps.waitForRoom.perform({ ...SHARE_SCREEN, routes });
     logger.info('share screen: trying to share now');
     this.platform.show();
-    await timeout(SETTLE);
+    await timeout(SETTLE_MS);
     this.steps.press('shareButton', 'service_platform.share_screen_error_notification');
   });
 
@@ -207,20 +207,20 @@ export default class RoomLinks {
     await this.steps.waitForConnection.perform();
     logger.info('stop: trying to stop now');
     this.platform.show();
-    await timeout(SETTLE);
+    await timeout(SETTLE_MS);
     const button = findControl('stopButton', HTMLButtonElement);
     if (button) button.click();
     else this.steps.press('stopAllButton', 'service_platform.stop_sharing_error_notification');
-    await timeout(SETTLE);
+    await timeout(SETTLE_MS);
   });
 
   /** Opens a screen of the room by pressing its button. Returns false when the button can't be pressed. */
   private openScreen = task(async (button: string, route: string, warning: TextKey) => {
     if (this.steps.route === route) return true;
-    await timeout(SETTLE);
+    await timeout(SETTLE_MS);
     if (!this.steps.press(button, warning)) return false;
     await this.steps.until.perform(() => this.steps.route === route);
-    await timeout(SETTLE);
+    await timeout(SETTLE_MS);
     return true;
   });
 }

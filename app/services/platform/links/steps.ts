@@ -2,13 +2,13 @@ import { task, timeout } from 'ember-concurrency';
 import type { TextKey } from '../../../lib/texts.ts';
 import type PlatformService from '../index.ts';
 
-const LOOK_EVERY = 100;
+const LOOK_EVERY_MS = 100;
 /** While the client follows a link, it pauses this long between two steps, so that the screen can change. */
-export const SETTLE = 500;
+export const SETTLE_MS = 500;
 
-const SIGN_IN_TIMEOUT = 300_000;
-const SESSION_TIMEOUT = 1000;
-const ROOM_TIMEOUT = 30_000;
+const SIGN_IN_TIMEOUT_MS = 300_000;
+const SESSION_TIMEOUT_MS = 1000;
+const ROOM_TIMEOUT_MS = 30_000;
 
 const ROOMS = 'home.rooms';
 export const LIST = `${ROOMS}.index`;
@@ -52,7 +52,7 @@ export default class Steps {
     const begin = performance.now();
     while (!isReached()) {
       if (performance.now() - begin >= limit) throw new Error('timed out');
-      await timeout(LOOK_EVERY);
+      await timeout(LOOK_EVERY_MS);
     }
   });
 
@@ -68,7 +68,7 @@ export default class Steps {
   waitForAuthenticatedSession = task(async (wanted: boolean) => {
     const { session } = this.platform;
     try {
-      await this.until.perform(() => session.isAuthenticated === wanted, SESSION_TIMEOUT);
+      await this.until.perform(() => session.isAuthenticated === wanted, SESSION_TIMEOUT_MS);
     } catch {
       // The user hasn't signed in or out in time. The caller checks whether a user is signed in.
     }
@@ -84,7 +84,7 @@ export default class Steps {
 
   /** Waits until the client shows the list of rooms or a room. Only a signed-in user can get there. */
   untilSignedIn = task(async () => {
-    await this.until.perform(() => Boolean(this.route?.startsWith(ROOMS)), SIGN_IN_TIMEOUT);
+    await this.until.perform(() => Boolean(this.route?.startsWith(ROOMS)), SIGN_IN_TIMEOUT_MS);
   });
 
   signOut = task(async () => {
@@ -109,7 +109,7 @@ export default class Steps {
       this.platform.show();
       logger.info(`${name}: waiting to join room`);
       notifications.show('room', intl.t(noRoom));
-      await this.until.perform(() => socket.room !== null, ROOM_TIMEOUT);
+      await this.until.perform(() => socket.room !== null, ROOM_TIMEOUT_MS);
     }
     await this.waitForConnection.perform();
   });

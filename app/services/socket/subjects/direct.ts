@@ -7,8 +7,8 @@ import type { Announcement } from '../video-announcement.ts';
 
 /** Requests to boxes that the client sends without entering their rooms. */
 
-const EMERGENCY_TIMEOUT = 5000;
-const REFLECTION_TIMEOUT = 3000;
+const EMERGENCY_TIMEOUT_MS = 5000;
+const REFLECTION_TIMEOUT_MS = 3000;
 
 export interface EmergencyBox {
   id: string;
@@ -90,7 +90,7 @@ function flood(
         method: 'POST',
         headers: { 'Content-Type': 'application/json' },
         body: JSON.stringify({ box_list: boxes, ...delivery }),
-        signal: AbortSignal.timeout(EMERGENCY_TIMEOUT),
+        signal: AbortSignal.timeout(EMERGENCY_TIMEOUT_MS),
       });
       text = await response.text();
       const { box_list } = validate(JSON.parse(text), deliveryReply);
@@ -123,7 +123,9 @@ function flood(
 }
 
 async function reflect(address: string, logger: Logger) {
-  const response = await fetch(`http://${address}:12800/reflect`, { signal: AbortSignal.timeout(REFLECTION_TIMEOUT) });
+  const response = await fetch(`http://${address}:12800/reflect`, {
+    signal: AbortSignal.timeout(REFLECTION_TIMEOUT_MS),
+  });
   if (!response.ok) throw new Error(`reflect ${address} returned ${response.status}`);
   const reply: unknown = await response.json();
   logger.info('reflectClientIp', { reply });

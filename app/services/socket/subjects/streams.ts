@@ -18,7 +18,7 @@ import { maySee, type DisplayRecord } from './displays.ts';
 export type Source = 'screen' | 'camera';
 type Screens = number[] | undefined;
 
-const MOVIE_DELAY = 2000;
+const MOVIE_DELAY_MS = 2000;
 
 const spoofedRoomP = fieldsP({
   boxId: maybeP(textP),
@@ -281,7 +281,7 @@ export const methods = {
   },
   /** Movie mode delays the picture, so that it runs evenly. */
   toggleMovieMode: (socket: SocketService, { data, id }: DisplayRecord) =>
-    socket.streamSmoothness(data.smoothness ? 0 : MOVIE_DELAY, id),
+    socket.streamSmoothness(data.smoothness ? 0 : MOVIE_DELAY_MS, id),
   streamSmoothness: (socket: SocketService, smoothness: number, display_id: string) =>
     socket.request('stream_smoothness', { display_id, smoothness }),
 

@@ -3,7 +3,7 @@ import type SocketService from '../index.ts';
 import type { DisplayRecord } from './displays.ts';
 
 /** The longest time that the client waits for a box to finish moving content to another place on the room's screens. */
-const TRANSFER_TIMEOUT = 30_000;
+const TRANSFER_TIMEOUT_MS = 30_000;
 
 type Test = (display: DisplayRecord) => boolean;
 
@@ -56,7 +56,7 @@ export const methods = {
         socket.logger.warn('timed out waiting for box to stop transferring');
         reject(new Error('the box is still transferring displays'));
       };
-      const timer = later(() => check(true), TRANSFER_TIMEOUT);
+      const timer = later(() => check(true), TRANSFER_TIMEOUT_MS);
       socket.on('transferring', check);
       check();
     });

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 
 const run = promisify(execFile);
-const TIMEOUT = 120_000;
+const TIMEOUT_MS = 120_000;
 
 const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
 
@@ -17,7 +17,7 @@ export async function toPdf(slides: Buffer) {
     // Each run needs its own profile: with a shared one, a second LibreOffice would only wake the first.
     const profile = `-env:UserInstallation=file://${join(folder, 'profile')}`;
     const order = [profile, '--headless', '--convert-to', 'pdf', '--outdir', folder, join(folder, 'slides')];
-    await run('soffice', order, { timeout: TIMEOUT });
+    await run('soffice', order, { timeout: TIMEOUT_MS });
     return await readFile(join(folder, 'slides.pdf'));
   } catch (error) {
     if (isMissing(error)) throw new Error('Slides need LibreOffice on the computer of this backend.', { cause: error });

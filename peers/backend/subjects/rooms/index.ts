@@ -56,7 +56,7 @@ function visibleRooms(call: Call) {
 const roomOf = (call: Call) => found(visibleRooms(call).find(({ id }) => id === call.params.id));
 
 /** The boxes of combined rooms restart before the new room has an address. */
-const ADDRESS_AFTER = 1500;
+const ADDRESS_AFTER_MS = 1500;
 
 function combine(call: Call) {
   const { state, body, push } = call;
@@ -76,7 +76,7 @@ function combine(call: Call) {
   setTimeout(() => {
     Object.assign(room, { ip_address: first.ip_address });
     push('sync:rooms');
-  }, ADDRESS_AFTER).unref();
+  }, ADDRESS_AFTER_MS).unref();
   return { room_combination: { id, name, room_ids } };
 }
 

@@ -12,7 +12,7 @@ declare module '../../room.ts' {
   }
 }
 
-const SECOND = 1000;
+const SECOND_MS = 1000;
 
 /** Screenshots of the displays from the moment when the poll began, by the id of the display. */
 const picturesOf = perRoom(() => new Map<string, Buffer>());
@@ -55,7 +55,7 @@ function start(room: Room, call: Call) {
   for (const other of room.devices.values()) poll.ask(other);
   picturesOf(room).clear();
   const limit = poll.question?.time_limit;
-  if (limit) clocks.set(room, setTimeout(() => end(room), limit * SECOND).unref());
+  if (limit) clocks.set(room, setTimeout(() => end(room), limit * SECOND_MS).unref());
   push(room, poll);
   call.afterReply(() => void addPictures(room, poll));
 }

@@ -1,6 +1,6 @@
 import type { Device, Fields } from '../../types.ts';
 
-const SECOND = 1000;
+const SECOND_MS = 1000;
 
 export interface Question {
   type: string;
@@ -93,7 +93,7 @@ export class Poll {
   questionFor({ presenter }: Device) {
     const { question } = this;
     if (!question || presenter) return null;
-    const passed = (Date.now() - this.#startedAt) / SECOND;
+    const passed = (Date.now() - this.#startedAt) / SECOND_MS;
     const time_remaining = question.time_limit === null ? null : Math.max(0, question.time_limit - passed);
     return { ...question, time_remaining };
   }

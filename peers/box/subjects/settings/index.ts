@@ -1,8 +1,8 @@
 import type { Room } from '../../room.ts';
 import { perRoom, type Kind, type Request, type Subject } from '../../subject.ts';
 
-const MINUTE = 60;
-const SECOND = 1000;
+const MINUTE_S = 60;
+const SECOND_MS = 1000;
 
 type Setting = 'access_mode' | 'chain_echo' | 'room_mute' | 'signage_disable';
 
@@ -39,7 +39,7 @@ class Settings {
 
   /** The seconds for which each changed setting is still valid, under the names that clients know. */
   get timeouts() {
-    const left = [...this.#ends].map(([key, { at }]) => [`${key}_timeout`, Math.ceil((at - Date.now()) / SECOND)]);
+    const left = [...this.#ends].map(([key, { at }]) => [`${key}_timeout`, Math.ceil((at - Date.now()) / SECOND_MS)]);
     return Object.fromEntries(left) as Record<string, number>;
   }
 
@@ -47,8 +47,8 @@ class Settings {
     clearTimeout(this.#ends.get(key)?.clock);
     this.#ends.delete(key);
     if (seconds === null) return;
-    const clock = setTimeout(end, seconds * SECOND).unref();
-    this.#ends.set(key, { at: Date.now() + seconds * SECOND, clock });
+    const clock = setTimeout(end, seconds * SECOND_MS).unref();
+    this.#ends.set(key, { at: Date.now() + seconds * SECOND_MS, clock });
   }
 
   reset() {
@@ -77,7 +77,7 @@ const setting = (key: Setting, kind: Kind, versions?: [number, number]): Request
   isForPresenters: true,
   versions,
   answer: (room, { data }) => {
-    apply(room, key, data[key], typeof data.timeout === 'number' ? data.timeout * MINUTE : null);
+    apply(room, key, data[key], typeof data.timeout === 'number' ? data.timeout * MINUTE_S : null);
   },
 });
 

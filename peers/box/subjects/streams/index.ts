@@ -56,7 +56,7 @@ async function signal(room: Room, call: Call) {
 }
 
 const PREVIEW_WIDTH = 640;
-const PREVIEW_PAUSE = 250;
+const PREVIEW_PAUSE_MS = 250;
 
 /** Shows a hidden stream to a presenter, as a picture that is sent again and again. */
 async function preview({ room }: Box, { params: { id = '' }, response }: Exchange) {
@@ -69,7 +69,7 @@ async function preview({ room }: Box, { params: { id = '' }, response }: Exchang
       response.write(await toPng(picture, PREVIEW_WIDTH));
       response.write('\r\n');
     }
-    await wait(PREVIEW_PAUSE);
+    await wait(PREVIEW_PAUSE_MS);
   }
   response.end();
 }

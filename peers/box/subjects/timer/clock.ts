@@ -1,18 +1,18 @@
-const DURATION = 300_000;
-const LOW = 6000;
-const SECOND = 1000;
+const DURATION_MS = 300_000;
+const LOW_MS = 6000;
+const SECOND_MS = 1000;
 /** How long the displays say that the time is up. */
-const ENDED = 3000;
+const ENDED_MS = 3000;
 
 /** The countdown that displays show beside their content. */
 export class Clock {
-  duration = DURATION;
+  duration = DURATION_MS;
   position = 'top_left';
   visible = false;
   ownerSessionId: string | null = null;
   phase: 'prestart' | 'start' | 'pause' | 'end' = 'prestart';
 
-  #rest = DURATION;
+  #rest = DURATION_MS;
   #startedAt = 0;
   #ticking?: NodeJS.Timeout;
   #ending?: NodeJS.Timeout;
@@ -26,7 +26,7 @@ export class Clock {
 
   get record() {
     const { duration, ownerSessionId, position, remainingTime, visible } = this;
-    const low = remainingTime < LOW;
+    const low = remainingTime < LOW_MS;
     const phase = {
       prestart: 'prestart',
       start: low ? 'low' : 'start',
@@ -47,7 +47,7 @@ export class Clock {
     this.visible = true;
     this.#startedAt = performance.now();
     this.phase = 'start';
-    this.#ticking = setInterval(() => this.#tick(), SECOND);
+    this.#ticking = setInterval(() => this.#tick(), SECOND_MS);
     this.push(this.record);
   }
 
@@ -61,11 +61,11 @@ export class Clock {
     this.#hold();
     this.#rest = Math.max(0, this.#rest + difference);
     this.duration = Math.max(this.#rest, this.duration + difference);
-    if (this.phase === 'start') this.#ticking = setInterval(() => this.#tick(), SECOND);
+    if (this.phase === 'start') this.#ticking = setInterval(() => this.#tick(), SECOND_MS);
     this.push(this.record);
   }
 
-  reset(duration = DURATION, position = this.position) {
+  reset(duration = DURATION_MS, position = this.position) {
     this.#hold();
     clearTimeout(this.#ending);
     this.#rest = duration;
@@ -92,7 +92,7 @@ export class Clock {
     if (this.remainingTime === 0) {
       this.#hold();
       this.phase = 'end';
-      this.#ending = setTimeout(() => this.reset(this.duration), ENDED);
+      this.#ending = setTimeout(() => this.reset(this.duration), ENDED_MS);
     }
     this.push(this.record);
   }

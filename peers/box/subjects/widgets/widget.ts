@@ -1,4 +1,4 @@
-const SECOND = 1000;
+const SECOND_MS = 1000;
 /** The display shows at least this long that the time is up. */
 const SHORTEST_ALERT_MS = 3000;
 
@@ -92,7 +92,7 @@ export class Widget {
   }
 
   get #length() {
-    return (this.config.data.seconds ?? 0) * SECOND;
+    return (this.config.data.seconds ?? 0) * SECOND_MS;
   }
 
   get #elapsed() {
@@ -113,7 +113,7 @@ export class Widget {
     this.#since = null;
     this.#before = this.#length;
     this.#isEnding = true;
-    const length = (this.config.data.alert_seconds ?? 0) * SECOND;
+    const length = (this.config.data.alert_seconds ?? 0) * SECOND_MS;
     this.#next = setTimeout(() => this.#goOn(), Math.max(length, SHORTEST_ALERT_MS));
     this.onChange();
   }

@@ -12,7 +12,7 @@ import { firmwareAddresses, settingsFor } from './settings.ts';
 import Webconsole from './webconsole.ts';
 
 const TIMEOUT_MS = { radio: 120_000, console: 15_000 };
-const PING_PAUSE = 1000;
+const PING_PAUSE_MS = 1000;
 /** A box needs this long to take its new network settings. */
 const NETWORK_CHANGE_MS = 5000;
 
@@ -71,7 +71,7 @@ export default class Installation {
     const webconsole = new Webconsole(newBoxes, password);
     await this.leaveSetupNetwork();
     await withinPatience(this.platform.connectToWifiNetwork(ssid, password, this.adapter));
-    await waitUntil(webconsole.ping, PING_PAUSE, TIMEOUT_MS.console);
+    await waitUntil(webconsole.ping, PING_PAUSE_MS, TIMEOUT_MS.console);
 
     const { config: box, mac_address: mac, version, wlan_mac: wifiMac } = await webconsole.fetchIdentifiers();
     await webconsole.setNow();

@@ -2,7 +2,7 @@ import { setIntervalInRunLoop } from '../../../../lib/util/setIntervalInRunLoop.
 import type { OpenAuthPage } from '../index.ts';
 
 const SIZE = 600;
-const PERIOD = 500;
+const PERIOD_MS = 500;
 
 function features() {
   const top = innerHeight / 2 + screenY - SIZE / 2;
@@ -32,7 +32,7 @@ export const openAuthPage: OpenAuthPage = ({ address, onMessage, onClosed }) => 
       onClosed();
     }
     wasClosed = popup.closed;
-  }, PERIOD);
+  }, PERIOD_MS);
 
   return {
     clear: () => Promise.resolve(),

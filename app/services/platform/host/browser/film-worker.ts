@@ -8,7 +8,7 @@ import { readPieces } from '../../../../lib/util/readPieces.ts';
 const SLICE = 65_536;
 /** The worker waits while more bytes than this are unsent. Otherwise a slow box would let the memory fill up. */
 const MOST_WAITING = 16 * SLICE;
-const PAUSE = 5;
+const PAUSE_MS = 5;
 const NUMBER_SIZE = 4;
 
 /**
@@ -40,7 +40,7 @@ function connect(address: string, closed = () => {}) {
 }
 
 /** Waits for a moment. The client's own function `sleep` would load the client's framework into the worker. */
-const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE));
+const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
 
 const isOpen = (socket: WebSocket) => socket.readyState === WebSocket.OPEN;
 
