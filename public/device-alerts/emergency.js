@@ -7,60 +7,73 @@ const PATIENCE_MS = 1200;
 /** The button is disabled at first, because the user may be pressing something else when the alert appears. */
 const SURPRISE_MS = 500;
 
-const button = document.getElementById('acknowledge');
-const picture = document.getElementById('picture');
-const text = document.getElementById('text');
 const desktop = globalThis.duruHost?.emergency;
 
-let wanted;
-const fallbackTimer = setTimeout(showFallback, PATIENCE_MS);
+let shown = begin();
 
-/** Replaces the picture as soon as the new one has loaded, unless another one is wanted by then. */
-async function load(href, isFetched) {
-  wanted = href;
-  const loaded = new Image();
-  loaded.src = isFetched ? await fetchPackagedPicture(href) : href;
-  await loaded.decode();
-  if (wanted === href) picture.src = loaded.src;
-}
+/**
+ * Fills the page for the alert with this id. Each alert gets elements and a state of its own, so that nothing of the
+ * last one stays: a new alert can say the opposite. Returns the function that shows the alert's text and picture.
+ */
+function begin(id) {
+  const view = document.querySelector('template').content.cloneNode(true);
+  const [button, picture, text] = ['button', '#picture', 'h1'].map((part) => view.querySelector(part));
+  let wanted;
 
-/** Shows the default picture, but never in place of an alert's own picture. */
-function showFallback() {
-  if (!picture.src) picture.src = FALLBACK;
-}
-
-async function showPicture(splashUrl) {
-  clearTimeout(fallbackTimer);
-  try {
-    const { href } = new URL(splashUrl, location.href);
-    const isRemote = /^[a-z][a-z\d+.-]*:/i.test(splashUrl);
-    await load(href, packagedStorage && isRemote);
-  } catch (error) {
-    console.error('the picture did not load', error);
-    showFallback();
+  /** Replaces the picture as soon as the new one has loaded, unless another one is wanted by then. */
+  async function load(href, isFetched) {
+    wanted = href;
+    const loaded = new Image();
+    loaded.src = isFetched ? await fetchPackagedPicture(href) : href;
+    await loaded.decode();
+    if (wanted === href) picture.src = loaded.src;
   }
+
+  /** Shows the default picture, but never in place of the alert's own picture. */
+  function showFallback() {
+    if (!picture.src) picture.src = FALLBACK;
+  }
+
+  async function showPicture(splashUrl) {
+    try {
+      const { href } = new URL(splashUrl, location.href);
+      const isRemote = /^[a-z][a-z\d+.-]*:/i.test(splashUrl);
+      await load(href, packagedStorage && isRemote);
+    } catch (error) {
+      console.error('the picture did not load', error);
+      showFallback();
+    }
+  }
+
+  function update({ message, splash_url }) {
+    const words = String(message ?? '').trim();
+    const splashUrl = String(splash_url ?? '').trim();
+    if (words) text.textContent = words;
+    if (splashUrl) void showPicture(splashUrl);
+  }
+
+  setTimeout(showFallback, PATIENCE_MS);
+  setTimeout(() => {
+    button.disabled = false;
+    if (packagedStorage) button.focus();
+  }, SURPRISE_MS);
+  // The user may still be holding the key that acknowledged the last alert.
+  button.addEventListener('keydown', (event) => event.repeat && event.preventDefault());
+  button.addEventListener('click', () => {
+    if (desktop) void desktop.acknowledge(id);
+    else if (packagedStorage) acknowledgeInPackagedApp(id);
+  });
+  document.querySelector('main').replaceChildren(view);
+  return { id, update };
 }
 
-function show({ message, splash_url }) {
-  const words = String(message ?? '').trim();
-  const splashUrl = String(splash_url ?? '').trim();
-  if (words) text.textContent = words;
-  if (splashUrl) void showPicture(splashUrl);
+function show(alert) {
+  if (alert.id !== shown.id) shown = begin(alert.id);
+  shown.update(alert);
 }
-
-button.disabled = true;
-setTimeout(() => {
-  button.disabled = false;
-  if (packagedStorage) button.focus();
-}, SURPRISE_MS);
-
-button.addEventListener('click', () => {
-  if (desktop) void desktop.acknowledge();
-  else if (packagedStorage) acknowledgeInPackagedApp();
-});
 
 if (packagedStorage) {
-  lockInput(button);
+  lockInput();
   followPackagedPayload(show);
 }
 if (desktop) {

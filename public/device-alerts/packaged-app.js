@@ -10,9 +10,9 @@ function followPackagedPayload(show) {
   packagedStorage.read('emergency_payload').then(take);
 }
 
-function acknowledgeInPackagedApp() {
+function acknowledgeInPackagedApp(id) {
   packagedStorage
-    .write('emergency_ack', String(Date.now()))
+    .write('emergency_ack', id)
     .catch((error) => console.error('the acknowledgement was not written', error));
 }
 
@@ -25,15 +25,15 @@ async function fetchPackagedPicture(address) {
   return URL.createObjectURL(picture);
 }
 
-/** Blocks all input, except for the button. */
-function lockInput(button) {
+/** Blocks all input, except for the alert's button. */
+function lockInput() {
   const block = (event) => {
     event.preventDefault();
     event.stopPropagation();
   };
-  const blockElsewhere = (event) => button.contains(event.target) || block(event);
+  const blockElsewhere = (event) => event.target.closest?.('button') || block(event);
   const blockKeys = (event) => {
-    const presses = document.activeElement === button && [' ', 'Enter'].includes(event.key);
+    const presses = document.activeElement.matches('button') && [' ', 'Enter'].includes(event.key);
     if (!presses) block(event);
   };
   const refuse = (event) => event.preventDefault();

@@ -4,7 +4,7 @@
  */
 import { Bridge } from './bridge.ts';
 import { coverScreen } from './cover.ts';
-import type { HostApi } from './api.ts';
+import type { Alert, AlertFace, HostApi } from './api.ts';
 import type { Pipe } from './pipe.ts';
 import { info } from './system.ts';
 
@@ -16,11 +16,11 @@ interface Options {
   /** The DevTools session of the client's page. This page opens the window that shows the emergency. */
   session: string;
   origin: string;
-  acknowledged: () => void;
+  acknowledged: (id: string) => void;
 }
 
 export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Options) {
-  let alert: unknown;
+  let alert: Alert | undefined;
   let timer: NodeJS.Timeout | undefined;
   let view: { session: string; target: string; bridge: Bridge } | undefined;
   let isOpening = false;
@@ -87,11 +87,12 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
         hide();
         return true;
       }
-      const emergency = {
+      const emergency: AlertFace['emergency'] = {
         current: async () => alert,
-        acknowledge: async () => {
-          acknowledged();
-          hide();
+        acknowledge: async (id) => {
+          acknowledged(id);
+          // The press was meant for the alert that the user has read. If another one has come since, it stays.
+          if (id === alert?.id) hide();
         },
       };
       bridge.open({ emergency }, info).catch(() => {}); // the window may be closed by now

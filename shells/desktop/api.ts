@@ -64,7 +64,7 @@ export interface HostApi {
   displays: { list(): Promise<Display[]> };
   alert: {
     /** Covers the screen with this alert. The event `acknowledged` follows when the user has acknowledged it. */
-    show(alert: object): Promise<void>;
+    show(alert: Alert): Promise<void>;
     hide(): Promise<void>;
   };
   capture: {
@@ -248,18 +248,23 @@ export interface HostApi {
   };
 }
 
+export interface Alert {
+  id: string;
+}
+
 /** What the page that shows an emergency can ask of the host. */
 export interface AlertFace {
-  emergency: { current(): Promise<unknown>; acknowledge(): Promise<void> };
+  emergency: { current(): Promise<Alert | undefined>; acknowledge(id: string): Promise<void> };
 }
 
 export interface HostEvents {
   tray: null;
   /** The connection to a box that played a film is closed. The text is the film's path. */
   'film.ended': string;
-  acknowledged: null;
+  /** The user has acknowledged the alert with this id. */
+  acknowledged: string;
   /** Tells the page of an alert to show this alert from now on. */
-  emergency: object;
+  emergency: Alert;
   /**
    * Is raised when a sign-in window opens an address of another site. The client closes the window if it forbids the
    * address.

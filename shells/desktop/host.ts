@@ -94,7 +94,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   const alert = createAlert(pipe, {
     session,
     origin: ORIGIN,
-    acknowledged: () => void bridge.raise('acknowledged', null),
+    acknowledged: (id) => void bridge.raise('acknowledged', id),
   });
   const { files, allowed, open } = createFiles(profile, site, (transfer) => void bridge.raise('transfer', transfer));
   bridge.chosen = open;

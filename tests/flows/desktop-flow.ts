@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import type { Page } from '@playwright/test';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
-import { raiseEmergency } from './emergencies.ts';
+import { correctAlert, raiseEmergency } from './emergencies.ts';
 
 /** The position of the window on the displays, and its size. */
 const boundsOf = (page: Page) =>
@@ -139,6 +139,19 @@ test('an alert covers the screen when the window is closed, and a second start o
   expect(await second.exited).toBe(0);
   await expect.poll(() => titles(desktop)).toContain('Duru');
   await expect(page).toHaveURL(/delete-account/);
+});
+
+test('the next alert takes the window over with nothing of the last one', async ({ backend, desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  const findAlert = () =>
+    page
+      .context()
+      .pages()
+      .find((other) => other !== page);
+  await correctAlert(backend, findAlert);
+  await expect.poll(findAlert).toBeUndefined();
 });
 
 test('a link that another program opens while the page still loads is followed', async ({ desktop }) => {

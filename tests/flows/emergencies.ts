@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
+import { expect } from './client.ts';
 
 /** Raises or ends an emergency at the backend, as the user with this id would. Resolves with the emergency. */
 export async function tellBackend(backend: Backend, path: string, body: object, id = '100') {
@@ -38,3 +39,49 @@ export const orders = ({ log }: Backend) =>
   log.entries
     .filter(({ method, path }) => method === 'POST' && path.startsWith('emergencies'))
     .map(({ body, path }) => [path, body]);
+
+export const acknowledge = (page: Page) => page.getByRole('button', { name: 'Acknowledge' });
+
+/** Counts how often the backend was told that a user has acknowledged this emergency. */
+export const acknowledgements = ({ log }: Backend, { id }: { id: string }) =>
+  log.entries.filter(
+    ({ path, body, status }) =>
+      path === 'device_alerts/acknowledge' && (body as { emergency_id: string }).emergency_id === id && status! < 300,
+  ).length;
+
+/**
+ * Raises a lockdown, and corrects it to an evacuation whose picture doesn't load. As soon as the evacuation is on the
+ * screen, a finger presses where the lockdown had its button. `findView` returns the page that shows the alerts.
+ */
+export async function correctAlert(backend: Backend, findView: () => Page | undefined) {
+  const lockdown = await raiseEmergency(backend);
+  await expect.poll(findView).toBeDefined();
+  const view = findView()!;
+  await view.context().route('**/evacuation.svg', (route) => route.abort());
+  const picture = () => view.locator('img:visible').first().getAttribute('src');
+  await expect.poll(picture).toMatch(/lockdown\.svg$/);
+  await expect(acknowledge(view)).toBeEnabled();
+  const place = await acknowledge(view).boundingBox();
+
+  const finger = await view.evaluateHandle(
+    ({ x, y }) => ({
+      pressed: new Promise<void>((resolve) => {
+        new MutationObserver((_, observer) => {
+          const headings = [...document.querySelectorAll('h1')].map(({ textContent }) => textContent);
+          if (!headings.some((text) => text.startsWith('Evacuation'))) return;
+          observer.disconnect();
+          (document.elementFromPoint(x, y) as HTMLElement).click();
+          resolve();
+        }).observe(document, { characterData: true, childList: true, subtree: true });
+      }),
+    }),
+    { x: place!.x + place!.width / 2, y: place!.y + place!.height / 2 },
+  );
+  const evacuation = await raiseEmergency(backend, { emergency_type_id: '2' });
+  await finger.evaluate(({ pressed }) => pressed);
+  await expect.poll(picture).toMatch(/default-emergency\.png$/);
+  await expect(view.getByRole('heading', { name: /^Evacuation/ })).toBeVisible();
+  await acknowledge(view).click();
+  await expect.poll(() => acknowledgements(backend, evacuation)).toBe(1);
+  expect(acknowledgements(backend, lockdown)).toBe(0);
+}

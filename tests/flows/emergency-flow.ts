@@ -1,21 +1,24 @@
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 import { AMIRA, BEN, enterRoom, expect, logIn, logOut, shareButton, signIn, SMALL_WINDOW, test } from './client.ts';
-import { choose, dialog, orders, raiseEmergency, SCIENCE_WING, SPORTS_HALL, tellBackend } from './emergencies.ts';
+import {
+  acknowledge,
+  acknowledgements,
+  choose,
+  correctAlert,
+  dialog,
+  orders,
+  raiseEmergency,
+  SCIENCE_WING,
+  SPORTS_HALL,
+  tellBackend,
+} from './emergencies.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
-const acknowledge = (page: Page) => button(page, 'Acknowledge');
 
 const end = (backend: Backend, { id }: { id: string }) => tellBackend(backend, `emergencies/${id}/cancel`, {});
 
 const linked = (backend: Backend, count = 1) => expect.poll(() => backend.sync.connections()).toBe(count);
-
-/** Counts how often the backend was told that a user has acknowledged this emergency. */
-const acknowledgements = ({ log }: Backend, { id }: { id: string }) =>
-  log.entries.filter(
-    ({ path, body, status }) =>
-      path === 'device_alerts/acknowledge' && (body as { emergency_id: string }).emergency_id === id && status! < 300,
-  ).length;
 
 test('a lockdown ends what stands in its way, and reaches the displays in spite of dead boxes', async ({
   addBox,
@@ -156,6 +159,13 @@ test('an alert takes an open client over, and its acknowledgement arrives when t
   await end(backend, evacuation);
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   await expect(page.getByLabel('Room Filter')).toBeVisible();
+});
+
+test('the next alert has nothing of the last one, and no press for that one confirms it', async ({ backend, page }) => {
+  await signIn(page, BEN);
+  await linked(backend);
+  await correctAlert(backend, () => page);
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
 test('an alert ends a share, and calls from a hidden tab until somebody has seen it', async ({

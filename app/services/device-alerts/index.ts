@@ -77,11 +77,15 @@ export default class DeviceAlertsService extends DuruService {
     return this.emergency.activeDeviceAlertId;
   }
 
-  /** Is true while the page shows an alert above all its screens and dialogs. */
-  get takesPage() {
+  /** The alert that the page shows above all its screens and dialogs. */
+  get alertOnPage() {
     const { alertWindow, supportsDeviceAlerts } = this.platform;
-    const isUnacknowledged = this.emergency.activeUnacknowledgedDeviceAlert !== null;
-    return !alertWindow && supportsDeviceAlerts && this.session.isAuthenticated && isUnacknowledged;
+    const isShownHere = !alertWindow && supportsDeviceAlerts && this.session.isAuthenticated;
+    return isShownHere ? this.emergency.activeUnacknowledgedDeviceAlert?.message : undefined;
+  }
+
+  get takesPage() {
+    return this.alertOnPage !== undefined;
   }
 
   /**
@@ -110,10 +114,11 @@ export default class DeviceAlertsService extends DuruService {
     this.keep(afterList(this.seen, running, whenAsked));
   }
 
-  /** Notes that the user has acknowledged the alert that this device shows, and tells the backend. */
-  handleEmergencyAck = () => {
-    const id = this.emergency.activeDeviceAlertId;
-    if (!id) return;
+  /**
+   * Notes that the user has acknowledged the alert with this id, and tells the backend. A newer alert may have taken the
+   * screen since the press, and stays there.
+   */
+  handleEmergencyAck = (id: string) => {
     this.logger.info('acknowledging emergency', { id });
     this.keep(afterAcknowledgement(this.seen, id, now()));
     void this.report(id, 'user');

@@ -87,7 +87,10 @@ const fail =
     else lists[number]?.reject(new Error('the backend is down'));
     await settled();
   };
-const acknowledge = ({ alerts }: School) => alerts.handleEmergencyAck();
+const acknowledge =
+  (id: Name) =>
+  ({ alerts }: School) =>
+    alerts.handleEmergencyAck(id);
 
 const orders: [what: string, steps: Step[], shown: Name | null][] = [
   ['an alert', [raise('old')], 'old'],
@@ -123,10 +126,19 @@ const orders: [what: string, steps: Step[], shown: Name | null][] = [
   ['a question that fails', [raise('old'), ask, fail(0)], 'old'],
   ['an answer that is no list', [raise('old'), ask, fail(0, { emergencies: 'none' })], 'old'],
 
-  ['an alert that is acknowledged', [raise('old'), acknowledge], null],
-  ['an acknowledged alert that comes again', [raise('old'), acknowledge, raise('old'), ask, list(0, 'old')], null],
-  ['a newer alert after an acknowledged one', [raise('old'), acknowledge, raise('new')], 'new'],
-  ['an acknowledged alert below a newer one that ends', [raise('old'), acknowledge, raise('new'), end('new')], null],
+  ['an alert that is acknowledged', [raise('old'), acknowledge('old')], null],
+  [
+    'an acknowledged alert that comes again',
+    [raise('old'), acknowledge('old'), raise('old'), ask, list(0, 'old')],
+    null,
+  ],
+  ['a newer alert after an acknowledged one', [raise('old'), acknowledge('old'), raise('new')], 'new'],
+  [
+    'an acknowledged alert below a newer one that ends',
+    [raise('old'), acknowledge('old'), raise('new'), end('new')],
+    null,
+  ],
+  ['an alert that is acknowledged when a newer one has come', [raise('old'), raise('new'), acknowledge('old')], 'new'],
 ];
 
 module('Alerts and lists, in whatever order they come', function (hooks) {
@@ -161,7 +173,7 @@ module('Alerts and lists, in whatever order they come', function (hooks) {
     raise('old')(school);
     await settled();
     raise('old')(school);
-    acknowledge(school);
+    acknowledge('old')(school);
     await settled();
     raise('old')(school);
     assert.deepEqual(school.reports, ['received old', 'received old', 'acknowledged old', 'acknowledged old']);

@@ -201,7 +201,8 @@ export interface AlertWindow {
    */
   show: (alert: EmergencySyncPayload) => void;
   hide: () => void;
-  onAcknowledged: (handle: () => void) => void;
+  /** Calls the handler with the id of each emergency that the user acknowledges there. */
+  onAcknowledged: (handle: (id: string) => void) => void;
 }
 
 /** The application's window. Where a shell can't do an operation, the operation does nothing. */

@@ -5,7 +5,7 @@ import type { AlertWindow } from '../../index.ts';
 
 /**
  * The client and the page that shows an alert share a storage. The page reads the alert from the first key there, and
- * writes the user's answer to the second.
+ * writes the id of an alert to the second when the user acknowledges it.
  */
 const PAYLOAD = 'emergency_payload';
 const ANSWER = 'emergency_ack';
@@ -41,7 +41,7 @@ export function createAlertWindow({ alert, on, texts }: PackagedAppApi, platform
   function hide() {
     shown = null;
     clearInterval(timer);
-    for (const key of [PAYLOAD, ANSWER]) texts.remove(key).catch(report);
+    texts.remove(PAYLOAD).catch(report);
     if (view === 'open') alert.close().catch(report);
   }
 
@@ -66,8 +66,8 @@ export function createAlertWindow({ alert, on, texts }: PackagedAppApi, platform
     onAcknowledged: (handle) => {
       on('stored', ({ key, text }) => {
         if (key !== ANSWER || text === null) return;
-        handle();
-        hide();
+        texts.remove(ANSWER).catch(report);
+        handle(text);
       });
     },
   };
