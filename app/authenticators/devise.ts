@@ -3,7 +3,8 @@ import BaseAuthenticator from 'ember-simple-auth/authenticators/base';
 import { isClientLocale } from '../lib/enums/index.ts';
 import Logger from '../lib/logger/index.ts';
 import type CloudService from '../services/cloud/index.ts';
-import { answersLater, type Data } from '../services/cloud/request.ts';
+import { mayBeAcceptedLater } from '../services/cloud/failure.ts';
+import type { Data } from '../services/cloud/request.ts';
 import type PlatformService from '../services/platform/index.ts';
 import type { Authenticated } from '../services/session/data.ts';
 import type SessionService from '../services/session/index.ts';
@@ -60,7 +61,7 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
       return { user };
     } catch (error) {
       this.logger.warn('user restore failed', { error });
-      return { ...stored, offline: !answersLater(error) };
+      return { ...stored, offline: !mayBeAcceptedLater(error) };
     }
   }
 

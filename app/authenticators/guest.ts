@@ -2,7 +2,7 @@ import { service } from '@ember/service';
 import BaseAuthenticator from 'ember-simple-auth/authenticators/base';
 import Logger from '../lib/logger/index.ts';
 import type CloudService from '../services/cloud/index.ts';
-import { answersLater } from '../services/cloud/request.ts';
+import { mayBeAcceptedLater } from '../services/cloud/failure.ts';
 import type { Authenticated } from '../services/session/data.ts';
 import type SessionService from '../services/session/index.ts';
 
@@ -34,7 +34,7 @@ export default class GuestAuthenticator extends BaseAuthenticator {
       return { guest: { ...guest, name } };
     } catch (error) {
       this.logger.warn('guest restore failed', { error });
-      return { ...stored, offline: !answersLater(error) };
+      return { ...stored, offline: !mayBeAcceptedLater(error) };
     }
   }
 

@@ -4,7 +4,7 @@ import DuruService from '../../lib/bases/duru-service.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 import type CloudService from '../cloud/index.ts';
 import type { BoxSetupLocation, BoxSetupProfile } from '../cloud/operations/box-setup.ts';
-import { isRequestFailure } from '../cloud/request.ts';
+import { isRefusedForGood, isUnauthorized } from '../cloud/failure.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type NetworkService from '../network/index.ts';
 import Retries from '../network/retries.ts';
@@ -16,13 +16,6 @@ import type { BoxReport, ConfiguredBox } from './report.ts';
 
 /** An earlier version of the client may have stored a report without an id. That report gets this id. */
 const EARLIER = 'earlier';
-
-/** The HTTP statuses below 500 that don't count as a refusal: the backend may still accept the same report later. */
-const NOT_NOW = [401, 408, 429];
-
-/** Tells whether this error means that the backend has refused the report. */
-const isRefusal = (error: unknown) =>
-  isRequestFailure(error) && error.status !== undefined && error.status < 500 && !NOT_NOW.includes(error.status);
 
 /**
  * Tells the backend which new boxes were set up. A report is stored on this device until the backend has accepted it or
@@ -126,7 +119,8 @@ export default class BoxReportsService extends DuruService {
       await this.cloud.sendBoxSetupAudit(report.audit, report.profile.id);
     } catch (error) {
       this.logger.error('error while submitting to backend', { error });
-      if (isRefusal(error)) this.refused = [...this.refused, reportId];
+      // The backend may accept the report when the user has logged in again.
+      if (isRefusedForGood(error) && !isUnauthorized(error)) this.refused = [...this.refused, reportId];
       throw error;
     }
     await this.forget(reportId);

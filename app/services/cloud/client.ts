@@ -11,7 +11,8 @@ import type PlatformService from '../platform/index.ts';
 import type SessionService from '../session/index.ts';
 import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
-import { encode, isRequestFailure, PRIVATE, type ApiRequest, type RequestFailure } from './request.ts';
+import { isRequestFailure, UnreadableReply, type RequestFailure } from './failure.ts';
+import { encode, PRIVATE, type ApiRequest } from './request.ts';
 
 const TIMEOUT_MS = 15_000;
 
@@ -59,7 +60,7 @@ export default class CloudClient extends DuruService {
     if (result.success) return result.value;
     // The full text of the error quotes the reply, which may hold secrets. With `redact`, name only the wrong field.
     const place = ['data', ...result.error.path].join('.');
-    throw new Error(request.redact ? `${place} is invalid.` : result.error.display());
+    throw new UnreadableReply(request.redact ? `${place} is invalid.` : result.error.display());
   }
 
   /** Resolves with the reply's JSON, if it has any. Rejects with a `RequestFailure`. */

@@ -8,8 +8,6 @@ import type { Presign } from './operations/content.ts';
 import type { Data } from './request.ts';
 import { uploadAnnotation, uploadCrashReport, uploadDocument, uploadLogs } from './uploads.ts';
 
-export { isRequestFailure, type RequestFailure } from './request.ts';
-
 interface BroadcastOptions {
   live_broadcast_group_id: string;
   session_id: string;

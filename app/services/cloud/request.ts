@@ -30,27 +30,6 @@ export interface ApiRequest<Reply = unknown> {
   personal?: boolean;
 }
 
-/** The reason for which a request failed. Callers read `body` for the backend's own words. */
-export interface RequestFailure {
-  body: string;
-  error: 'response not ok' | 'timeout' | 'CORS violation';
-  status?: number;
-}
-
-export function isRequestFailure(value: unknown): value is RequestFailure {
-  return typeof value === 'object' && value !== null && 'error' in value && 'body' in value;
-}
-
-/**
- * The HTTP statuses below 500 after which the backend may accept the same request later. While the backend is updated,
- * a proxy may answer 404.
- */
-const ASK_LATER = [404, 408, 429];
-
-/** Whether the backend has answered, but may accept the same request later. Is false when no answer has come. */
-export const answersLater = (error: unknown) =>
-  isRequestFailure(error) && error.status !== undefined && (error.status >= 500 || ASK_LATER.includes(error.status));
-
 /**
  * Encodes the ids in a path such as `rooms/${id}/favourite`. An id from a link must not change where a request goes.
  */

@@ -1,7 +1,7 @@
 import { cancel, later, type Timer } from '@ember/runloop';
 import Logger from '../../lib/logger/index.ts';
 import { sleep } from '../../lib/util/sleep.ts';
-import { answersLater, isRequestFailure } from '../cloud/request.ts';
+import { isRefusedForGood, isUnanswered } from '../cloud/failure.ts';
 import type CurrentUserService from './index.ts';
 
 const FIRST_RETRY_MS = 60_000;
@@ -15,9 +15,6 @@ const LOOK_AGAIN_MS = 1000;
  * after the computer's sleep.
  */
 const AFTER_SILENCE_MS = 5000;
-
-const isFinal = (error: unknown) =>
-  isRequestFailure(error) && error.status !== undefined && error.status >= 400 && !answersLater(error);
 
 /**
  * Renews this client's identity before it expires. With the identity, the client proves to boxes which organisation it
@@ -58,7 +55,7 @@ export default class IdentityCheck {
       logger.info('checking identity again later', { delay });
       this.schedule(delay);
     } catch (error) {
-      if (this.user.partyKey === partyKey && !isFinal(error)) this.retry();
+      if (this.user.partyKey === partyKey && !isRefusedForGood(error)) this.retry();
     }
   }
 
@@ -76,7 +73,7 @@ export default class IdentityCheck {
           return;
         } catch (error) {
           if (isMissing())
-            this.#providesFrom = performance.now() + (answersLater(error) ? FIRST_RETRY_MS : AFTER_SILENCE_MS);
+            this.#providesFrom = performance.now() + (isUnanswered(error) ? AFTER_SILENCE_MS : FIRST_RETRY_MS);
         }
       }
       // Go on with an expired identity: this device's clock may be wrong, so the box decides.
@@ -106,7 +103,7 @@ export default class IdentityCheck {
       const isSameParty = () => this.user.partyKey === partyKey;
       const done = this.renew(isSameParty).catch(async (error: unknown) => {
         this.user.logger.warn('getting identity failed', { error });
-        if (isFinal(error) && isSameParty()) await this.endSession();
+        if (isRefusedForGood(error) && isSameParty()) await this.endSession();
         throw error;
       });
       const renewal = { partyKey, done };

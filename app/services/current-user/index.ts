@@ -12,7 +12,7 @@ import type AnalyticsService from '../analytics/index.ts';
 import type BluetoothService from '../bluetooth/index.ts';
 import type CloudService from '../cloud/index.ts';
 import type { ActivationProfile, BoxSetupProfile } from '../cloud/operations/box-setup.ts';
-import { isRequestFailure } from '../cloud/request.ts';
+import { isUnauthorized } from '../cloud/failure.ts';
 import type CryptoService from '../crypto/index.ts';
 import type IntlService from '../intl/index.ts';
 import type LogBackupService from '../log-backup/index.ts';
@@ -208,7 +208,7 @@ export default class CurrentUserService extends Party {
       else if (user) await cloud.verifyUser(user.email, user.auth_token);
       return false;
     } catch (error) {
-      return isRequestFailure(error) && error.status === 401;
+      return isUnauthorized(error);
     }
   }
 

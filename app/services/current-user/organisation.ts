@@ -1,5 +1,5 @@
 import { askTwice } from '../../lib/util/askTwice.ts';
-import { isRequestFailure } from '../cloud/request.ts';
+import { isNotFound } from '../cloud/failure.ts';
 import type CurrentUserService from './index.ts';
 import { applyOrganisationDefaults, forgetVideoConfig } from './video-config.ts';
 
@@ -7,10 +7,9 @@ const wantedId = ({ session }: CurrentUserService) =>
   session.read('identity')?.organisation_id.toString() ?? session.read('organisation')?.id;
 
 /**
- * Whether the backend has answered that the organisation doesn't exist (404). One such answer may be wrong, so the
- * client forgets the organisation only after a second one.
+ * The answer that the organisation doesn't exist (404) may be wrong. So the client asks again after this pause, and
+ * forgets the organisation only after a second such answer.
  */
-const isGone = (error: unknown) => isRequestFailure(error) && error.status === 404;
 const CONFIRMED_AFTER_MS = 5000;
 
 /** Loads the selected organisation again. Never rejects. */
@@ -23,7 +22,7 @@ export async function reloadOrganisation(user: CurrentUserService) {
   try {
     const { organisation } = await askTwice(
       () => cloud.getOrganisation(id),
-      (error) => isCurrent() && isGone(error),
+      (error) => isCurrent() && isNotFound(error),
       CONFIRMED_AFTER_MS,
     );
     if (!isCurrent()) return;
@@ -31,7 +30,7 @@ export async function reloadOrganisation(user: CurrentUserService) {
     if (user.enableSyncServiceConnection) void sync.openSocketIo();
     else sync.disconnect();
   } catch (error) {
-    if (isCurrent() && isGone(error)) {
+    if (isCurrent() && isNotFound(error)) {
       logger.info('clearing selected organisation');
       invalidateOrganisation(user);
     }

@@ -1,8 +1,9 @@
+import { isNotFound, isSurelyUndone, isUnanswered } from '../cloud/failure.ts';
 import { raisedEmergencyP, type RaisedEmergency } from '../cloud/operations/alerts.ts';
 import { findOut } from './find-out.ts';
 import type EmergencyService from './index.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
-import { isNotFound, isRefusal, isSilence, refusalOf } from './refusal.ts';
+import { refusalOf } from './refusal.ts';
 
 /**
  * Whether an emergency was raised or ended although the request for this has failed. "offline" means that the device
@@ -17,7 +18,7 @@ async function fateOf(
   isDone: () => boolean,
 ): Promise<Fate> {
   if (!wasOnline) return 'offline';
-  return findOut({ ask: () => service.refreshEmergencies(), isDone, mayComeLate: isSilence(error) });
+  return findOut({ ask: () => service.refreshEmergencies(), isDone, mayComeLate: isUnanswered(error) });
 }
 
 /**
@@ -48,7 +49,7 @@ export async function raise(service: EmergencyService, type: EmergencyType, loca
     return (await cloud.createEmergency(type.id, room_group_id, room_id)).emergency;
   } catch (error) {
     logger.error('could not trigger an emergency', { error });
-    const fate = isRefusal(error)
+    const fate = isSurelyUndone(error)
       ? 'not done'
       : await fateOf(service, error, wasOnline, () => service.emergencies.some(isNew));
     if (partyKey !== currentUser.partyKey) return null;
@@ -72,10 +73,9 @@ export async function end(service: EmergencyService, id: string) {
   } catch (error) {
     logger.error('could not cancel an emergency', { error, id });
     const hasEnded = () => !service.activeEmergencies.some((one) => one.id === id);
-    // If the backend answers a request to end an emergency with 404, this is no refusal: the emergency may have ended
-    // already.
-    const isRefused = isRefusal(error) && !isNotFound(error);
-    const fate = isRefused ? 'not done' : await fateOf(service, error, wasOnline, hasEnded);
+    // After the answer 404, find out what has happened: the emergency may have ended already.
+    const isUndone = isSurelyUndone(error) && !isNotFound(error);
+    const fate = isUndone ? 'not done' : await fateOf(service, error, wasOnline, hasEnded);
     if (fate === 'done') return listed;
     if (partyKey === currentUser.partyKey) warn(service, fate, whyNotEnded(service, error, fate));
     return false;
@@ -93,7 +93,7 @@ function whyNotRaised({ intl }: EmergencyService, error: unknown, fate: Fate, { 
   if (fate === 'offline')
     return intl.t('service_emergency.offline_no_emergency_error_notification_icu', { emergencyType });
   if (fate === 'unknown') return intl.t('service_emergency.unknown_outcome_icu', { isCancelled: false });
-  return isSilence(error)
+  return isUnanswered(error)
     ? intl.t('service_emergency.not_canceled_error_notification_icu', { isCancelled: false })
     : intl.t('service_emergency.generic_error_notification');
 }

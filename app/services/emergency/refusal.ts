@@ -1,21 +1,12 @@
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import { tryParseJson } from '../../lib/util/tryParseJson.ts';
-import { isRequestFailure } from '../cloud/index.ts';
+import { isRequestFailure } from '../cloud/failure.ts';
 
 /** The backend gives the reasons for a refusal as one text or as a list of texts. */
 function firstText(texts: unknown) {
   const [first] = [texts].flat();
   return typeof first === 'string' ? first : undefined;
 }
-
-/** Is true when the backend has refused a request. After any other failure, it may have carried out the request. */
-export const isRefusal = (failure: unknown) =>
-  isRequestFailure(failure) && failure.status !== undefined && failure.status < 500;
-
-export const isNotFound = (failure: unknown) => isRequestFailure(failure) && failure.status === 404;
-
-/** Is true when no answer has come. The backend may still be working on the request. */
-export const isSilence = (failure: unknown) => isRequestFailure(failure) && failure.status === undefined;
 
 /** The reasons for which the backend has refused a request, in its own words. */
 export function refusalOf(failure: unknown) {

@@ -9,7 +9,7 @@ const ANSWER_TIMEOUT_MS = 1500;
 const REPEAT_MS = 1500;
 
 /** A refusal of the box has a `reason`. An error from a lost connection has none. */
-const isRefusal = (error: unknown) => Boolean((error as Reply | undefined)?.reason);
+const isRefusedByBox = (error: unknown) => Boolean((error as Reply | undefined)?.reason);
 
 /**
  * The shares that this client has ended, but that the box still lists. The client asks the box to take them off. If the
@@ -106,7 +106,7 @@ export default class EndedShares {
         await this.#clear(id);
       } catch (error) {
         logger.warn('failed to stop stream', { error });
-        if (isRefusal(error)) this.#ids.delete(id);
+        if (isRefusedByBox(error)) this.#ids.delete(id);
       }
     }
   }
