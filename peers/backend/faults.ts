@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { Refusal } from './reply.ts';
+import { page, Refusal, Reply } from './reply.ts';
 
 export interface Fault {
   /** The beginning of a path, with or without its method: "rooms", "POST users/sign_in". */
@@ -10,6 +10,15 @@ export interface Fault {
   hang?: boolean;
   status?: number;
   body?: object;
+  /** Answers with a page, as a proxy in front of the backend does. Unless it is "readable", the browser hides it. */
+  page?: 'hidden' | 'readable';
+}
+
+function pageOfProxy({ page: kind, status = 200 }: Fault) {
+  const reply = page('Please wait', '<p>We will be back soon.</p>');
+  // With an empty header, no other site may read the page.
+  const headers: Record<string, string> = kind === 'hidden' ? { 'Access-Control-Allow-Origin': '' } : {};
+  return new Reply(reply.body, reply.type, status, headers);
 }
 
 /** Makes chosen requests fail, wait or hang. */
@@ -25,6 +34,7 @@ export class Faults {
     if (!fault) return;
     if (fault.hang) await new Promise(() => {});
     if (fault.delay) await wait(fault.delay);
+    if (fault.page) return pageOfProxy(fault);
     if (fault.status) throw new Refusal(fault.status, fault.body);
   }
 }

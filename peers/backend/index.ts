@@ -181,7 +181,11 @@ export class Backend {
     const party = this.state.partyOf(headers);
     const entry = this.log.add({ method, path, query: Object.fromEntries(url.searchParams), headers, body });
     try {
-      await this.faults.apply(method, path);
+      const fault = await this.faults.apply(method, path);
+      if (fault) {
+        entry.status = fault.status;
+        return { status: fault.status, answer: fault };
+      }
       const { handler, params } = this.#find(`${method} ${path}`, inApi, party, headers);
       const organisation = party && organisationOf(party);
       const push = (type: string, payload?: object) => void this.sync.push(type, payload, organisation);

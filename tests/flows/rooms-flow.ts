@@ -263,7 +263,7 @@ test('a session that ran out is over where nobody answers, but not where too man
   await expect.poll(() => backend.log.requests).toContain('GET users/identity');
   await expect(page.getByText('Science Wing')).toBeVisible();
 
-  backend.faults.set({ path: 'GET users/me', hang: true });
+  await page.route(`${backend.url}/**`, (route) => route.abort());
   await page.reload();
   await expect(page.getByText('Sorry, your session has expired. Please log in again.')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();

@@ -95,6 +95,17 @@ export default class CloudClient extends DuruService {
     return reply;
   }
 
+  /**
+   * Tells whether any server answers at the backend's address. A proxy's error page often allows no other site to read
+   * it. The browser then hides the answer, and the client's requests fail as if there were no network.
+   */
+  isReachable() {
+    return fetch(this.platform.backend, { ...PRIVATE, method: 'HEAD', mode: 'no-cors' }).then(
+      () => true,
+      () => false,
+    );
+  }
+
   /** Shows the notice for a request that has timed out. The notice stays when the user moves to another screen. */
   timeoutErrorAlert() {
     const text = this.intl.t('service_cloud.offline_error_notification');

@@ -1,12 +1,9 @@
 import Logger from '../../lib/logger/index.ts';
-import { atMost } from '../../lib/util/inTime.ts';
+import { atMost, inTime } from '../../lib/util/inTime.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import type CurrentUserService from './index.ts';
 
-/**
- * The client waits at most this long for the connection over which the backend reports changes, and then loads the
- * organisation.
- */
+/** An overloaded backend must not hold up the start: after this time, the client goes on without its answer. */
 const TIMEOUT_MS = 1000;
 
 /** Registers this client. When that fails, the id of the last registration is used. */
@@ -21,13 +18,26 @@ async function clientIdOf(user: CurrentUserService) {
   }
 }
 
-function isExpiredOffline({ identityIsValid, logger, session }: CurrentUserService) {
+/**
+ * Ends the session of a user whom the client couldn't verify, and whose identity has expired, if there is no network.
+ * Resolves with true when it has ended the session.
+ */
+async function endIfExpiredOffline(user: CurrentUserService, isCurrent: () => boolean) {
+  const { cloud, logger, session } = user;
   if (!session.read('authenticated')?.offline) return false;
-  if (identityIsValid) {
+  if (user.identityIsValid) {
     logger.info('signed in while offline, but identity still valid');
     return false;
   }
+  if (await cloud.isReachable()) {
+    // The backend may be overloaded. If it refuses the user, the check of the identity ends the session.
+    logger.info('signed in without an answer of the backend, but a server is there');
+    return false;
+  }
+  // The network may have come back meanwhile, and with it a new identity.
+  if (!isCurrent() || user.identityIsValid) return false;
   logger.info('signed in while offline, identity expired or missing, invalidating session');
+  await user.identityCheck.endSession();
   return true;
 }
 
@@ -41,7 +51,8 @@ export async function contextObserver(user: CurrentUserService) {
   await tabLock.ready;
   const isCurrent = () => user.partyKey === partyKey && !user.isDestroying;
   if (!isCurrent()) return;
-  if (isExpiredOffline(user)) return user.identityCheck.endSession();
+  const hasEnded = await inTime(endIfExpiredOffline(user, isCurrent), TIMEOUT_MS).catch(() => false);
+  if (hasEnded || !isCurrent()) return;
 
   if (!user.user) {
     void storage.clearDeviceAlerts();
