@@ -20,6 +20,8 @@ const mornings: [what: string, days: number, fault: Omit<Fault, 'path'>][] = [
   ['a proxy hides that the backend is down', 8, { page: 'hidden', status: 502 }],
   ['a proxy answers with a page of its own', 8, { page: 'readable' }],
   ['each answer takes six seconds', 8, { delay: 6000 }],
+  ['the client’s keys are more than a month old, and there are too many requests', 32, { status: 429 }],
+  ['the client’s keys are more than a month old, and nobody can read the answers', 32, { page: 'hidden', status: 503 }],
 ];
 for (const [what, days, fault] of mornings) {
   test(`after the holidays, a teacher can work though ${what}`, async ({ page, backend, box }) => {

@@ -1,5 +1,6 @@
 import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
+import type { Identity } from '../session/data.ts';
 import type SessionService from '../session/index.ts';
 import { deletePrivateKey, loadPrivateKey, savePrivateKey } from './key-store.ts';
 
@@ -9,8 +10,11 @@ const ALGORITHM = { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' };
 
 interface KeyPair {
   created: string;
+  publicJwk: JsonWebKey;
   publicKey: CryptoKey;
   privateKey: CryptoKey;
+  /** True when the stored identity was issued for this key pair. */
+  hasIdentity: boolean;
 }
 
 /** Tells whether a key pair is younger than a month. The client replaces older ones. */
@@ -18,6 +22,12 @@ function isFresh({ created }: KeyPair) {
   const oldest = new Date();
   oldest.setMonth(oldest.getMonth() - 1);
   return new Date(created) > oldest;
+}
+
+async function areOnePair(publicKey: CryptoKey, privateKey: CryptoKey) {
+  const text = new TextEncoder().encode('one pair');
+  const signature = await crypto.subtle.sign(ALGORITHM.name, privateKey, text);
+  return crypto.subtle.verify(ALGORITHM.name, publicKey, signature, text);
 }
 
 function toPem(der: ArrayBuffer) {
@@ -32,58 +42,51 @@ function toPem(der: ArrayBuffer) {
 export default class CryptoService extends DuruService {
   @service declare session: SessionService;
 
+  /** The key pair with which the client signs. */
   keyPair: KeyPair | null = null;
 
   #loading?: Promise<void>;
+  /** A new key pair for which the backend hasn't issued an identity yet. */
+  #next: KeyPair | null = null;
   /**
-   * Increases with each sign-out. If it has increased while a key pair was being created, the key pair isn't kept,
-   * because it was meant for the user who has left.
+   * Increases with each sign-out. If it has increased while a key pair was being created or stored, the key pair isn't
+   * kept, because it was meant for the user who has left.
    */
   #generation = 0;
 
   /**
-   * Creates a key pair if there is none, if it is too old, or if `force` is true. Resolves with true when it has
-   * created one, and never rejects.
+   * Resolves with the key pair for which the client needs an identity. This is a new one if there is none yet, or if the
+   * present one is too old. The client doesn't sign with the new one before `adopt`. Resolves with null if no key pair
+   * can be created.
    */
-  async generateKeyPair(force = false): Promise<boolean> {
-    const generation = this.#generation;
-    try {
-      await this.load();
-      if (!force && this.keyPair && isFresh(this.keyPair)) {
-        this.logger.info('using existing key pair');
-        return false;
-      }
-      this.logger.info('generating new key pair');
-      const keys = await crypto.subtle.generateKey(
-        { ...ALGORITHM, modulusLength: MODULUS_LENGTH, publicExponent: new Uint8Array([1, 0, 1]) },
-        false,
-        ['sign', 'verify'],
-      );
-      const publicJwk = await crypto.subtle.exportKey('jwk', keys.publicKey);
-      if (generation !== this.#generation) return false;
-      const created = new Date().toISOString();
-      await savePrivateKey(keys.privateKey).catch((error: unknown) => {
-        this.logger.warn('the private key could not be stored', { error });
-      });
-      if (generation !== this.#generation) {
-        await this.deletePrivateKey();
-        return false;
-      }
-      this.session.write('keyPair', { created, public: publicJwk });
-      this.keyPair = { created, ...keys };
-      this.logger.info('generated new key pair');
-      return true;
-    } catch (error) {
-      this.logger.error('error when generating key pair', { error });
-      return false;
+  async freshKeyPair(): Promise<KeyPair | null> {
+    await this.load();
+    if (this.keyPair && isFresh(this.keyPair)) {
+      this.logger.info('using existing key pair');
+      return this.keyPair;
     }
+    const generation = this.#generation;
+    const next = this.#next ?? (await this.generate());
+    if (generation === this.#generation) this.#next = next;
+    return next;
   }
 
-  async exportPublicPem() {
-    if (this.keyPair) return toPem(await crypto.subtle.exportKey('spki', this.keyPair.publicKey));
-    this.logger.warn('could not retrieve public key');
-    return null;
+  /** Stores a key pair together with its identity. From now on, the client uses these two. */
+  async adopt(keyPair: KeyPair, identity: Identity) {
+    const generation = this.#generation;
+    if (keyPair !== this.keyPair) {
+      await savePrivateKey(keyPair.privateKey).catch((error: unknown) => {
+        this.logger.warn('the private key could not be stored', { error });
+      });
+      if (generation !== this.#generation) return this.deletePrivateKey();
+    }
+    this.keyPair = { ...keyPair, hasIdentity: true };
+    this.#next = null;
+    this.session.write('keyPair', { created: keyPair.created, public: keyPair.publicJwk, hasIdentity: true });
+    this.session.write('identity', identity);
   }
+
+  exportPublicPem = async ({ publicKey }: KeyPair) => toPem(await crypto.subtle.exportKey('spki', publicKey));
 
   async sign(bytes: BufferSource) {
     await this.load();
@@ -97,6 +100,7 @@ export default class CryptoService extends DuruService {
   async clear() {
     this.#generation += 1;
     this.keyPair = null;
+    this.#next = null;
     this.#loading = Promise.resolve();
     this.session.write('keyPair', undefined);
     await this.deletePrivateKey();
@@ -108,7 +112,25 @@ export default class CryptoService extends DuruService {
     });
   }
 
-  private load() {
+  private async generate(): Promise<KeyPair | null> {
+    this.logger.info('generating new key pair');
+    try {
+      const keys = await crypto.subtle.generateKey(
+        { ...ALGORITHM, modulusLength: MODULUS_LENGTH, publicExponent: new Uint8Array([1, 0, 1]) },
+        false,
+        ['sign', 'verify'],
+      );
+      const publicJwk = await crypto.subtle.exportKey('jwk', keys.publicKey);
+      this.logger.info('generated new key pair');
+      return { created: new Date().toISOString(), publicJwk, ...keys, hasIdentity: false };
+    } catch (error) {
+      this.logger.error('error when generating key pair', { error });
+      return null;
+    }
+  }
+
+  /** Reads the stored key pair. Never rejects. */
+  load() {
     return (this.#loading ??= this.restore().catch((error: unknown) => {
       this.logger.warn('the stored key pair could not be read', { error });
     }));
@@ -117,7 +139,7 @@ export default class CryptoService extends DuruService {
   private async restore() {
     const stored = this.session.read('keyPair');
     if (!stored) return;
-    const { created, public: publicJwk, private: exposed } = stored;
+    const { created, hasIdentity = false, public: publicJwk, private: exposed } = stored;
     if (exposed) {
       await savePrivateKey(await crypto.subtle.importKey('jwk', exposed, ALGORITHM, false, ['sign']));
       this.session.write('keyPair', { created, public: publicJwk });
@@ -125,6 +147,9 @@ export default class CryptoService extends DuruService {
     const privateKey = await loadPrivateKey();
     if (!privateKey) return;
     const publicKey = await crypto.subtle.importKey('jwk', publicJwk, ALGORITHM, true, ['verify']);
-    this.keyPair = { created, publicKey, privateKey };
+    // The page may have closed when only one of the two keys was stored.
+    if (await areOnePair(publicKey, privateKey)) {
+      this.keyPair = { created, publicJwk, publicKey, privateKey, hasIdentity };
+    }
   }
 }

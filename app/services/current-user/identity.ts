@@ -64,8 +64,9 @@ export default class IdentityCheck {
    * Without one, this tries again while `isWanted` returns true.
    */
   async provide(isWanted: () => boolean) {
-    const { partyKey, session } = this.user;
-    const isMissing = () => this.user.partyKey === partyKey && !(this.hasIdentityOfKey && this.isValid);
+    const { crypto, partyKey, session } = this.user;
+    const isMissing = () => this.user.partyKey === partyKey && !(crypto.keyPair?.hasIdentity && this.isValid);
+    await crypto.load();
     while (partyKey && isWanted() && isMissing()) {
       if (this.#renewal || performance.now() >= this.#providesFrom) {
         try {
@@ -77,7 +78,7 @@ export default class IdentityCheck {
         }
       }
       // Go on with an expired identity: this device's clock may be wrong, so the box decides.
-      if (this.hasIdentityOfKey && session.read('identity')) return;
+      if (crypto.keyPair?.hasIdentity && session.read('identity')) return;
       await sleep(LOOK_AGAIN_MS);
     }
   }
@@ -116,23 +117,17 @@ export default class IdentityCheck {
     await this.#renewal.done;
   }
 
-  /** Tells whether the stored identity was issued for the present key pair. */
-  private get hasIdentityOfKey() {
-    return this.user.session.read('keyPair')?.hasIdentity ?? false;
-  }
-
   private async renew(isSameParty: () => boolean) {
     const { cloud, crypto, session } = this.user;
-    await crypto.generateKeyPair();
-    if (!isSameParty() || (this.hasIdentityOfKey && this.isValid && this.untilRenewal > 0)) return;
-    const publicKey = await crypto.exportPublicPem();
-    if (!publicKey) throw new Error('no key pair');
-    const identity = await cloud.getIdentity(publicKey);
+    const keyPair = await crypto.freshKeyPair();
+    if (!isSameParty() || (keyPair?.hasIdentity && this.isValid && this.untilRenewal > 0)) return;
+    if (!keyPair) throw new Error('no key pair');
+    const identity = await cloud.getIdentity(await crypto.exportPublicPem(keyPair));
+    if (!isSameParty()) return;
+    // Until now, the client could still use the old key pair and its identity.
+    await crypto.adopt(keyPair, identity);
     if (!isSameParty()) return;
     this.#providesFrom = 0;
-    session.write('identity', identity);
-    const keyPair = session.read('keyPair');
-    if (keyPair) session.write('keyPair', { ...keyPair, hasIdentity: true });
     if (String(identity.organisation_id) !== session.read('organisation')?.id) void this.user.reloadOrganisation();
   }
 

@@ -49,7 +49,7 @@ export interface VideoChoice {
 export interface StoredKeyPair {
   created: string;
   public: JsonWebKey;
-  /** True when the backend has issued the stored `identity` for this key pair. */
+  /** True when the stored `identity` was issued for this key pair. Is missing only in records of older versions. */
   hasIdentity?: boolean;
   /** Only older versions stored the private key here. */
   private?: JsonWebKey;

@@ -22,7 +22,7 @@ const failure = (status?: number) => ({ body: '', error: 'response not ok', stat
 
 /** A stand-in for the signed-in user, with a record of what the check does. */
 function signedIn(fetch: () => object, differences: object = {}) {
-  const data: Record<string, unknown> = { keyPair: { hasIdentity: true }, organisation: { id: '1' } };
+  const data: Record<string, unknown> = { organisation: { id: '1' } };
   const log: string[] = [];
   const delays: number[] = [];
   const note = (_text: string, { backoff, delay }: { backoff?: number; delay?: number } = {}) => {
@@ -37,7 +37,16 @@ function signedIn(fetch: () => object, differences: object = {}) {
         return Promise.resolve().then(fetch);
       },
     },
-    crypto: { exportPublicPem: () => Promise.resolve('PEM'), generateKeyPair: () => Promise.resolve(false) },
+    crypto: {
+      adopt: (keyPair: object, identity: unknown) => {
+        user.crypto.keyPair = { ...keyPair, hasIdentity: true };
+        data.identity = identity;
+      },
+      exportPublicPem: () => Promise.resolve('PEM'),
+      freshKeyPair: (): Promise<object | null> => Promise.resolve(user.crypto.keyPair),
+      keyPair: { hasIdentity: true } as object,
+      load: () => {},
+    },
     intl: { ready: Promise.resolve(), t: (key: string) => key },
     logger: { info: note, warn: () => {} },
     notifications: { showWarning: () => log.push('told') },
@@ -110,22 +119,24 @@ module('The identity that a client shows to boxes', function () {
     }
   });
 
-  test('a new key pair gets its identity, also when the first request for it fails', async function (assert) {
+  test('a new key pair replaces the old one only with its identity', async function (assert) {
     let answer: () => object = () => Promise.reject(failure(503) as unknown as Error);
     const { check, data, log, user } = signedIn(() => answer());
-    data.identity = identityFor(HOUR_MS, DAY_MS);
-    user.crypto.generateKeyPair = () => {
-      const isOld = data.keyPair !== undefined && !('created' in (data.keyPair as object));
-      if (isOld) data.keyPair = { created: 'now' };
-      return Promise.resolve(isOld);
-    };
+    const stored = identityFor(HOUR_MS, DAY_MS);
+    data.identity = stored;
+    const old = user.crypto.keyPair;
+    user.crypto.freshKeyPair = () =>
+      Promise.resolve(user.crypto.keyPair === old ? { created: 'now', hasIdentity: false } : user.crypto.keyPair);
     await check.check();
+    await check.provide(() => true);
+    assert.deepEqual([log, user.crypto.keyPair, data.identity], [['asked'], old, stored], 'a box gets the old one');
     answer = () => identityFor(HOUR_MS, DAY_MS);
     await check.check();
-    assert.deepEqual(log, ['asked', 'asked']);
+    assert.propContains(user.crypto.keyPair, { created: 'now' });
+    assert.notStrictEqual(data.identity, stored);
     await check.check();
     check.stop();
-    assert.deepEqual(log, ['asked', 'asked'], 'and only one');
+    assert.deepEqual(log, ['asked', 'asked'], 'only one identity is asked for');
   });
 
   test('a box that wants it has it asked for at once, and after a failure once a minute', async function (assert) {
@@ -179,8 +190,8 @@ module('The identity that a client shows to boxes', function () {
   });
 
   test('without a key pair nothing is sent', async function (assert) {
-    const crypto = { exportPublicPem: () => Promise.resolve(null), generateKeyPair: () => Promise.resolve(false) };
-    const { check, delays, log } = signedIn(() => ({}), { crypto });
+    const { check, delays, log, user } = signedIn(() => ({}));
+    user.crypto.freshKeyPair = () => Promise.resolve(null);
     await check.check();
     check.stop();
     assert.deepEqual([log, delays], [[], [MINUTE_MS]]);

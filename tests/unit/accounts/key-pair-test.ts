@@ -23,8 +23,10 @@ module('The key pair by which boxes know this client', function (hooks) {
     test(`a device that ${device} can sign`, async function (assert) {
       indexedDB.open = openDatabase;
       const crypto = this.owner.lookup('service:crypto') as CryptoService;
-      assert.true(await crypto.generateKeyPair());
-      assert.false(await crypto.generateKeyPair(), 'the pair is kept');
+      const keyPair = await crypto.freshKeyPair();
+      await assert.rejects(crypto.sign(bytes), /no key pair/, 'not before the pair has its identity');
+      await crypto.adopt(keyPair!, { organisation_id: '1', expires_at: '' });
+      assert.strictEqual(await crypto.freshKeyPair(), crypto.keyPair, 'the pair is kept');
       assert.strictEqual((await crypto.sign(bytes)).byteLength, 128);
       await crypto.clear();
       await assert.rejects(crypto.sign(bytes), /no key pair/);
