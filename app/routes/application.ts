@@ -14,7 +14,6 @@ import { sleep } from '../lib/util/sleep.ts';
 import { whenIdle } from '../lib/util/whenIdle.ts';
 import { loadScreen, partsAhead } from '../screens.ts';
 import type AnalyticsService from '../services/analytics/index.ts';
-import type AnnouncementsService from '../services/announcements/index.ts';
 import type CacheService from '../services/cache/index.ts';
 import type CloudService from '../services/cloud/index.ts';
 import type CurrentUserService from '../services/current-user/index.ts';
@@ -36,7 +35,6 @@ const TIMEOUT_MS = 1000;
 /** Starts the client before any screen is shown, and reacts when somebody signs in or out. */
 export default class Application extends Route {
   @service declare analytics: AnalyticsService;
-  @service declare announcements: AnnouncementsService;
   @service declare cache: CacheService;
   @service declare cloud: CloudService;
   @service declare currentUser: CurrentUserService;
@@ -88,10 +86,7 @@ export default class Application extends Route {
     awaitFirstScreen();
     this.session.onAuthenticated = this.sessionAuthenticated;
     this.session.onInvalidated = this.sessionInvalidated;
-    this.session.onLeft = () => {
-      this.currentUser.leaveNothing();
-      return this.forgetPerson();
-    };
+    this.session.onLeft = () => this.currentUser.forgetPerson({ hasSignedOut: true });
     this.deviceAlerts.listen();
     const restored = Promise.all([this.session.setup(), this.storage.restore()]);
     const { platform } = this;
@@ -199,24 +194,12 @@ export default class Application extends Route {
     this.notifications.showWarning(words, [], { persistAfterTransition: true });
   }
 
-  /**
-   * Deletes the data and the settings of the user whose session has ended. If one of these two steps fails, the other
-   * still runs.
-   */
-  forgetPerson = async () => {
-    await Promise.allSettled([this.currentUser.clearSession(), this.storage.forgetPerson()]);
-  };
-
-  sessionInvalidated = async () => {
-    this.announcements.forget();
-    // Delete the drawings and the applets' data only when the user has signed out. After an expired session, the user
-    // finds them again.
-    if (this.session.read('isLeaving')) this.currentUser.leaveNothing();
-    const destination = this.session.read('needsConfirmation') ? 'confirm' : 'index';
-    this.router.transitionTo(this.session.read('organisation') ? destination : 'select-org');
-    await this.forgetPerson();
-    this.platform.refreshLocale();
-    this.platform.setRoomShortcuts([]);
+  sessionInvalidated = () => {
+    const { currentUser, router, session } = this;
+    const destination = session.read('needsConfirmation') ? 'confirm' : 'index';
+    const forgotten = currentUser.forgetPerson({ hasSignedOut: session.read('isLeaving') ?? false });
+    router.transitionTo(session.read('organisation') ? destination : 'select-org');
+    return forgotten;
   };
 
   logRouteChange = ({ to, isAborted }: Transition) => {

@@ -9,6 +9,7 @@ import { DefaultAnnouncementsConfig, DefaultLiveBroadcastConfig, DefaultVideoCon
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 import type AnalyticsService from '../analytics/index.ts';
+import type AnnouncementsService from '../announcements/index.ts';
 import type BluetoothService from '../bluetooth/index.ts';
 import type CloudService from '../cloud/index.ts';
 import type { ActivationProfile, BoxSetupProfile } from '../cloud/operations/box-setup.ts';
@@ -27,6 +28,7 @@ import type TabLockService from '../tab-lock/index.ts';
 import type VersionCheckService from '../version-check/index.ts';
 import type VersionRedirectService from '../version-redirect/index.ts';
 import BoardData from './boards.ts';
+import { forgetPerson } from './forgetting.ts';
 import IdentityCheck from './identity.ts';
 import { contextObserver } from './lifecycle.ts';
 import { invalidateOrganisation, organisationObserver, reloadOrganisation } from './organisation.ts';
@@ -57,6 +59,7 @@ function notRegistered() {
 /** Knows the signed-in user or guest, their rights, and the settings of the selected organisation. */
 export default class CurrentUserService extends Party {
   @service declare analytics: AnalyticsService;
+  @service declare announcements: AnnouncementsService;
   @service declare bluetooth: BluetoothService;
   @service declare cloud: CloudService;
   @service declare crypto: CryptoService;
@@ -245,9 +248,7 @@ export default class CurrentUserService extends Party {
   };
 
   async reloadProfiles() {
-    this.fetchedProfiles = false;
-    this.boxSetupProfiles = [];
-    this.displayActivationProfiles = [];
+    this.forgetProfiles();
     if (this.isAdmin || this.isBoxSetupUser || this.isTechnician) await this.loadProfiles();
   }
 
@@ -272,29 +273,20 @@ export default class CurrentUserService extends Party {
     this.cache.retries.report(this.loadProfiles, isLoaded);
   };
 
-  /** Removes what the session and the services knew of the user who has signed out. */
-  async clearSession() {
-    this.clientId = undefined;
-    this.clientIdPromise = notRegistered();
-    this.cache.clear();
-    this.messages.forget();
-    this.playContent.forget();
+  forgetProfiles() {
     this.fetchedProfiles = false;
     this.boxSetupProfiles = [];
     this.displayActivationProfiles = [];
-    this.analytics.forgetPerson();
-    this.session.forgetPerson();
-    await this.platform.forgetBackgroundImages();
-    await this.crypto.clear();
   }
 
-  /**
-   * Deletes the user's drawings and the data of their applets at a sign-out. After an expired session they stay, so
-   * that the same user finds them again.
-   */
-  leaveNothing() {
-    this.boardData.resetBoardData();
-    this.reserveAppletData(null);
+  forgetClientId() {
+    this.clientId = undefined;
+    this.clientIdPromise = notRegistered();
+  }
+
+  /** Deletes what belongs to the user whose session has ended. `forgetting.ts` lists it. */
+  forgetPerson({ hasSignedOut }: { hasSignedOut: boolean }) {
+    return forgetPerson(this, hasSignedOut);
   }
 
   /**

@@ -23,7 +23,7 @@ export async function authenticateUser(platform: PlatformService, credentials: C
 }
 
 async function signIn(platform: PlatformService, credentials: Credentials, tries: number): Promise<void> {
-  const { cloud, currentUser, intl, logger, notifications, router, session } = platform;
+  const { cloud, intl, logger, notifications, router, session } = platform;
   const { authToken, email, organisationId } = credentials;
   const found = await cloud.getOrganisation(organisationId).catch((error: unknown) => {
     logger.warn('error while looking up organisation', { error, organisationId });
@@ -38,13 +38,10 @@ async function signIn(platform: PlatformService, credentials: Credentials, tries
       // Verify the other user first: if the backend refuses, the present user must stay signed in.
       await cloud.verifyUser(email, authToken);
       await session.invalidate();
-      await session.cleanUp;
       forgetVideoConfig(platform);
-      session.write('organisation', organisation);
-    } else {
-      session.write('organisation', organisation);
-      await currentUser.clearSession();
     }
+    await session.cleanUp;
+    session.write('organisation', organisation);
     if (!(await session.signInDirectly('authenticator:devise', { email, token: authToken }))) return;
     // The screen "index" leads signed-in users to another screen, but only when it is entered. So enter it again if it
     // is open.

@@ -1,0 +1,49 @@
+import type CurrentUserService from './index.ts';
+
+/** The log names a step that has failed by its key. */
+type Steps = Record<string, (user: CurrentUserService) => unknown>;
+
+/**
+ * What the client forgets at each end of a session: when the user signs out, when the session expires, and before
+ * another user takes over. Values that are stored on the device need no line of their own. Mark them `persons` in
+ * `session/data.ts` or `storage/settings.ts`.
+ */
+const AT_EACH_END: Steps = {
+  announcement: ({ announcements }) => announcements.forget(),
+  rooms: ({ cache }) => cache.clear(),
+  messages: ({ messages }) => messages.forget(),
+  contentToPlay: ({ playContent }) => playContent.forget(),
+  boxSetupProfiles: (user) => user.forgetProfiles(),
+  clientId: (user) => user.forgetClientId(),
+  analytics: ({ analytics }) => analytics.forgetPerson(),
+  sessionData: ({ session }) => session.forgetPerson(),
+  settings: ({ storage }) => storage.forgetPerson(),
+  // The user's language is one of the settings, so this comes after them.
+  language: ({ platform, storage }) => storage.restore().then(() => platform.refreshLocale()),
+  roomShortcuts: ({ platform }) => platform.setRoomShortcuts([]),
+  backgroundImages: ({ platform }) => platform.forgetBackgroundImages(),
+  keyPair: ({ crypto }) => crypto.clear(),
+};
+
+/** What the same user finds again after an expired session. It goes only when they sign out. */
+const AT_SIGN_OUT: Steps = {
+  drawings: ({ boardData }) => boardData.resetBoardData(),
+  appletData: (user) => user.reserveAppletData(null),
+};
+
+/**
+ * Starts all steps at once, in the order of the lists, so that a step that fails or hangs keeps no other from running.
+ * The user's token is already gone. What needs it belongs before `session.invalidate`, like the event in
+ * `LogoutButtonWrapper`.
+ */
+export async function forgetPerson(user: CurrentUserService, hasSignedOut: boolean) {
+  const steps = Object.entries({ ...AT_EACH_END, ...(hasSignedOut && AT_SIGN_OUT) });
+  const run = async ([what, step]: (typeof steps)[number]) => {
+    try {
+      await step(user);
+    } catch (error) {
+      user.logger.error('failed to forget something of the last user', { error, what });
+    }
+  };
+  await Promise.all(steps.map(run));
+}
