@@ -59,7 +59,7 @@ export default class BusyService extends DuruService {
     // Unsaved drawings on the user's own boards stay in memory when the user leaves the whiteboard, so they count on
     // every screen.
     drawing: () => this.currentUser.boardData.hasUnsaved,
-    film: () => this.isCutOff || this.socket.videoDisplays.some((display) => this.socket.displayStartedByMe(display)),
+    film: () => this.isCutOff || this.socket.isOwnFilmOn,
     form: () => this.announcements.message !== '' || this.playContent.hasUnsaved,
     poll: () => this.isCutOff || this.socket.instantPoll !== null || this.socket.question !== null,
     // The setup of new boxes goes on when the user has left its page, so ask the service for the boxes' reports, not

@@ -118,8 +118,12 @@ export const state = {
   },
   displayList: { key: 'display_list', shape: listP<DisplayRecord>(displayP), empty: null, take: takeDisplays },
   displayListLastReceivedAt: keptField(performance.now()),
+  /** Whether a film is on that this device has started. It can go on while the link is lost. */
+  isOwnFilmOn: keptField(false),
   thumbnailUrls: { key: 'thumbnail_urls', shape: mapP(mapP(stringP)), empty: null },
 };
+
+export const roomLeft = (socket: SocketService) => void (socket.isOwnFilmOn = false);
 
 function takeDisplays(socket: SocketService, list: DisplayRecord[] | null) {
   // `displayList` must not become null: this would mean that the box hasn't sent a list yet.
@@ -135,6 +139,7 @@ function takeDisplays(socket: SocketService, list: DisplayRecord[] | null) {
   const before = socket.myDisplay;
   const wasHidden = socket.hidden;
   socket.displayList = displays;
+  socket.isOwnFilmOn = socket.videoDisplays.some((display) => socket.displayStartedByMe(display));
   socket.checkMyWidgetsActive();
   socket.displayListLastReceivedAt = performance.now();
   if (wasHidden && socket.myDisplay && !socket.hidden) socket.trigger('my_display_unhidden');
