@@ -106,18 +106,21 @@ export default defineConfig([
     },
   },
   {
-    files: ['shells/desktop/host-in-page.js'],
+    files: ['shells/desktop/*-in-page.js'],
     languageOptions: {
       globals: {
         CustomEvent: 'readonly',
         EventTarget: 'readonly',
+        KeyboardEvent: 'readonly',
         addEventListener: 'readonly',
+        document: 'readonly',
         location: 'readonly',
         navigation: 'readonly',
         setTimeout: 'readonly',
         top: 'readonly',
       },
     },
-    rules: { 'no-unused-vars': ['error', { varsIgnorePattern: 'giveHost' }] }, // `bridge.ts` calls `giveHost`
+    // `bridge.ts` calls `giveHost`, and `keys.ts` calls `blockKeys`.
+    rules: { 'no-unused-vars': ['error', { varsIgnorePattern: 'blockKeys|giveHost' }] },
   },
 ]);

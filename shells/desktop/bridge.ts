@@ -76,6 +76,11 @@ export class Bridge<Events extends object = HostEvents> {
     return this.#inPage(`raise(${JSON.stringify(name)}, ${JSON.stringify(data)})`);
   }
 
+  /** Passes a key on to the page that a frame in it has got. */
+  press(key: KeyboardEventInit) {
+    return this.#inPage(`press(${JSON.stringify(key)})`);
+  }
+
   #remember({ params: { context } }: Message) {
     const { frameId, isDefault } = context.auxData;
     // Only scripts in the page's main frame may call the host. The id of this frame is the same as that of the page's

@@ -52,6 +52,8 @@ function giveHost({ channel, origin, info, shell, wishes }) {
       },
       raise: (name, detail) => listeners.dispatchEvent(new CustomEvent(name, { detail })),
       file: (id) => files.get(id),
+      /** Lets the client decide about a key that a frame has got, as if the user had pressed it in the client's page. */
+      press: (key) => document.dispatchEvent(new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true })),
     },
   });
 
@@ -71,11 +73,6 @@ function giveHost({ channel, origin, info, shell, wishes }) {
     if (event.key !== 'F5' && !(event.key.toLowerCase() === 'r' && (event.ctrlKey || event.metaKey))) return;
     event.preventDefault();
     location.reload();
-  });
-  // These keys would open parts of the browser, such as a new tab, its history or its help.
-  addEventListener('keydown', (event) => {
-    const isOrder = info.system === 'mac' ? event.metaKey : event.ctrlKey;
-    if (event.key === 'F1' || (isOrder && /^[hjnotu]$/i.test(event.key))) event.preventDefault();
   });
   addEventListener('beforeunload', (event) => {
     if (!leaving) event.preventDefault();

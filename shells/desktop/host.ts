@@ -9,6 +9,7 @@ import { createExtension } from './extension.ts';
 import type { HostApi, HostInfo } from './api.ts';
 import { gatherFacts, localAddresses } from './facts.ts';
 import { createFiles } from './files.ts';
+import { watchKeys } from './keys.ts';
 import { keepInside, openOutside } from './links.ts';
 import { AT_LOGIN, openAtLogin } from './login.ts';
 import { createLogs } from './logs.ts';
@@ -252,6 +253,8 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
       pipe.tell('Page.handleJavaScriptDialog', { accept: Boolean(ending) }, session);
       if (ending) return;
+      const reloadKey = keys.takeReloadKey();
+      if (reloadKey) return void bridge.press(reloadKey);
       close().catch((error: Error) => console.warn(error.message));
       void bridge.raise('window.closed', null);
     }
@@ -279,6 +282,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     },
     visits: (address) => void bridge.raise('signIn.visits', address),
   });
+  const keys = await watchKeys(pipe, { session, target });
   await bridge.open(api, { ...info, startReason, modules: installedModules() } satisfies HostInfo);
   await hearPastedFiles(pipe, { session, origin: ORIGIN }, open);
   letIn();

@@ -1,0 +1,50 @@
+import type { Page } from '@playwright/test';
+import { TITLE } from './applets.ts';
+import { enterRoom, expect, test, type Desktop } from './desktop.ts';
+
+/** Sends real keys to the focused window. The browser's own shortcuts ignore the keys that Playwright sends. */
+const press = (desktop: Desktop, ...keys: string[]) => desktop.command('xdotool', 'key', ...keys);
+
+const titles = (desktop: Desktop) => desktop.command('wmctrl', '-l');
+
+/** Returns a function that tells whether the page was loaded again since now. Without an answer, it returns null. */
+async function watchReload(page: Page) {
+  await page.evaluate(() => void Object.assign(globalThis, { isOld: true }));
+  return () => page.evaluate(() => !('isOld' in globalThis)).catch(() => null);
+}
+
+test('the client decides about the keys that a frame gets, and none opens a bare browser', async ({ box, desktop }) => {
+  const page = await desktop.start();
+  box.room.set({ enable_applets: true });
+  await enterRoom(page);
+  await page.getByRole('button', { name: 'Applets' }).click();
+  await page.getByRole('button', { name: 'Applet test-applet' }).click();
+  const applet = page.frameLocator(TITLE);
+  const pressInApplet = async (...keys: string[]) => {
+    await applet.getByRole('heading', { name: 'Test Applet' }).click();
+    await press(desktop, ...keys);
+  };
+
+  const device = [...box.room.devices.values()].find(({ name }) => name?.includes('Amira'))!;
+  const film = box.room.add('video', device, [1], {});
+  box.room.pushDisplays();
+  const isReloaded = await watchReload(page);
+  const notice = page.getByText('If you reload now, you lose your video.');
+  for (const key of ['F5', 'ctrl+r']) {
+    await pressInApplet('ctrl+n', 'ctrl+t', 'ctrl+h', 'shift+F5', key);
+    await expect(notice).toBeVisible();
+    await page.getByRole('button', { name: 'Close' }).last().click();
+    await expect(notice).toBeHidden();
+  }
+  expect(await isReloaded()).toBe(false);
+  await pressInApplet('ctrl+shift+r');
+  await expect.poll(isReloaded).toBe(true);
+
+  box.room.remove(film);
+  box.room.pushDisplays();
+  const isReloadedAgain = await watchReload(page);
+  await pressInApplet('F5');
+  await expect.poll(isReloadedAgain).toBe(true);
+  await expect(applet.getByText('ready-response')).toBeVisible();
+  expect((await titles(desktop)).trim().split('\n')).toEqual([expect.stringContaining('Duru')]);
+});
