@@ -20,6 +20,7 @@ import { hearPastedFiles } from './pasted.ts';
 import { ports } from './ports.ts';
 import { createPrograms, installedModules } from './programs.ts';
 import { signInToProxy } from './proxy.ts';
+import { watchPulse } from './pulse.ts';
 import { secrets } from './secrets.ts';
 import { serveSite } from './site.ts';
 import { watchSleep } from './sleep.ts';
@@ -91,6 +92,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   const { pipe, exited, pid, kill, target, session } = browser;
   void exited.then(site.close);
   const bridge = new Bridge(pipe, { session, target, origin: ORIGIN });
+  const hangs = watchPulse(pipe, session);
   const { window, handle, regain } = windowOf(pipe, { target, session, pid });
   const alert = createAlert(pipe, {
     session,
@@ -227,6 +229,10 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     window.hide().catch((error: Error) => console.warn(error.message));
     void bridge.raise('quitting', { shutdown });
     await Promise.race([done, exited, wait(TIMEOUT_MS.cleanUp, undefined, { ref: false })]);
+    await closeBrowser();
+  }
+
+  async function closeBrowser() {
     pipe.tell('Browser.close');
     await Promise.race([exited, wait(TIMEOUT_MS.close, undefined, { ref: false })]);
     kill();
@@ -237,6 +243,17 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   const quit = (shutdown = false) => (ending ??= end(shutdown));
 
   /**
+   * Ends a page that hangs, by starting the whole browser again. The browser doesn't let the host end only the page
+   * while a reload waits for it. And if the user has tried to close the window, that would still happen then.
+   */
+  async function reviveHanging() {
+    if (!(await hangs()) || ending) return;
+    note('the page hangs');
+    restarts = true;
+    ending = closeBrowser();
+  }
+
+  /**
    * Is called when the user starts the application although it runs already. Shows the window. If the application is
    * just quitting, it starts again afterwards.
    */
@@ -244,6 +261,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     if (ending) return void (restarts = true);
     api.window.show().catch((error: Error) => console.warn(error.message));
     void bridge.raise('launched', null);
+    void reviveHanging();
   }
 
   pipe.listen(({ method, params, sessionId }) => {

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { TITLE } from './applets.ts';
 import { enterRoom, expect, test, type Desktop } from './desktop.ts';
+import { raiseEmergency } from './emergencies.ts';
 
 /** Sends real keys to the focused window. The browser's own shortcuts ignore the keys that Playwright sends. */
 const press = (desktop: Desktop, ...keys: string[]) => desktop.command('xdotool', 'key', ...keys);
@@ -47,4 +48,29 @@ test('the client decides about the keys that a frame gets, and none opens a bare
   await expect.poll(isReloadedAgain).toBe(true);
   await expect(applet.getByText('ready-response')).toBeVisible();
   expect((await titles(desktop)).trim().split('\n')).toEqual([expect.stringContaining('Duru')]);
+});
+
+test('a page that hangs comes back at a second start, also after tries to close it, and shows an emergency', async ({
+  backend,
+  desktop,
+}) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  const isReloaded = await watchReload(page);
+  // A page that shows a dialog of the browser gives no sign of life either, but it waits for its user.
+  await page.evaluate(() => void setTimeout(() => alert('Still there?')));
+  expect(await desktop.launch().exited).toBe(0);
+  await page.waitForTimeout(12_000);
+  await press(desktop, 'Return');
+  await expect.poll(isReloaded).toBe(false);
+
+  await page.evaluate(() => {
+    setTimeout(() => {
+      for (;;);
+    });
+  });
+  await raiseEmergency(backend);
+  for (let tries = 0; tries < 3; tries += 1) await desktop.command('wmctrl', '-c', 'Duru');
+  expect(await desktop.launch().exited).toBe(0);
+  await expect.poll(() => titles(desktop)).toContain('Emergency Alert');
 });
