@@ -15,12 +15,17 @@ const RELOADS = new Map<string, KeyboardEventInit>([
   ['reloadBypassingCache', { key: 'R', ctrlKey: true, shiftKey: true }],
 ]);
 
+/** The pages of a bare browser. They open by keys in frames that run no scripts of the host, such as a PDF's frame. */
+const BARE = /^(chrome|edge):\/\/(history|newtab)\//;
+
 export async function watchKeys(pipe: Pipe, { session, target }: { session: string; target: string }) {
   /** The key that has made the browser begin a reload of the client's page. */
   let reloadKey: KeyboardEventInit | undefined;
 
   pipe.listen(({ method, params, sessionId }) => {
     if (method === 'Target.attachedToTarget' && params.targetInfo.type === 'iframe') prepare(params.sessionId);
+    if (method === 'Target.targetCreated' && BARE.test(params.targetInfo.url))
+      pipe.tell('Target.closeTarget', { targetId: params.targetInfo.targetId });
     if (sessionId !== session) return;
     if (method === 'Page.frameStartedNavigating' && params.frameId === target)
       reloadKey = RELOADS.get(params.navigationType);
@@ -36,6 +41,7 @@ export async function watchKeys(pipe: Pipe, { session, target }: { session: stri
     pipe.tell('Runtime.runIfWaitingForDebugger', {}, session);
   }
 
+  pipe.tell('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
   // The session of the client's page can't watch the frames, because it already watches for new windows.
   const { sessionId } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
   prepare(sessionId);

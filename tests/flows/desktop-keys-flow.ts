@@ -1,5 +1,8 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
 import { TITLE } from './applets.ts';
+import { pdf } from './content.ts';
 import { enterRoom, expect, test, type Desktop } from './desktop.ts';
 import { raiseEmergency } from './emergencies.ts';
 
@@ -48,6 +51,34 @@ test('the client decides about the keys that a frame gets, and none opens a bare
   await expect.poll(isReloadedAgain).toBe(true);
   await expect(applet.getByText('ready-response')).toBeVisible();
   expect((await titles(desktop)).trim().split('\n')).toEqual([expect.stringContaining('Duru')]);
+});
+
+test('keys in a PDF open no bare browser, and F5 there reloads the client', async ({ desktop }) => {
+  const { buffer } = await pdf(1);
+  const site = createServer((_, response) => response.setHeader('Content-Type', 'application/pdf').end(buffer));
+  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
+  const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}/letter.pdf`;
+  const page = await desktop.start();
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+  await page.evaluate(async (src) => {
+    const frame = Object.assign(document.createElement('iframe'), { src });
+    frame.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; z-index: 9999';
+    const loaded = new Promise((resolve) => frame.addEventListener('load', resolve));
+    document.body.append(frame);
+    await loaded;
+  }, address);
+  for (const key of ['ctrl+n', 'ctrl+t', 'ctrl+h']) {
+    await page.mouse.click(300, 300);
+    await press(desktop, key);
+    // A window that the host didn't close would still be there after this time.
+    await page.waitForTimeout(2000);
+    expect((await titles(desktop)).trim().split('\n'), key).toEqual([expect.stringContaining('Duru')]);
+  }
+  const isReloaded = await watchReload(page);
+  await page.mouse.click(300, 300);
+  await press(desktop, 'F5');
+  await expect.poll(isReloaded).toBe(true);
+  site.close();
 });
 
 test('a page that hangs comes back at a second start, also after tries to close it, and shows an emergency', async ({
