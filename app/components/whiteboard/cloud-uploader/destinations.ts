@@ -9,6 +9,8 @@ export type CloudDestination = 'google-drive' | 'one-drive' | 'one-note';
 
 export interface Destination {
   name: CloudDestination;
+  /** Names the dialog for screen readers. Its own heading comes only when the account is known. */
+  heading: TextKey;
   Uploader: typeof GoogleDriveUploader | typeof MicrosoftOnedriveUploader | typeof MicrosoftOnenoteUploader;
   /** The provider on whose page the user links an account. */
   provider: 'google' | 'microsoft';
@@ -24,6 +26,7 @@ export interface Destination {
 const DESTINATIONS: Destination[] = [
   {
     name: 'google-drive',
+    heading: 'google_drive_uploader.save_heading',
     Uploader: GoogleDriveUploader,
     provider: 'google',
     linkParams: {},
@@ -34,6 +37,7 @@ const DESTINATIONS: Destination[] = [
   },
   {
     name: 'one-drive',
+    heading: 'microsoft_onedrive_uploader.save_heading',
     Uploader: MicrosoftOnedriveUploader,
     provider: 'microsoft',
     linkParams: { service: 'onedrive' },
@@ -44,6 +48,7 @@ const DESTINATIONS: Destination[] = [
   },
   {
     name: 'one-note',
+    heading: 'microsoft_onenote_uploader.save_heading',
     Uploader: MicrosoftOnenoteUploader,
     provider: 'microsoft',
     linkParams: { service: 'onenote' },
