@@ -171,8 +171,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
         const options = launch.filter((argument) => argument.startsWith('--duru-'));
         return launch.splice(0, launch.length, ...options);
       },
-      // Don't let the page give `openOutside` its second argument. This argument allows further kinds of addresses.
-      openOutside: (address) => openOutside(address),
+      openOutside,
       openAtLogin,
       markActive,
       facts: gatherFacts,

@@ -71,7 +71,7 @@ export function startPackagedApp(start: Start) {
               entries.map(({ address }) => ({ adapter, address })),
             ),
           ),
-        openOutside: (address) => openOutside(address),
+        openOutside,
         keepAwake: () => Promise.resolve(),
       },
       window,

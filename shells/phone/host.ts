@@ -5,7 +5,7 @@
 import { basename, join } from 'node:path';
 import { lookup } from 'mrmime';
 import { createFiles } from '../desktop/files.ts';
-import { openOutside } from '../desktop/links.ts';
+import { opensOutside, WEB_AND_MAIL } from '../desktop/links.ts';
 import { newBoxes } from '../desktop/new-boxes.ts';
 import { ports } from '../desktop/ports.ts';
 import { serveFilm } from '../desktop/films.ts';
@@ -24,9 +24,8 @@ const DEVICES = {
   tablet: { system: 'android', model: 'SM-T510', version: '13.0', width: 800, height: 1280 },
 } as const;
 
-/** The schemes of links to app stores. On a phone, the client may open them besides web and mail addresses. */
-const SHOPS = ['itms-apps:', 'market:'];
-const openAddress = (address: string) => openOutside(address, SHOPS);
+/** A phone also opens links to its app stores. */
+const openOutside = opensOutside([...WEB_AND_MAIL, 'itms-apps:', 'market:']);
 
 const FOLDERS = ['BackgroundImages', 'Picked'];
 /** Simulates functions of a phone that have no effect on this computer. */
@@ -87,7 +86,7 @@ export function startPhone(start: Start) {
         createAlbum: (name) => Promise.resolve(void albums.push({ id: name, name })),
         save: nothing,
       },
-      sharing: { copyText: nothing, copyImage: nothing, openSheet: nothing, openOutside: openAddress },
+      sharing: { copyText: nothing, copyImage: nothing, openSheet: nothing, openOutside },
       browser: {
         async open(address) {
           page = await openPage(pipe, address, {
