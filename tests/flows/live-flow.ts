@@ -99,8 +99,7 @@ test('a student watches the lesson on the own device', async ({ page, box, brows
   const student = await anotherPage(browser, baseURL);
   const overlay = student.getByLabel('Classroom Stream Overlay');
   const button = student.getByRole('button', { name: 'Classroom Stream' });
-  const seesLesson = () =>
-    expect.poll(async () => near(await seenBy(student), [30, 160, 60]), { timeout: 20_000 }).toBe(true);
+  const seesLesson = () => expect.poll(async () => near(await seenBy(student), [30, 160, 60])).toBe(true);
   const viewers = page.locator('[class*=viewers]');
   await pickScreen(page, 'rgb(30, 160, 60)');
   await Promise.all([enterRoom(page), enterRoom(student, BEN)]);

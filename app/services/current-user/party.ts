@@ -5,6 +5,9 @@ import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 import FeatureSwitches from './switches.ts';
 
+/** Whether an `owner` is a user. Guests share their codes, so what is a guest's may be seen by several people. */
+export const isUser = (owner: string) => owner.includes(' user:');
+
 /** The signed-in user or guest, and their rights. */
 export default class Party extends FeatureSwitches {
   @service declare cache: CacheService;

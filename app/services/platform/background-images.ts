@@ -1,3 +1,4 @@
+import { isUser } from '../current-user/party.ts';
 import type { ImageCache, OpaqueFile } from './files.ts';
 import type PlatformService from './index.ts';
 
@@ -51,7 +52,7 @@ export async function forgetBackgroundImages(platform: PlatformService) {
     await storage.restore();
     for (const file of (await host.files.imageCache?.list()) ?? []) {
       const owner = storage.backgroundOwners[await host.files.getName(file)];
-      if (!owner?.includes(' user:')) await removeBackgroundImage(platform, file);
+      if (!owner || !isUser(owner)) await removeBackgroundImage(platform, file);
     }
   } catch (error) {
     logger.warn('error while deleting background images', { error });

@@ -8,12 +8,13 @@ module('films of this device', () => {
     const on = (_name: string, handler: (path: string) => void) => ((end = handler), () => {});
     const films = createFilms({ films: { serve: () => Promise.resolve() }, on }, desktopFile);
     const ended: string[] = [];
+    const log = { info: () => {}, warn: () => {} };
     for (const [name, host] of [
       ['eruption', 'hall'],
       ['eruption', 'lab'],
       ['tide', 'lab'],
     ] as const)
-      await films.serve(opaqueFile(name), { host, port: 1 }, () => ended.push(`${name} in the ${host}`));
+      await films.serve(opaqueFile(name), { host, port: 1 }, () => ended.push(`${name} in the ${host}`), log);
     end('eruption');
     assert.deepEqual(ended, ['eruption in the hall']);
     end('eruption');
