@@ -19,6 +19,8 @@ export default class Registration {
   #pause = FIRST_PAUSE_MS;
   #addressCheck?: Timer;
   #lastAddress?: string;
+  #tokenPause = FIRST_PAUSE_MS;
+  #renewsTokenFrom = 0;
   #networkRefresh: Promise<void> | null = null;
 
   constructor(private user: CurrentUserService) {}
@@ -33,6 +35,23 @@ export default class Registration {
     void storage.write('cached_client_auth_token', client.auth_token);
     this.scheduleRefresh();
     return client;
+  }
+
+  /**
+   * Gets a new token for this client, because the backend has refused the present one. As long as the backend goes on
+   * refusing the client, this sends a request ever more rarely.
+   */
+  async renewToken() {
+    if (performance.now() < this.#renewsTokenFrom) return;
+    this.#renewsTokenFrom = performance.now() + this.#tokenPause;
+    this.#tokenPause = Math.min(LONGEST_PAUSE_MS, this.#tokenPause * 2);
+    await this.update();
+  }
+
+  /** Call this when the backend has accepted the client's token. */
+  resetTokenPause() {
+    this.#renewsTokenFrom = 0;
+    this.#tokenPause = FIRST_PAUSE_MS;
   }
 
   scheduleRefresh() {
@@ -75,6 +94,7 @@ export default class Registration {
 
   stop() {
     cancel(this.#refresh);
+    this.resetTokenPause();
     this.stopAddressChecks();
   }
 

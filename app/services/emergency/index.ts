@@ -28,7 +28,7 @@ import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 
 /** When the list of emergencies or of their types takes longer than this, the client asks the backend for it again. */
 const ANSWER_TIMEOUT_MS = 3000;
-/** The longest pause before the client asks again for the list of emergencies or of their types. */
+/** The longest pause before the client asks again for the list of emergencies, which protects people. */
 const LONGEST_PAUSE_MS = 6000;
 /**
  * All clients of a school can lose their connection to the backend at once, so they spread their requests over this
@@ -217,7 +217,7 @@ export default class EmergencyService extends DuruService {
     const { partyKey, user } = this.currentUser;
     if (!user) return;
     let hasCome = false;
-    const silence = window.setTimeout(() => this.askAgain(this.reloadTypes, false), ANSWER_TIMEOUT_MS);
+    const silence = window.setTimeout(() => this.followTypes(false), ANSWER_TIMEOUT_MS);
     try {
       const { emergency_types } = await this.cloud.getEmergencyTypes();
       hasCome = true;
@@ -226,15 +226,20 @@ export default class EmergencyService extends DuruService {
       this.logger.warn('failed to reload emergency types', { error });
     }
     window.clearTimeout(silence);
-    this.askAgain(this.reloadTypes, hasCome);
+    this.followTypes(hasCome);
   }
 
   private reloadList = () => this.refreshEmergencies({ isRepeated: true });
   private reloadTypes = () => this.refreshEmergencyTypes();
 
   private followList(hasCome: boolean) {
-    this.askAgain(this.reloadList, hasCome && !this.missesEnd);
+    const isDone = (hasCome && !this.missesEnd) || !this.session.isAuthenticated;
+    if (!this.isDestroying) this.retries.report(this.reloadList, isDone);
     this.followRoom();
+  }
+
+  private followTypes(hasCome: boolean) {
+    if (!this.isDestroying) this.cache.retries.report(this.reloadTypes, hasCome || !this.session.isAuthenticated);
   }
 
   private followRoom = () => {
@@ -242,10 +247,6 @@ export default class EmergencyService extends DuruService {
     this.#questionsInRoom ??= new Retries(this.network);
     this.#questionsInRoom.report(this.reloadList, !this.session.isAuthenticated || !this.isKeptOut);
   };
-
-  private askAgain(load: () => Promise<unknown>, isDone: boolean) {
-    if (!this.isDestroying) this.retries.report(load, isDone || !this.session.isAuthenticated);
-  }
 
   /**
    * Is true when an emergency goes on, and the connection is down over which the backend would report the emergency's

@@ -122,7 +122,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
         this.handleLoss('socket error from client sync service', { error: error as unknown }),
       );
       socket.on('connect_error', this.handleConnectError);
-      socket.on('refresh_token', () => void this.renewToken());
+      socket.on('refresh_token', () => void this.renewToken(this.currentUser.updateClientCache()));
     } catch (error) {
       this.logger.error('error opening socketio connection', { error });
       this.endAttempt();
@@ -134,6 +134,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.endAttempt();
     this.cancelReconnection();
     this.connected = true;
+    this.currentUser.registration.resetTokenPause();
     this.logger.info('sync service connection successful');
     this.network.notifyConnectionChange();
     if (this.#missesChanges) void this.catchUp();
@@ -162,18 +163,18 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.endAttempt();
     if (REFUSED.has(error.message)) {
       this.logger.info('attempting token refresh after auth error');
-      void this.renewToken();
+      void this.renewToken(this.currentUser.registration.renewToken());
     } else {
       this.logger.error('socket connection error to sync service', { error });
       this.scheduleReconnection();
     }
   };
 
-  private async renewToken() {
+  /** Opens the next connection when this client's registration has ended, because that stores a new token. */
+  private async renewToken(registration: Promise<unknown>) {
     const socket = this.syncSocket;
     try {
-      // This gets a new token from the backend, and stores it for the next connection.
-      await this.currentUser.updateClientCache();
+      await registration;
     } catch (error) {
       this.logger.error('failed to refresh client auth token', { error });
     }
