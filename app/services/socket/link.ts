@@ -20,6 +20,8 @@ const CONNECTION_TIMEOUT_MS = 5000;
 const RETRY_AFTER_MS = 2000;
 const MOST_HTTPS_ERRORS = 3;
 const GRACE_MS = 60_000;
+/** While the relay refuses a user, the client asks the backend about their session at most once in this time. */
+const SESSION_CHECK_EVERY_MS = 60_000;
 
 export const commonClientOptions = {
   'force new connection': true,
@@ -95,6 +97,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
    * since it began.
    */
   #attempt = 0;
+  #checksSessionFrom = 0;
   #timeout?: Timer;
   #retry?: Timer;
   #graceTimer?: Timer;
@@ -173,6 +176,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.logger.info('disconnect');
     this._chainBroken = false;
     this.sessionExpired = false;
+    this.#checksSessionFrom = 0;
     this.wantsTrust = false;
     this._forceHttp = false;
     this._httpErrCount = 0;
@@ -239,7 +243,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   /** Asks the backend whether the user's session has expired. Called when the box or its relay has refused the user. */
   async checkSession() {
-    if (this.isConnected || this.sessionExpired) return;
+    if (this.isConnected || this.sessionExpired || performance.now() < this.#checksSessionFrom) return;
+    this.#checksSessionFrom = performance.now() + SESSION_CHECK_EVERY_MS;
     const { room } = this;
     const isRefused = await this.currentUser.isSessionRefused();
     if (!isRefused || this.room !== room || this.isConnected) return;
@@ -255,7 +260,10 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   setStatus(status: Link['status']) {
     this.logStatus(status);
     this.status = status;
-    if (status === 'connected') this.wasConnected = true;
+    if (status === 'connected') {
+      this.wasConnected = true;
+      this.#checksSessionFrom = 0;
+    }
     this.trigger('status_changed');
   }
 
