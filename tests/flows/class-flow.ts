@@ -212,6 +212,10 @@ test('an unsent announcement holds up the browser’s Back each time, and the wa
   box.room.tellAll('kicked', { room_id: '3' });
   await expect(question).toBeVisible();
   await button(page, 'Cancel Option').click();
+  // The user is in the room again, so a lost link closes its screens as before.
+  box.dropLinks();
+  await expect(question).toBeVisible();
+  await button(page, 'Cancel Option').click();
   await page.getByText('Room List').click();
   await button(page, 'Confirm Option').click();
   await expect(page.getByLabel('Room Filter')).toBeVisible();

@@ -31,18 +31,18 @@ export default class Announcements extends AuthenticatedRoute<HomeModel> {
 
   resetController(controller: Controller) {
     this.forgetTab(controller);
-    this.announcements.stay();
+    this.announcements.closeQuestion();
   }
 
   @action
   willTransition(transition: Transition) {
-    const { discardChangesTransition, message } = this.announcements;
+    const { message } = this.announcements;
     // Don't ask when the text is kept: when only a parameter of the address changes, or when the screen for an
     // emergency's texts opens. Don't ask during an alert, either.
     const goesOn = [this.routeName, EMERGENCY_SCREEN].includes(transition.to?.name ?? '');
     // After true, the framework also calls `willTransition` of the parent routes. Inside a room, the room's route may
     // then ask the user a question of its own.
-    if (!message || goesOn || discardChangesTransition || this.emergency.activeUnacknowledgedDeviceAlert) return true;
+    if (!message || goesOn || this.emergency.activeUnacknowledgedDeviceAlert) return true;
     this.announcements.askBefore(transition);
     return false;
   }

@@ -1,12 +1,12 @@
 import type Transition from '@ember/routing/transition';
 import { tracked } from '@glimmer/tracking';
-import DuruService from '../../lib/bases/duru-service.ts';
+import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 
 /**
  * Keeps the text of the announcement that the user is writing. Asks the user before leaving the screen would lose the
- * text.
+ * text, and raises "stayed" when the user then doesn't leave.
  */
-export default class AnnouncementsService extends DuruService {
+export default class AnnouncementsService extends createTypedEvented<{ stayed: [] }>() {
   @tracked message = '';
   @tracked showDiscardChangesDialog = false;
   /** The transition that was stopped to ask the user whether to discard the text. */
@@ -19,19 +19,23 @@ export default class AnnouncementsService extends DuruService {
   }
 
   stay = () => {
-    this.showDiscardChangesDialog = false;
-    this.discardChangesTransition = null;
+    this.closeQuestion();
+    this.trigger('stayed');
   };
 
   handleDiscardChanges = () => {
-    if (!this.discardChangesTransition) return;
-    // The user discards the announcement's text. Repeat the change of screen that was stopped to ask them.
-    this.discardChangesTransition.retry();
+    const transition = this.discardChangesTransition;
     this.forget();
+    transition?.retry();
   };
 
   forget() {
-    this.stay();
+    this.closeQuestion();
     this.message = '';
+  }
+
+  closeQuestion() {
+    this.showDiscardChangesDialog = false;
+    this.discardChangesTransition = null;
   }
 }

@@ -10,6 +10,7 @@ import Logger from '../../../lib/logger/index.ts';
 import { atMost } from '../../../lib/util/inTime.ts';
 import { sleep } from '../../../lib/util/sleep.ts';
 import type Room from '../../../models/room.ts';
+import type AnnouncementsService from '../../../services/announcements/index.ts';
 import type AppletService from '../../../services/applet/index.ts';
 import type CacheService from '../../../services/cache/index.ts';
 import type CloudService from '../../../services/cloud/index.ts';
@@ -39,6 +40,7 @@ const INDEPENDENT_SCREENS = [WHITEBOARD, `${ROOM}.applets`];
 
 /** Connects to the room, reacts to what its box reports, and ends everything when the user leaves. */
 export default class RoomDesktop extends AuthenticatedRoute<Visit> {
+  @service declare announcements: AnnouncementsService;
   @service declare applet: AppletService;
   @service declare cache: CacheService;
   @service declare cloud: CloudService;
@@ -168,6 +170,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (this.socket.isConnected) {
       visit.wasConnected = true;
       visit.isKicked = false;
+      visit.knowsExpiry = false;
       this.roomCodeChecked = false;
       // The box has accepted the code. If it refuses the same code later, the room has got a new one, so don't warn the
       // user of a wrong code then.
@@ -179,7 +182,11 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       // first screen then.
       if (!visit.isKicked) next(this.showDoor);
     }
-    if (this.socket.sessionExpired) this.showDoor();
+    // The status changes with each attempt to connect. Close the room's other screens only once.
+    if (this.socket.sessionExpired && !visit.knowsExpiry) {
+      visit.knowsExpiry = true;
+      this.showDoor();
+    }
     if (!this.socket.isConnecting) visit.needRoomCode = false;
   };
 
@@ -242,6 +249,10 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     move.data.nextRoomId = String(room_id);
   };
 
+  handleStayed = () => {
+    if (this.visit) this.visit.isKicked = false;
+  };
+
   /**
    * Enters the room to which the box has sent the user, but only from the list of rooms. It may be the room that the
    * user was in, and going from a room straight to itself would change nothing.
@@ -273,7 +284,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   };
 
   private subscribe(change: 'on' | 'off') {
-    const { platform, socket } = this;
+    const { announcements, platform, socket } = this;
+    announcements[change]('stayed', this.handleStayed);
     platform[change]('set_config', this.sendConfig);
     socket[change]('emergency', this.handleEmergency);
     socket[change]('status_changed', this.handleSocketStatusChanged);
