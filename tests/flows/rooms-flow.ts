@@ -283,6 +283,15 @@ test('a school that is missing for a moment signs nobody out', async ({ page, ba
   await expect.poll(asked).toBe(2);
   await expect(page.getByText('Science Wing')).toBeVisible();
 
+  // A proxy answers in the backend's place.
+  backend.log.clear();
+  backend.faults.set({ path: '', status: 404 });
+  await backend.sync.push('sync:organisations');
+  await expect.poll(asked).toBe(2);
+  await expect.poll(() => backend.log.requests).toContain('GET users/me');
+  backend.faults.set();
+  await expect(page.getByText('Science Wing')).toBeVisible();
+
   // Now the backend really doesn't have the organisation any more.
   backend.faults.set({ path: 'GET organisations/1', status: 404 });
   await backend.sync.push('sync:organisations');

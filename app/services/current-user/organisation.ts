@@ -1,5 +1,5 @@
 import { askTwice } from '../../lib/util/askTwice.ts';
-import { isNotFound } from '../cloud/failure.ts';
+import { isNotFound, isRefusedForGood } from '../cloud/failure.ts';
 import type CurrentUserService from './index.ts';
 import { applyOrganisationDefaults, forgetVideoConfig } from './video-config.ts';
 
@@ -30,7 +30,9 @@ export async function reloadOrganisation(user: CurrentUserService) {
     if (user.enableSyncServiceConnection) void sync.openSocketIo();
     else sync.disconnect();
   } catch (error) {
-    if (isCurrent() && isNotFound(error)) {
+    // While the backend is updated, a proxy may answer everything with 404.
+    const isGone = isNotFound(error) && (await user.verifySession().then(() => true, isRefusedForGood));
+    if (isGone && isCurrent()) {
       logger.info('clearing selected organisation');
       invalidateOrganisation(user);
     }
