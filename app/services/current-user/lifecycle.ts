@@ -34,8 +34,8 @@ async function endIfExpiredOffline(user: CurrentUserService, isCurrent: () => bo
     logger.info('signed in without an answer of the backend, but a server is there');
     return false;
   }
-  // The network may have come back meanwhile, and with it a new identity.
-  if (!isCurrent() || user.identityIsValid) return false;
+  // Some networks report their failure only after minutes. Meanwhile, the user may be in the middle of a lesson.
+  if (!isCurrent() || user.identityIsValid || cloud.socket.isConnected) return false;
   logger.info('signed in while offline, identity expired or missing, invalidating session');
   await user.identityCheck.endSession();
   return true;
