@@ -1,34 +1,45 @@
 /** The first morning after the holidays: what the device has stored is old, and the backend is overloaded. */
 import type { Page } from '@playwright/test';
-import type { Backend, Fault } from '../../peers/backend/index.ts';
-import { expect, openRoom, shareButton, signIn, test } from './client.ts';
+import type { Fault } from '../../peers/backend/index.ts';
+import { chooseOrganisation, expect, logInAsGuest, openRoom, shareButton, signIn, test } from './client.ts';
 
 const DAY_MS = 24 * 3_600_000;
-const expired = (page: Page) => page.getByText('Sorry, your session has expired. Please log in again.');
+const teacher = (page: Page) => signIn(page);
 
-/** Signs in, and waits until the client has its identity. Then opens the client again after some days. */
-async function comeBackAfter(days: number, page: Page, backend: Backend, fault: Omit<Fault, 'path'>) {
-  await signIn(page);
-  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
-  await expect(page.getByText('Science Wing')).toBeVisible();
-  backend.faults.set({ path: '', ...fault });
-  await page.clock.setSystemTime(Date.now() + days * DAY_MS);
-  await page.reload();
+async function guest(page: Page) {
+  await chooseOrganisation(page);
+  await page.getByRole('button', { name: 'Log In As Guest' }).click();
+  await logInAsGuest(page, 'GUEST1', 'Ms. Okafor');
 }
 
-const mornings: [what: string, days: number, fault: Omit<Fault, 'path'>][] = [
-  ['a proxy hides that the backend is down', 8, { page: 'hidden', status: 502 }],
-  ['a proxy answers with a page of its own', 8, { page: 'readable' }],
-  ['each answer takes six seconds', 8, { delay: 6000 }],
-  ['the client’s keys are more than a month old, and there are too many requests', 32, { status: 429 }],
-  ['the client’s keys are more than a month old, and nobody can read the answers', 32, { page: 'hidden', status: 503 }],
+const mornings: [what: string, enter: typeof teacher, days: number, fault: Omit<Fault, 'path'>][] = [
+  ['a teacher can work though a proxy hides that the backend is down', teacher, 8, { page: 'hidden', status: 502 }],
+  ['a guest can work though a proxy hides that the backend is down', guest, 8, { page: 'hidden', status: 502 }],
+  ['a teacher can work though a proxy answers with a page of its own', teacher, 8, { page: 'readable' }],
+  ['a teacher can work though each answer takes six seconds', teacher, 8, { delay: 6000 }],
+  ['keys that are too old still open a room while there are too many requests', teacher, 32, { status: 429 }],
+  ['keys that are too old still open a room while nobody can read the answers', teacher, 32, { page: 'hidden' }],
 ];
-for (const [what, days, fault] of mornings) {
-  test(`after the holidays, a teacher can work though ${what}`, async ({ page, backend, box }) => {
+for (const [what, enter, days, fault] of mornings) {
+  test(`after the holidays, ${what}`, async ({ page, backend, box }) => {
+    const identities = () => backend.log.entries.filter(({ path, status }) => path.endsWith('/identity') && status);
     box.door.asksForSignature = true;
-    await comeBackAfter(days, page, backend, fault);
+    await enter(page);
+    await expect.poll(identities).toHaveLength(1);
+    await expect(page.getByText('Science Wing')).toBeVisible();
+    backend.faults.set({ path: '', ...fault });
+    await page.clock.setSystemTime(Date.now() + days * DAY_MS);
+    await page.reload();
     await openRoom(page);
     await expect(shareButton(page)).toBeVisible();
-    await expect(expired(page)).toBeHidden();
+    await expect(page.getByText('Sorry, your session has expired. Please log in again.')).toBeHidden();
+
+    // When the backend is well again, the client gets a new identity, and boxes accept that, too.
+    backend.faults.set();
+    backend.log.clear();
+    await page.reload();
+    await expect.poll(() => identities().map(({ status }) => status)).toContain(200);
+    await page.reload();
+    await expect(shareButton(page)).toBeVisible();
   });
 }
