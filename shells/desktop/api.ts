@@ -1,3 +1,5 @@
+import type { ToolbarPosition } from '../../app/lib/enums/index.ts';
+
 /**
  * The object `duruHost` in the client's page, in the desktop application. With it, the page calls the host: the program
  * that has started the browser and controls it.
@@ -39,25 +41,22 @@ export interface HostInfo {
 
 /** The calls that the page can send to the host, in groups. */
 export interface HostApi {
+  /** The page tells what it is. The host decides about the window's place, its border and all the rest. */
   window: {
     show(): Promise<void>;
     hide(): Promise<void>;
     minimise(): Promise<void>;
-    fullscreen(on: boolean): Promise<void>;
     state(): Promise<WindowState>;
-    /** Leaves full screen and the minimised or maximised state. */
-    restore(): Promise<void>;
-    /**
-     * Moves and resizes the window. If it is minimised, maximised or in full screen, it first returns to its normal
-     * state.
-     */
-    place(bounds: Partial<Bounds>): Promise<void>;
-    /** Moves the window's top left corner to this place. The window must be in its normal state. */
-    move(place: { left: number; top: number }): Promise<void>;
-    /** Keeps the window above all other windows, or no longer. Resolves with false if the system can't do it. */
-    keepOnTop(on: boolean): Promise<boolean>;
-    /** Removes the title bar and the border, or shows them again. Resolves with false if the system can't do it. */
-    frameless(on: boolean): Promise<boolean>;
+    /** Gives the window the place, the size and the border for what the client is from now on. */
+    become(role: WindowRole): Promise<void>;
+    /** Lets the client fill the screen, or no longer. A toolbar never fills it, but the client after it does. */
+    fullscreen(on: boolean): Promise<void>;
+    /** Moves the window's top left corner to this place, while the user drags the window. */
+    move(place: Place): Promise<void>;
+    /** Moves the window to another display. */
+    leaveDisplay(): Promise<void>;
+    /** The id of the display that is nearest to the window's top left corner. Is null if it is unknown. */
+    display(): Promise<string | null>;
     /** The system's own number for the window, which native modules need. Is null if it is unknown. */
     handle(): Promise<number | null>;
   };
@@ -349,12 +348,24 @@ export type ExtensionEvent =
   | { refused: string }
   | { failed: string };
 
-export interface Bounds {
+export interface Place {
   left: number;
   top: number;
+}
+
+export interface Size {
   width: number;
   height: number;
 }
+
+export interface Bounds extends Place, Size {}
+
+/**
+ * What the client is at the moment. The size of a toolbar is that of its page. A toolbar without a position stays where
+ * it is.
+ */
+export type WindowRole =
+  { is: 'client' } | { is: 'small view' } | ({ is: 'toolbar'; position?: ToolbarPosition } & Size);
 
 export interface CaptureWindow {
   id: string;

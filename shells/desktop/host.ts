@@ -5,6 +5,7 @@ import { createAlert } from './alert.ts';
 import { Bridge } from './bridge.ts';
 import { openBrowser, ORIGIN } from './browser.ts';
 import { createCapture } from './capture.ts';
+import { listDisplays } from './displays.ts';
 import { createExtension } from './extension.ts';
 import type { HostApi, HostInfo } from './api.ts';
 import { gatherFacts, localAddresses } from './facts.ts';
@@ -28,7 +29,7 @@ import { info } from './system.ts';
 import { createTray } from './tray.ts';
 import { serveFilm } from './films.ts';
 import { createUsb } from './usb.ts';
-import { displaysOf, windowOf } from './window.ts';
+import { clientWindow } from './window.ts';
 
 /** The permissions of the client's page. One call must name them all: the browser refuses those that are missing. */
 const PERMISSIONS = [
@@ -93,7 +94,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   void exited.then(site.close);
   const bridge = new Bridge(pipe, { session, target, origin: ORIGIN });
   const hangs = watchPulse(pipe, session);
-  const { window, handle, regain } = windowOf(pipe, { target, session, pid });
+  const { window, begin, handle } = clientWindow(pipe, { target, session, pid });
   const alert = createAlert(pipe, {
     session,
     origin: ORIGIN,
@@ -148,7 +149,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
         await bridge.raise('window.shown', null);
       },
     },
-    displays: displaysOf(pipe, session),
+    displays: { list: () => listDisplays(pipe, session) },
     alert: alert.wishes,
     capture: createCapture({ own: handle, countAsClick }),
     extension,
@@ -266,7 +267,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   pipe.listen(({ method, params, sessionId }) => {
     if (sessionId !== session) return;
     if (method === 'Page.frameNavigated' && params.frame.id === target)
-      regain().catch((error: Error) => console.warn(error.message));
+      begin().catch((error: Error) => console.warn(error.message));
     if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
       pipe.tell('Page.handleJavaScriptDialog', { accept: Boolean(ending) }, session);
       if (ending) return;

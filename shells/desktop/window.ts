@@ -1,216 +1,177 @@
 /**
- * Controls the client's window: through the DevTools protocol, and on an X server also through commands such as
- * `wmctrl`.
+ * Decides about the client's window. The client's page only tells what it is; where the window then is, how large, with
+ * which border, and what comes back afterwards, is decided here.
  */
-import { execFile, spawnSync } from 'node:child_process';
-import { promisify } from 'node:util';
-import { displayOf, keepOn } from '../../app/services/platform/host/shells/desktop/places.ts';
-import type { Bounds, Display, HostApi, WindowState } from './api.ts';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { HostApi, Size, WindowRole } from './api.ts';
+import { browserWindow, type PageIds } from './browser-window.ts';
+import { listDisplays } from './displays.ts';
 import type { Pipe } from './pipe.ts';
+import { cornerDisplay, cornerOn, displayOf } from './places.ts';
 import { runProgram } from './programs.ts';
-import { scriptedDisplays, system } from './system.ts';
-
-const run = promisify(execFile);
+import { system } from './system.ts';
 
 /** The smallest window in which the client's normal screens fit. */
 const SMALLEST = { width: 960, height: 600 };
+const SMALL_VIEW = { width: 480, height: 270 };
+/** The system gets this time to end full screen, and again to move the window to another display. */
+const MOVING_MS = 1000;
 
-const NO_BORDER = { left: 0, right: 0, top: 0, bottom: 0 };
+/** The page has this time to tell its size. Only a page that hangs needs longer. */
+const PATIENCE_MS = 2000;
 
-export function windowOf(
-  pipe: Pipe,
-  { target, session, pid }: { target: string; session: string; pid: number | undefined },
-) {
-  const info = async (): Promise<{ windowId: number; bounds: Bounds & { windowState: WindowState['state'] } }> =>
-    pipe.send('Browser.getWindowForTarget', { targetId: target });
-  const set = async (bounds: object) =>
-    pipe.send('Browser.setWindowBounds', { windowId: (await info()).windowId, bounds });
+const CLIENT: WindowRole = { is: 'client' };
 
-  /**
-   * Brings the window into its normal state, because only then can it be moved or fill the screen. This can take
-   * several steps, for example from minimised to maximised to normal.
-   */
-  async function restore() {
-    for (let step = 0; step < 3 && (await info()).bounds.windowState !== 'normal'; step++) {
-      await set({ windowState: 'normal' });
-      await settled();
-    }
+export function clientWindow(pipe: Pipe, ids: PageIds) {
+  const { session, pid } = ids;
+  const own = browserWindow(pipe, ids);
+  /** Is undefined until the first page is loaded. The window may then still be as small as at the end of the last run. */
+  let role: WindowRole | undefined;
+  /** The size of the client's window, which it gets back after it was a toolbar or a small view. */
+  let normal: Size = SMALLEST;
+  /** Whether the client's page wants to fill the screen. The user can also do that without the page, with F11. */
+  let fillsScreen = false;
+
+  /** A change can have several steps, so the next change waits for the end of this one. */
+  let last: Promise<unknown> = Promise.resolve();
+  function change<Result>(steps: () => Promise<Result>): Promise<Result> {
+    const result = last.then(steps);
+    last = result.catch(() => {}); // whoever asked for the change hears of its failure
+    return result;
   }
 
-  // The X server's id of the client's window. It is looked up when the page first loads, because the browser then has
-  // no other window.
-  let handle: string | undefined;
-  pipe.listen(({ method, sessionId }) => {
-    if (method === 'Page.loadEventFired' && sessionId === session) handle ??= findHandle();
+  const displays = () => listDisplays(pipe, session);
+
+  /** How far the user has enlarged the page. The browser keeps this for the next start. */
+  let zoom = 1;
+  /** The size of what the browser draws around the page, such as a title bar. Is undefined until it is measured. */
+  let frame: Size | undefined;
+  /** Asks the page for `zoom` and `frame`. If the page hangs, they stay as they are: the window must still change. */
+  async function measure() {
+    const expression = '({ outerWidth, outerHeight, innerWidth, innerHeight, devicePixelRatio })';
+    const asked = pipe.send('Runtime.evaluate', { expression, returnByValue: true }, session);
+    const answer = await Promise.race([asked, wait(PATIENCE_MS, null, { ref: false })]);
+    if (!answer) return;
+    const { outerWidth, outerHeight, innerWidth, innerHeight, devicePixelRatio } = answer.result.value;
+    const { state, ...bounds } = await own.state();
+    const { scale = devicePixelRatio } = displayOf(bounds, await displays()) ?? {};
+    zoom = devicePixelRatio / scale;
+    // Only the client's window keeps its size long enough. After a change, the page has its old size for a moment.
+    if (role?.is !== 'client' || state === 'fullscreen') return;
+    frame ??= {
+      width: Math.round(outerWidth - innerWidth * zoom),
+      height: Math.round(outerHeight - innerHeight * zoom),
+    };
+  }
+
+  /** Returns the size of the window that has room for a page of this size. */
+  const around = ({ width, height }: Size) => ({
+    width: Math.ceil(width * zoom) + (frame?.width ?? 0),
+    height: Math.ceil(height * zoom) + (frame?.height ?? 0),
   });
-  function findHandle() {
-    if (process.platform !== 'linux' || !process.env.DISPLAY) return undefined;
-    const found = spawnSync('xdotool', ['search', '--onlyvisible', '--all', '--pid', String(pid), '--name', '.'], {
-      encoding: 'utf8',
-    });
-    return found.stdout?.split('\n')[0] || undefined; // without xdotool, the window can't be hidden or kept on top
+
+  async function placeOn(next: WindowRole, size: Size) {
+    const display = displayOf(await own.state(), await displays());
+    await own.place({ ...size, ...(display && cornerOn(display, next, size)) });
   }
 
-  /**
-   * Whether the client's window is kept above all others, and whether it has no frame. Window managers forget both
-   * while a window is hidden, so `show` sets them again.
-   */
-  const shape = { onTop: false, frameless: false };
-
-  let border: ReturnType<typeof readBorder> | undefined;
-  /**
-   * The border that an X server's window manager adds to the window. On other systems, the window's bounds include it.
-   */
-  async function readBorder() {
-    const text = await run('xprop', ['-id', handle ?? '', '_NET_FRAME_EXTENTS']).catch(() => null);
-    const [left = 0, right = 0, top = 0, bottom = 0] = text?.stdout.match(/\d+/g)?.map(Number) ?? [];
-    return { left, right, top, bottom };
+  async function becomeClient() {
+    if (role?.is === 'client') return;
+    await own.keepOnTop(false);
+    await own.frameless(false);
+    await placeOn(CLIENT, normal);
+    role = CLIENT;
+    // The whiteboard may have asked for this while the window was still a toolbar.
+    if (fillsScreen) await own.fullscreen(true);
   }
-  /**
-   * The width of the window's border. It is read only once: when the client has been a toolbar without a border, window
-   * managers take a moment to draw the border again.
-   */
-  const borderNow = () => (handle && !shape.frameless ? (border ??= readBorder()) : NO_BORDER);
+
+  async function becomeSmall(next: Exclude<WindowRole, { is: 'client' }>) {
+    await measure();
+    const { state } = await own.state();
+    await own.restore();
+    // Don't take the size of a window that has just left full screen: it may still be as large as the screen.
+    if (role?.is === 'client' && state !== 'fullscreen') {
+      const { width, height } = await own.state();
+      normal = { width, height };
+    }
+    // A toolbar that only gets another size stays at its position.
+    role = next.is === 'toolbar' && role?.is === 'toolbar' ? { ...role, ...next } : next;
+    fillsScreen = false;
+    await own.frameless(next.is === 'toolbar');
+    if (next.is === 'small view') await placeOn(next, around(SMALL_VIEW));
+    else if (next.position) await placeOn(next, around(next));
+    else await own.place(around(next));
+    await own.keepOnTop(true);
+  }
+
+  /** Makes sure that the whole window is on its display, with its border. */
+  const fit = async () => {
+    if (role?.is === 'client' && (await own.state()).state === 'normal') await own.place({});
+  };
+  own.onBorder(() => void change(fit).catch((error: Error) => console.warn(error.message)));
 
   /**
-   * Whether the window could be smaller than `SMALLEST`. At the start it could, because the client may have been a
-   * toolbar when it last ended.
+   * Is called when the client's page is loaded anew. The new page is the client, and can't know what the page before it
+   * was.
    */
-  let isSmall = true;
-
-  /** Moves and resizes the window, but keeps it within the free area of its screen. */
-  async function place(bounds: Partial<Bounds>) {
-    await restore();
-    const now = (await info()).bounds;
-    const wanted = { ...now, ...bounds };
-    isSmall = wanted.width < SMALLEST.width || wanted.height < SMALLEST.height;
-    const { left, right, top, bottom } = await borderNow();
-    const { screenInfos } = await pipe.send('Emulation.getScreenInfos', {}, session);
-    const rooms = screenInfos.map(({ availLeft, availTop, availWidth, availHeight }: any): Bounds => ({
-      left: availLeft + left,
-      top: availTop + top,
-      width: availWidth - left - right,
-      height: availHeight - top - bottom,
-    }));
-    // A window that only changes its size stays on its display, even at the edge to the next display.
-    const room = displayOf(bounds.left === undefined ? now : wanted, rooms);
-    if (!room) return set(bounds);
-    const size = { width: Math.min(wanted.width, room.width), height: Math.min(wanted.height, room.height) };
-    await set({ ...size, ...keepOn(room, { ...wanted, ...size }) });
+  async function begin() {
+    own.findHandle();
+    const { state, width, height } = await own.state();
+    const isLarge = state === 'maximized' || (width >= SMALLEST.width && height >= SMALLEST.height);
+    if (isLarge) role ??= CLIENT;
+    // The page before may have filled the screen. The new one couldn't tell that from a window that the user has
+    // enlarged, and would leave it so.
+    if (fillsScreen) await own.fullscreen(false);
+    fillsScreen = false;
+    await becomeClient();
+    await fit();
+    if (state === 'minimized') await own.minimise();
   }
 
   let windowsHandle = 0;
-  /**
-   * Where the window was when it was hidden as a toolbar without a frame. Some window managers then move it, to make
-   * room for a title bar, so `show` moves it back.
-   */
-  let corner: Pick<Bounds, 'left' | 'top'> | undefined;
-
-  async function keepOnTop(on: boolean) {
-    if (!handle) return false;
-    return run('wmctrl', ['-i', '-r', handle, '-b', `${on ? 'add' : 'remove'},above`]).then(
-      () => true,
-      () => false,
-    );
-  }
-  async function frameless(on: boolean) {
-    if (!handle) return false;
-    // The third number of the property `_MOTIF_WM_HINTS` tells the window manager whether to draw a title bar and a
-    // border.
-    const hints = `2, 0, ${on ? 0 : 1}, 0, 0`;
-    return run('xprop', ['-id', handle, '-f', '_MOTIF_WM_HINTS', '32c', '-set', '_MOTIF_WM_HINTS', hints]).then(
-      () => true,
-      () => false,
-    );
-  }
-
   const window: HostApi['window'] = {
-    async show() {
-      if (handle) await run('xdotool', ['windowmap', '--sync', handle]);
-      if (shape.frameless) await frameless(true);
-      if (shape.onTop) await keepOnTop(true);
-      if (corner) await set(corner);
-      corner = undefined;
-      if ((await info()).bounds.windowState === 'minimized') await set({ windowState: 'normal' });
-      await pipe.send('Page.bringToFront', {}, session);
-    },
-    async hide() {
-      if (handle && shape.frameless) {
-        const { left, top } = await window.state();
-        corner = { left, top };
-      }
-      if (handle) await run('xdotool', ['windowunmap', '--sync', handle]);
-      else await window.minimise();
-    },
-    minimise: () => set({ windowState: 'minimized' }),
-    async fullscreen(on) {
-      await restore();
-      if (on) await set({ windowState: 'fullscreen' });
-    },
-    async state() {
-      const { windowState: state, ...bounds } = (await info()).bounds;
-      return { ...bounds, state };
-    },
-    restore,
-    place,
-    move: set,
-    keepOnTop(on) {
-      shape.onTop = on;
-      return keepOnTop(on);
-    },
-    frameless(on) {
-      shape.frameless = on;
-      return frameless(on);
-    },
+    show: () => change(own.show),
+    hide: () => change(own.hide),
+    minimise: () => change(own.minimise),
+    state: own.state,
+    become: (next) =>
+      change(async () => {
+        const { state } = await own.state();
+        await (next.is === 'client' ? becomeClient() : becomeSmall(next));
+        if (state === 'minimized') await own.minimise();
+      }),
+    fullscreen: (on) =>
+      change(async () => {
+        fillsScreen = on;
+        if (role?.is !== 'client') return;
+        await measure();
+        await own.fullscreen(on);
+      }),
+    move: (place) => change(() => own.move(place)),
+    leaveDisplay: () =>
+      change(async () => {
+        if ((await own.state()).state === 'fullscreen') {
+          await own.fullscreen(false);
+          await wait(MOVING_MS);
+        }
+        const { state: _, ...bounds } = await own.state();
+        const all = await displays();
+        const here = cornerDisplay(bounds, all);
+        const target = all.findLast(({ id }) => id !== here?.id) ?? all.find(({ primary }) => primary);
+        if (!target) return;
+        const { left, top, width, height } = target;
+        if (role?.is === 'toolbar') await own.place(cornerOn(target, role, bounds));
+        else await own.place(system === 'windows' ? { left, top, width, height } : { left, top });
+        await wait(MOVING_MS);
+      }),
+    display: async () => cornerDisplay(await own.state(), await displays())?.id ?? null,
     async handle() {
-      if (system !== 'windows') return Number(handle ?? 0) || null;
+      if (system !== 'windows') return Number(own.handle() ?? 0) || null;
       const order = `(Get-Process -Id ${pid}).MainWindowHandle`;
       windowsHandle ||= Number(await runProgram('powershell', ['-NoProfile', '-Command', order]));
       return windowsHandle || null;
     },
   };
-  /**
-   * Makes a normal window of a toolbar when the client's page is loaded anew: the window gets its frame back, and
-   * becomes large enough. The new page can't know that the page before it had made the window a toolbar.
-   */
-  async function regain({ width, height } = SMALLEST) {
-    if (shape.onTop) await window.keepOnTop(false);
-    if (shape.frameless) await window.frameless(false);
-    corner = undefined;
-    if (!isSmall) return;
-    handle ??= findHandle();
-    const { state, ...bounds } = await window.state();
-    if (state === 'maximized' || state === 'fullscreen') return;
-    const isLarge = bounds.width >= width && bounds.height >= height;
-    const display = displayOf(bounds, await displaysOf(pipe, session).list());
-    const middle = display && {
-      left: Math.round(display.left + (display.width - width) / 2),
-      top: Math.round(display.top + (display.height - height) / 2),
-    };
-    await place(isLarge ? {} : { width, height, ...middle });
-    if (state === 'minimized') await window.minimise();
-  }
 
-  return { window, regain, handle: () => handle };
+  return { window, begin: () => change(begin), handle: own.handle };
 }
-
-export function displaysOf(pipe: Pipe, session: string): HostApi['displays'] {
-  return {
-    async list() {
-      const scripted = scriptedDisplays();
-      if (scripted) return scripted;
-      const { screenInfos } = await pipe.send('Emulation.getScreenInfos', {}, session);
-      return screenInfos.map(({ id, left, top, width, height, isPrimary, devicePixelRatio }: any): Display => ({
-        id,
-        left,
-        top,
-        width,
-        height,
-        primary: isPrimary,
-        scale: devicePixelRatio,
-      }));
-    },
-  };
-}
-
-const settled = () => new Promise((resolve) => setTimeout(resolve, 100));

@@ -30,7 +30,12 @@ export interface PackagedAppWishes {
     keepAwake(on: boolean): Promise<void>;
   };
   /** The application's own frameless window. Sizes are those of the page in it. */
-  window: Pick<HostApi['window'], 'show' | 'hide' | 'minimise' | 'restore' | 'fullscreen' | 'state' | 'place'> & {
+  window: Pick<HostApi['window'], 'show' | 'hide' | 'minimise' | 'fullscreen'> & {
+    state(): Promise<WindowState>;
+    /** Leaves full screen and the minimised or maximised state. */
+    restore(): Promise<void>;
+    /** Moves and resizes the window. It first returns to its normal state. */
+    place(bounds: Partial<Bounds>): Promise<void>;
     maximise(): Promise<void>;
     /** Sets limits for the size of the window, and resizes the window if it breaks them. Null removes a limit. */
     limit(limits: Limits): Promise<void>;

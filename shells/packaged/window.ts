@@ -1,12 +1,14 @@
 /** Controls the application's window, which has no title bar. The page can set a smallest and a largest size. */
-import { windowOf } from '../desktop/window.ts';
+import { browserWindow } from '../desktop/browser-window.ts';
+import { listDisplays } from '../desktop/displays.ts';
+import { cornerOn, displayOf } from '../desktop/places.ts';
 import type { Device } from '../scripted/host.ts';
 import type { Limits, PackagedAppEvents, PackagedAppWishes } from './api.ts';
 
 export const SIZE = { width: 960, height: 645 };
 
 export function createWindow({ pipe, pid, raise, session, target }: Device<PackagedAppEvents>) {
-  const { window: own, regain } = windowOf(pipe, { target, session, pid });
+  const own = browserWindow(pipe, { target, session, pid });
   const limits: Limits = { smallest: SIZE, largest: null };
   let shown = 'normal';
 
@@ -29,7 +31,12 @@ export function createWindow({ pipe, pid, raise, session, target }: Device<Packa
    */
   async function begin() {
     Object.assign(limits, { smallest: SIZE, largest: null });
-    await regain(SIZE);
+    own.findHandle();
+    await own.keepOnTop(false);
+    const { state, ...bounds } = await own.state();
+    if (state !== 'normal' || (bounds.width >= SIZE.width && bounds.height >= SIZE.height)) return;
+    const display = displayOf(bounds, await listDisplays(pipe, session));
+    await own.place({ ...SIZE, ...(display && cornerOn(display, { is: 'client' }, SIZE)) });
   }
 
   pipe.listen(({ method, params, sessionId }) => {
@@ -53,10 +60,7 @@ export function createWindow({ pipe, pid, raise, session, target }: Device<Packa
         ...(height !== undefined && { height: within('height', height) }),
       });
     },
-    async maximise() {
-      const { windowId } = await pipe.send('Browser.getWindowForTarget', { targetId: target });
-      await pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } });
-    },
+    maximise: own.maximise,
     async limit(changes) {
       Object.assign(limits, changes);
       const { width, height, state } = await own.state();

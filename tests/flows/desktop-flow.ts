@@ -63,7 +63,7 @@ test('the toolbar survives the key for slide shows and a closed window, and its 
 
   const session = await page.context().newCDPSession(page);
   void session.send('Page.crash').catch(() => {}); // the crashed page can't answer
-  await expect.poll(() => desktop.command('wmctrl', '-lG')).toMatch(/ 960 +600 .*Duru/);
+  await expect.poll(() => desktop.command('wmctrl', '-lG')).toMatch(/ 960 +650 .*Duru/);
   await expect.poll(() => stateOf(desktop, 'Duru')).not.toContain('ABOVE');
 });
 

@@ -102,3 +102,23 @@ test('where the browser draws the title bar, the toolbar has room for all of its
   await shareButton(page).click();
   await expect.poll(() => page.evaluate(() => [innerWidth, innerHeight])).toEqual([514, 54 + 32]);
 });
+
+test('the closed window of a toolbar is the client’s again when an alert has ended the share', async ({
+  backend,
+  desktop,
+}) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => page.evaluate(() => innerHeight)).toBe(54);
+  await desktop.command('wmctrl', '-c', 'Duru');
+  await expect.poll(() => titles(desktop)).not.toContain('Duru');
+
+  const opened = page.context().waitForEvent('page');
+  await raiseEmergency(backend);
+  await (await opened).getByRole('button', { name: 'Acknowledge' }).click();
+  await expect(page).not.toHaveURL(/toolbar/);
+  expect(await desktop.launch().exited).toBe(0);
+  await expect.poll(() => titles(desktop)).toContain('Duru');
+  await fillsDisplay(desktop, page);
+});

@@ -53,7 +53,8 @@ import { listenForShortcuts } from './shortcuts.ts';
 import type StudentFeedback from './student-feedback.ts';
 import { requestWakeLock } from './wake-lock.ts';
 import { currentNetwork, forgetNetwork, joinNetwork, scanNetworks } from './wifi.ts';
-import { changeFullscreen, fullscreenChanged, orientationChanged, toolbarCoords } from './window.ts';
+import { toolbarCoords } from './toolbar-coords.ts';
+import { changeFullscreen, fullscreenChanged, orientationChanged } from './window.ts';
 
 export * from './files.ts';
 
@@ -494,9 +495,7 @@ export default class PlatformService extends Capabilities {
   unminimize = this.host.window.unminimize;
   maximize = this.host.window.maximize;
   unmaximize = this.host.window.unmaximize;
-  setAlwaysOnTop = this.host.window.setAlwaysOnTop;
   drag = this.host.window.drag;
-  unToolbar = this.host.window.unToolbar;
   getAppDisplayId = this.host.window.getDisplayId;
   getWindowHandle = this.host.window.getHandle;
   getIsFullscreen = this.host.window.isFullscreen;
@@ -511,19 +510,23 @@ export default class PlatformService extends Capabilities {
   }
 
   shrink() {
-    if (!this.isShrunk) this.host.window.shrink();
+    if (!this.isShrunk) this.host.window.become({ is: 'small view' });
     this.isShrunk = true;
   }
 
   unshrink() {
-    if (this.isShrunk) this.host.window.unshrink();
+    if (this.isShrunk) this.host.window.become({ is: 'client' });
     this.isShrunk = false;
   }
 
   getToolbarCoords = toolbarCoords;
 
   resizeToolbar(width: number, height: number, resizeOnly: boolean, position?: ToolbarPosition) {
-    this.host.window.resizeToolbar({ width, height, resizeOnly, position });
+    this.host.window.become({ is: 'toolbar', width, height, position: resizeOnly ? undefined : position });
+  }
+
+  unToolbar() {
+    this.host.window.become({ is: 'client' });
   }
 
   enterFullscreen() {

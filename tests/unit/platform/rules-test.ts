@@ -4,8 +4,8 @@ import { parseVersion } from 'duru/services/platform/identity';
 import { chooseLocales } from 'duru/services/platform/locales';
 import { isWebAddress, openableAddress } from 'duru/services/platform/outside';
 import { screenshotFileName } from 'duru/services/platform/screenshots';
+import { toolbarCoords } from 'duru/services/platform/toolbar-coords';
 import { isMobile, readUserAgent } from 'duru/services/platform/user-agent';
-import { toolbarCoords } from 'duru/services/platform/window';
 
 module('Platform rules', () => {
   test('languages: the user’s, the organisation’s and the device’s, as far as they are released', function (assert) {

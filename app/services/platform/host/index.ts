@@ -1,10 +1,16 @@
-import type { DesktopApi, Display, ExtensionEvent, Tray, UsbEvent } from '../../../../shells/desktop/api.ts';
+import type {
+  DesktopApi,
+  Display,
+  ExtensionEvent,
+  Tray,
+  UsbEvent,
+  WindowRole,
+} from '../../../../shells/desktop/api.ts';
 import type { PackagedAppApi } from '../../../../shells/packaged/api.ts';
 import type { PhoneApi } from '../../../../shells/phone/api.ts';
 import type { Plugins } from '../../../../shells/phone/plugins.ts';
 import { replaceTextStore, type KeyValueStore } from '../../../lib/device-storage/key-value-store.ts';
 import { replaceSecretStore, type SecretStore } from '../../../lib/device-storage/secret-store.ts';
-import type { ToolbarPosition } from '../../../lib/enums/index.ts';
 import type Logger from '../../../lib/logger/index.ts';
 import type { PathFacility } from '../../../lib/util/parseFilePath.ts';
 import type { EmergencySyncPayload } from '../../sync/messages.ts';
@@ -214,16 +220,12 @@ export interface WindowOperations {
   unminimize: () => void;
   maximize: () => void;
   unmaximize: () => void;
-  setAlwaysOnTop: (on: boolean) => void;
   /** Moves the window with the pointer until the mouse button is released. */
   drag: () => void;
   /** `snap` does nothing on any platform. */
   snap: (on: boolean) => void;
-  /** Makes the window small, for example during a live announcement. `unshrink` gives it its normal size again. */
-  shrink: () => void;
-  unshrink: () => void;
-  resizeToolbar: (toolbar: ToolbarShape) => void;
-  unToolbar: () => void;
+  /** Gives the window the size and the place for what the client is from now on. */
+  become: (role: WindowRole) => void;
   isFullscreen: () => boolean;
   /**
    * Enters or leaves full screen. Resolves when the request was made; the window may change later. When it has changed,
@@ -253,14 +255,6 @@ export interface WindowControls {
   onChanged: (handle: () => void) => () => void;
   /** Ends the application. */
   close: () => void;
-}
-
-export interface ToolbarShape {
-  width: number;
-  height: number;
-  /** The window is a toolbar already: change only its size, not its place. */
-  resizeOnly: boolean;
-  position?: ToolbarPosition;
 }
 
 export interface FileOperations {

@@ -1,8 +1,10 @@
+import type { WindowRole } from '../../../../../../shells/desktop/api.ts';
 import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
+import type { ToolbarPosition } from '../../../../../lib/enums/index.ts';
 import { inTime } from '../../../../../lib/util/inTime.ts';
 import type PlatformService from '../../../index.ts';
 import { pageWindow } from '../../browser/window.ts';
-import type { ToolbarShape, WindowControls, WindowOperations } from '../../index.ts';
+import type { WindowControls, WindowOperations } from '../../index.ts';
 
 const NORMAL = { width: 960, height: 600 };
 /**
@@ -19,6 +21,7 @@ export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
   const { window: host } = shell;
   /** The window's normal size, which it gets back after it was a small toolbar. */
   let normal = NORMAL;
+  let role: WindowRole = { is: 'client' };
   let state = 'normal';
   /**
    * Resolves when the latest change of the window has ended. A change can have several steps, so the next change waits
@@ -38,27 +41,34 @@ export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
     await host.limit({ largest });
   }
 
-  const cornerFor = (position: NonNullable<ToolbarShape['position']>, { width, height }: typeof NORMAL) => {
+  const cornerFor = (position: ToolbarPosition, { width, height }: typeof NORMAL) => {
     const { x: left, y: top } = platform.getToolbarCoords(position, width, height, screen.width, screen.height);
     return { left, top };
   };
 
-  async function toolbar({ width, height, resizeOnly, position }: ToolbarShape) {
+  async function becomeToolbar({ width, height, position }: Extract<WindowRole, { is: 'toolbar' }>) {
     await host.restore();
-    if (!resizeOnly) {
+    if (role.is !== 'toolbar') {
       const before = await host.state();
       normal = { width: before.width, height: before.height };
     }
     const size = { width: Math.floor(width), height: Math.floor(height) };
     await host.limit({ smallest: size, largest: size });
-    await host.place(resizeOnly || !position ? size : { ...size, ...cornerFor(position, { width, height }) });
+    await host.place(position ? { ...size, ...cornerFor(position, { width, height }) } : size);
     await host.keepOnTop(true);
   }
 
-  async function unToolbar() {
+  async function leaveToolbar() {
     await host.keepOnTop(false);
     await host.limit({ smallest: SMALLEST, largest: null });
     await host.place({ ...normal, ...cornerFor('center_center', normal) });
+  }
+
+  async function become(next: WindowRole) {
+    if (next.is === 'toolbar') await becomeToolbar(next);
+    else if (role.is === 'toolbar') await leaveToolbar();
+    else await restoreWithin(next.is === 'client' ? NORMAL : SHRUNK);
+    role = next;
   }
 
   const window: WindowOperations = {
@@ -73,10 +83,7 @@ export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
         await host.maximise();
       }),
     unmaximize: () => void change(() => restoreWithin(NORMAL)),
-    shrink: () => void change(() => restoreWithin(SHRUNK)),
-    unshrink: () => void change(() => restoreWithin(NORMAL)),
-    resizeToolbar: (shape) => void change(() => toolbar(shape)),
-    unToolbar: () => void change(unToolbar),
+    become: (next) => void change(() => become(next)),
     isFullscreen: () => state === 'fullscreen',
     setFullscreen: async (on) => void (await change(() => (on ? host.fullscreen(true) : host.restore()))),
   };
