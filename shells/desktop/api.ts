@@ -47,6 +47,8 @@ export interface HostApi {
     hide(): Promise<void>;
     minimise(): Promise<void>;
     state(): Promise<WindowState>;
+    /** Resolves when the window is no longer what the page before this one has made of it. */
+    ready(): Promise<void>;
     /** Gives the window the place, the size and the border for what the client is from now on. */
     become(role: WindowRole): Promise<void>;
     /** Lets the client fill the screen, or no longer. A toolbar never fills it, but the client after it does. */

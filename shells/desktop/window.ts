@@ -134,6 +134,7 @@ export function clientWindow(pipe: Pipe, ids: PageIds) {
     hide: () => change(own.hide),
     minimise: () => change(own.minimise),
     state: own.state,
+    ready: () => change(async () => {}),
     become: (next) =>
       change(async () => {
         const { state } = await own.state();

@@ -390,6 +390,8 @@ declare global {
 
 interface Shell {
   createHost: CreateHost;
+  /** Resolves when the client may start. */
+  prepare?: () => Promise<void>;
   createSecretStore?: () => SecretStore;
   createTextStore?: () => KeyValueStore;
 }
@@ -409,6 +411,7 @@ export let createHost: CreateHost = createBrowserHost;
  */
 export async function loadShell() {
   const shell = globalThis.duruHost && (await SHELLS[globalThis.duruHost.shell]());
+  await shell?.prepare?.();
   createHost = shell?.createHost ?? createBrowserHost;
   replaceSecretStore(shell?.createSecretStore?.());
   replaceTextStore(shell?.createTextStore?.());

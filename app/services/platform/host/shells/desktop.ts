@@ -29,6 +29,12 @@ import { createWindow } from './desktop/window.ts';
 
 export const createSecretStore = () => new CredentialStore(globalThis.duruHost as DesktopApi);
 
+/**
+ * Waits until the window no longer fills the screen for the page before this one. Otherwise the whiteboard would take it
+ * for the user's wish, and leave the window so.
+ */
+export const prepare = () => (globalThis.duruHost as DesktopApi).window.ready();
+
 /** The desktop application. The program around the page is in the folder `shells/desktop/`, beside `app/`. */
 export const createHost: CreateHost = (platform) => {
   const browser = createBrowserHost(platform);
