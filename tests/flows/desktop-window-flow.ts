@@ -122,3 +122,25 @@ test('the closed window of a toolbar is the client’s again when an alert has e
   await expect.poll(() => titles(desktop)).toContain('Duru');
   await fillsDisplay(desktop, page);
 });
+
+test('a toolbar has room for its buttons when the user has enlarged the page, before or during the share', async ({
+  desktop,
+}) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  const enlarge = async () => {
+    const before = await page.evaluate(() => devicePixelRatio);
+    await desktop.command('wmctrl', '-a', 'Duru');
+    await desktop.command('xdotool', 'key', 'ctrl+plus');
+    await expect.poll(() => page.evaluate(() => devicePixelRatio)).toBeGreaterThan(before);
+  };
+  await enlarge();
+  await shareButton(page).click();
+  const fits = async () => {
+    await expect.poll(() => page.evaluate(() => innerWidth)).toBeLessThan(520);
+    await expect(page.getByRole('button', { name: 'Expand' })).toBeInViewport({ ratio: 1 });
+  };
+  await fits();
+  await enlarge();
+  await fits();
+});

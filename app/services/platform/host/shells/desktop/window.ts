@@ -1,4 +1,4 @@
-import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
+import type { DesktopApi, WindowRole } from '../../../../../../shells/desktop/api.ts';
 import type PlatformService from '../../../index.ts';
 import type { NativeModules } from '../../../modules.ts';
 import { pageWindow } from '../../browser/window.ts';
@@ -35,6 +35,13 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
   FULLSCREEN.addEventListener('change', platform.fullscreenChanged, { signal });
   document.addEventListener('contextmenu', keepMenuForTexts, { signal });
 
+  let role: WindowRole = { is: 'client' };
+  // When the user enlarges the toolbar, its window must grow with it.
+  const growToolbar = () => {
+    if (role.is === 'toolbar') void wish(host.become({ ...role, position: undefined }));
+  };
+  addEventListener('resize', growToolbar, { signal });
+
   return {
     ...pageWindow,
     show: () => void wish(host.show()),
@@ -48,7 +55,10 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
       void wish(host.show());
     },
     drag: () => dragWindow((place) => wish(host.move(place))),
-    become: (role) => void wish(host.become(role)),
+    become: (next) => {
+      role = next;
+      void wish(host.become(next));
+    },
     isFullscreen: () => FULLSCREEN.matches,
     setFullscreen: async (on) => void (await wish(host.fullscreen(on))),
     getHandle: host.handle,
