@@ -78,6 +78,8 @@ function start(program: string, page: string, { site, profile, flags = [] }: Opt
       '--no-first-run',
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), // as root, the browser refuses to start with its sandbox
       '--no-default-browser-check',
+      // Under Wayland, no program can hide its window or keep it on top. An X program can.
+      ...(platform === 'linux' && env.DISPLAY ? ['--ozone-platform=x11'] : []),
       '--hide-crash-restore-bubble',
       '--disable-features=HttpsUpgrades', // opens http addresses as they are, without trying HTTPS first
       // Browsers slow down the pages of hidden windows. But a hidden client must continue to share, and to receive
