@@ -1,7 +1,19 @@
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 import type { Box } from '../../peers/box/index.ts';
-import { AMIRA, BEN, enterRoom, expect, logIn, logOut, openRoom, shareButton, signIn, test } from './client.ts';
+import {
+  AMIRA,
+  BEN,
+  enterRoom,
+  expect,
+  logIn,
+  logInAsGuest,
+  logOut,
+  openRoom,
+  shareButton,
+  signIn,
+  test,
+} from './client.ts';
 import { stored } from './stored.ts';
 
 const CODE = '4711';
@@ -145,20 +157,25 @@ test('the drawings of a session that has ended wait for their user, and for nobo
   };
   const endSession = async () => {
     await page.getByRole('button', { name: 'Back', exact: true }).last().click();
+    backend.faults.set({ path: 'POST events/user', status: 401 });
     await page.getByText('Room List').click();
-    backend.faults.set({ path: 'PUT rooms', status: 401 });
-    await page.getByLabel('Room Filter').fill('Library');
-    await page.getByRole('button', { name: 'Favourite Room' }).first().click();
     await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
     backend.faults.set();
   };
+  const draw = async () => {
+    await page.mouse.move(400, 300);
+    await page.mouse.down();
+    await page.mouse.move(600, 400, { steps: 4 });
+    await page.mouse.up();
+    await expect.poll(marks).toBe(true);
+  };
+  const comeAsGuest = async (name: string) => {
+    await page.getByLabel('Log In As Guest').click();
+    await logInAsGuest(page, 'GUEST1', name);
+  };
   await signIn(page);
   await openWhiteboard();
-  await page.mouse.move(400, 300);
-  await page.mouse.down();
-  await page.mouse.move(600, 400, { steps: 4 });
-  await page.mouse.up();
-  await expect.poll(marks).toBe(true);
+  await draw();
   await endSession();
   await logIn(page, AMIRA);
   await openWhiteboard();
@@ -167,6 +184,14 @@ test('the drawings of a session that has ended wait for their user, and for nobo
   await logIn(page, 'farah@harbourview.example');
   await openWhiteboard();
   await expect.poll(marks, 'not a colleague’s').toBe(false);
+  await endSession();
+  await comeAsGuest('Dana');
+  await openWhiteboard();
+  await draw();
+  await endSession();
+  await comeAsGuest('Eli');
+  await openWhiteboard();
+  await expect.poll(marks, 'not another guest’s, who had the same code').toBe(false);
 });
 
 test('whoever can’t be remembered hears of it at the sign-in', async ({ page }) => {

@@ -105,7 +105,7 @@ export default class CurrentUserService extends Party {
     address.startsWith(this.cloud.thumbnailImageBaseUrl) ? this.authHeaders : {},
   );
   #lastParty: string | null = null;
-  /** The user or guest who has made the whiteboard drawings that are in memory. */
+  /** The user who has made the whiteboard drawings that are in memory. */
   #drawer: string | null = null;
 
   constructor(owner: Owner) {
@@ -145,13 +145,13 @@ export default class CurrentUserService extends Party {
 
   /**
    * Deletes the whiteboard's drawings when another user signs in. When the same user signs in again after an expired
-   * session, the drawings are still there.
+   * session, the drawings are still there, but not for guests, because all guests of a lesson have the same code.
    */
   private keepDrawings() {
     const { owner } = this;
     if (!owner) return;
-    if (this.#drawer && this.#drawer !== owner) this.boardData.resetBoardData();
-    this.#drawer = owner;
+    if (this.#drawer !== owner) this.boardData.resetBoardData();
+    this.#drawer = this.isGuest ? null : owner;
   }
 
   organisationObserver() {
