@@ -123,6 +123,15 @@ test('a whole lesson in a browser leaves nothing for the next user', async ({ pa
   await expectNothingOfHers(page);
 });
 
+test('the analytics forget the user, also when their library is out of reach', async ({ page, backend }) => {
+  await client.signIn(page);
+  await expect.poll(() => stored(page)).toContain('$user_id');
+  backend.faults.set({ path: 'GET proxy/mixpanel', status: 503 });
+  await page.reload();
+  await logOut(page);
+  await expect.poll(() => stored(page)).not.toContain('$user_id');
+});
+
 test('a whole lesson in the desktop application leaves its pictures for nobody but their user', async ({
   box,
   desktop,

@@ -5,6 +5,8 @@ import { firstScreen } from '../../lib/util/firstScreen.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 
 const VERSION = { 'Client Version': config.appVersion };
+/** Matches the names under which the library stores its data in the browser. */
+const STORED = /^(mp_|__mp)/;
 
 /** Records which pages people open. The client sends this to the analytics service through a proxy at the backend. */
 export default class AnalyticsService extends DuruService {
@@ -34,6 +36,8 @@ export default class AnalyticsService extends DuruService {
 
   /** Forgets the user who has signed out, so that the actions of the next user don't count as theirs. */
   forgetPerson() {
+    // The library may never load, for example without a network, but an earlier start has left its data here.
+    for (const name of Object.keys(localStorage)) if (STORED.test(name)) localStorage.removeItem(name);
     void this.#loaded.promise
       .then((client) => {
         client.reset();
@@ -48,6 +52,7 @@ export default class AnalyticsService extends DuruService {
     client.init(token, {
       api_host: `${backend}/proxy/mixpanel`,
       debug: true,
+      persistence: 'localStorage',
       error_reporter: (...args: unknown[]) => this.logger.warn('mixpanel error', { args }),
       track_pageview: 'full-url',
       loaded: () => {
