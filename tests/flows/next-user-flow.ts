@@ -13,6 +13,7 @@ const HERS = /amira|proxy-ada|proxy-secret|token-100|\b100\b/i;
 
 /** The settings that stay, because they belong to the device or the school. */
 const KEPT = [
+  'applet_data_owner',
   'authenticated',
   'cached_client_id',
   'config',
@@ -206,6 +207,11 @@ test('what an applet keeps for a user outlasts an expired session, and waits for
   };
   const frame = await openTestApplet(page, box);
   await ask(frame, 'set-client-storage', { byUser: true, key: 'marks', value: 'Amira’s marks' });
+  // Earlier versions didn't note whose the data are.
+  await page.evaluate(() => {
+    const { applet_data_owner: _, ...settings } = JSON.parse(localStorage.getItem('duru:storage') ?? '');
+    localStorage.setItem('duru:storage', JSON.stringify(settings));
+  });
   await expire();
   await client.logIn(page, AMIRA);
   await openRoom(page);
@@ -215,4 +221,25 @@ test('what an applet keeps for a user outlasts an expired session, and waits for
   await expire();
   await client.logIn(page, client.BEN);
   await expect.poll(() => stored(page)).not.toContain('Amira’s marks');
+});
+
+test('on a full disk, applets wait until the last user’s data could be deleted', async ({ page, box }) => {
+  const picture = { key: 'annotation-screenshot', value: 'Amira’s picture' };
+  await ask(await openTestApplet(page, box), 'set-client-storage', picture);
+  const remove = await page.evaluateHandle(() => IDBObjectStore.prototype.delete);
+  await page.evaluate(() => {
+    IDBObjectStore.prototype.delete = () => {
+      throw new DOMException('full', 'QuotaExceededError');
+    };
+  });
+  await logOut(page);
+  await logIn(page, 'farah@harbourview.example');
+  await openRoom(page);
+  await press(page, 'Applets');
+  await expect(applet(page).getByText('ready-response')).toBeVisible();
+  const look = async () => ask(await frameOf(page), 'get-client-storage', { key: picture.key });
+  expect(await look()).toMatchObject({ success: false });
+  await remove.evaluate((original) => (IDBObjectStore.prototype.delete = original));
+  expect(await look()).toMatchObject({ success: true, response: { payload: {} } });
+  expect(await stored(page)).not.toContain(picture.value);
 });

@@ -28,7 +28,8 @@ const AT_EACH_END: Steps = {
 /** What the same user finds again after an expired session. It goes only when they sign out. */
 const AT_SIGN_OUT: Steps = {
   drawings: ({ boardData }) => boardData.resetBoardData(),
-  appletData: (user) => user.reserveAppletData(null),
+  // Not awaited: some browsers never open this database, and the next user would have to wait.
+  appletData: ({ platform }) => void platform.appletStorage.forgetPerson().catch(() => {}),
 };
 
 /**

@@ -290,17 +290,12 @@ export default class CurrentUserService extends Party {
   }
 
   /**
-   * Deletes the users' data that applets have stored, unless they belong to `owner`. For a guest, `owner` is null, and
-   * the data are always deleted.
+   * Runs after a sign-in. Deletes the data of applets that have waited for another user since an expired session. All
+   * guests of a lesson have the same code, so nothing waits for a guest.
    */
-  reserveAppletData(owner = this.isGuest ? null : this.owner) {
-    if (owner && owner === this.storage.read('applet_data_owner')) return;
-    // Don't await this deletion: some browsers never open the database with the applets' data, and the next user would
-    // have to wait.
-    this.platform.appletStorage
-      .forgetPerson()
-      .then(() => this.storage.write('applet_data_owner', owner ?? undefined))
-      .catch(() => {});
+  reserveAppletData() {
+    const { appletStorage } = this.platform;
+    (this.isGuest ? appletStorage.forgetPerson() : appletStorage.reserve()).catch(() => {});
   }
 
   // Other helpers

@@ -72,7 +72,7 @@ export default class PlatformService extends Capabilities {
   fullscreenChanged = () => fullscreenChanged(this);
   host = createHost(this);
   defaultBackendName = defaultBackend.name;
-  appletStorage = new AppletStorage(this.logger);
+  appletStorage = new AppletStorage(this);
 
   constructor(owner: Owner) {
     super(owner);
