@@ -54,8 +54,8 @@ export async function contextObserver(user: CurrentUserService) {
   const hasEnded = await inTime(endIfExpiredOffline(user, isCurrent), TIMEOUT_MS).catch(() => false);
   if (hasEnded || !isCurrent()) return;
 
+  if (user.isGuest) void storage.clearDeviceAlerts();
   if (!user.user) {
-    void storage.clearDeviceAlerts();
     sync.disconnect();
     registration.stopAddressChecks();
   }
