@@ -50,8 +50,8 @@ export default class StreamService extends StreamTargets {
    */
   #listedLink = 0;
   #shell?: Promise<ShellSharing>;
-  /** Is set from the user's latest choice of a source until the share of this source runs, or has failed to start. */
-  #choice: object | null = null;
+  /** The window of the share that this client has last asked the box for. Is null for the whole screen. */
+  #requested: string | null = null;
 
   constructor(owner: Owner) {
     super(owner);
@@ -75,34 +75,34 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * Sets what the user's next share shows: a window, or the whole screen. The end of an earlier share doesn't change
-   * this. Call the returned function when the next share runs, or has failed to start. From then on, the client forgets
-   * the choice as soon as no share runs.
+   * Asks the box for a share of this window, or of the whole screen, with `ask`. The share begins when the box orders it
+   * to start.
    */
-  chooseSource(sourceId: string | null) {
-    const choice = {};
-    this.#choice = choice;
-    this.sourceId = sourceId;
-    return () => {
-      if (this.#choice !== choice) return;
-      this.#choice = null;
-      if (!this.streamer) this.sourceId = null;
-    };
+  request(sourceId: string | null, ask: () => Promise<unknown>) {
+    this.#requested = sourceId;
+    return this.ended.replace(ask);
+  }
+
+  /** The window that the ordered share must show. Is null for the whole screen. */
+  get orderedSourceId() {
+    const { socket, streamer } = this;
+    const { myDisplay } = socket;
+    const isRequested = myDisplay && myDisplay.id !== streamer?.displayId && socket.displayStartedByMe(myDisplay);
+    // The box has started the running share anew, or a presenter shows it on another display. It must not show more now.
+    return isRequested ? this.#requested : (streamer?.sourceId ?? null);
   }
 
   /**
-   * Resolves with false when macOS doesn't let the client record the screen or use the microphone, so that no share was
-   * started. The caller must then tell the box, which still expects the share.
+   * Shares this window, or the whole screen if `sourceId` is null. Resolves with false when macOS doesn't let the client
+   * record the screen or use the microphone, so that no share was started. The caller must then tell the box, which
+   * still expects the share.
    */
-  async startSharing(): Promise<boolean> {
-    // `stopSharing` forgets the chosen window. Keep the window, because the box may only be restarting the same share.
-    const { sourceId: wanted } = this;
+  async startSharing(sourceId: string | null): Promise<boolean> {
     this.stopSharing();
-    this.sourceId = wanted;
     this.logStart();
-    const { platform, sourceId, streamingMethod } = this;
+    const { platform, streamingMethod } = this;
     const isRtc = streamingMethod === StreamingMethod.WEBRTC || streamingMethod === StreamingMethod.BRIMRTC;
-    if (isRtc || sourceId !== null || !this.hasShell) await this.startRtc();
+    if (isRtc || sourceId !== null || !this.hasShell) await this.startRtc(sourceId);
     else if (platform.hasPermissionsToShare) await this.startNative();
     else return false;
     return true;
@@ -113,7 +113,7 @@ export default class StreamService extends StreamTargets {
     const { preferredCamera } = this.mediaDevices;
     if (!preferredCamera) return false;
     this.logStart({ camera: preferredCamera });
-    await this.startRtc(preferredCamera);
+    await this.startRtc(null, preferredCamera);
     return true;
   }
 
@@ -149,10 +149,10 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * Changes the source of the running stream to the screen, a window or the camera. Resolves with false if the box or
-   * this device can't do that.
+   * Changes the source of the running stream to the screen, the window `sourceId` or the camera. Resolves with false if
+   * the box or this device can't do that.
    */
-  async switchStreamSource(navigate: boolean, source: Source) {
+  async switchStreamSource(navigate: boolean, source: Source, sourceId: string | null = null) {
     const { socket, streamer } = this;
     if (!socket.hasSetStreamSourceFeature || !this.platform.canSwitchStreamSource) return false;
     // `before` is the source that is really captured now. The box may already name the source of an earlier change that
@@ -161,19 +161,20 @@ export default class StreamService extends StreamTargets {
     const isShared = source === 'camera' ? socket.isSharingCamera : socket.isSharingScreen;
     if (!isShared) await socket.setStreamSource(source);
     if (this.streamer !== streamer) return true;
-    const screen = navigate ? this.#screenFor(source) : null;
-    void this.finishSwitch(source, before, screen);
+    const screen = navigate ? this.#screenFor(source, sourceId) : null;
+    void this.finishSwitch(source, before, sourceId, screen);
     if (screen) this.router.transitionTo(screen);
     return true;
   }
 
-  #screenFor(source: Source) {
+  #screenFor(source: Source, sourceId: string | null) {
     if (source === 'camera') return `${ROOM}.camera-preview`;
-    return this.platform.hasToolbar && this.toolbarAfterSharing ? `${ROOM}.stream-toolbar` : ROOM;
+    return this.platform.hasToolbar && this.hasToolbarAfterSharing(sourceId) ? `${ROOM}.stream-toolbar` : ROOM;
   }
 
-  resetWebRTCSource(camera?: MediaDeviceInfo) {
-    return new Promise<SwitchOutcome>((resolve) => this.trigger('resetWebRTCSource', camera, resolve));
+  /** Captures the camera, the window `sourceId` or the screen for the running share. */
+  resetWebRTCSource(camera?: MediaDeviceInfo, sourceId = this.streamer?.sourceId ?? null) {
+    return new Promise<SwitchOutcome>((resolve) => this.trigger('resetWebRTCSource', camera, resolve, sourceId));
   }
 
   /**
@@ -288,22 +289,19 @@ export default class StreamService extends StreamTargets {
     if (this.streamer === share) this.streamer = null;
   }
 
-  private async startRtc(camera?: MediaDeviceInfo) {
+  private async startRtc(sourceId: string | null, camera?: MediaDeviceInfo) {
     if (this.streamingMethod === StreamingMethod.BRIMRTC) {
       this.logger.error('BrimRTC is not yet implemented');
       await this.socket.displayNone();
       return;
     }
-    await this.startWebRTC(camera);
+    await this.startWebRTC(sourceId, camera);
   }
 
-  private async startWebRTC(camera?: MediaDeviceInfo) {
-    const share = new Share(StreamTypes.WEBRTC);
+  private async startWebRTC(sourceId: string | null, camera?: MediaDeviceInfo) {
+    const share = new Share(StreamTypes.WEBRTC, sourceId);
     share.displayId = this.socket.myDisplay?.id;
     share.getNetworkStats = this.getWebRTCStreamNetworkStats;
-    share.onStop(() => {
-      if (!this.#choice) this.sourceId = null;
-    });
     this.streamer = share;
     void this.startMonitoring(share);
     if (this.hasShell) await this.prepare(share, camera);
@@ -335,9 +333,11 @@ export default class StreamService extends StreamTargets {
    * client and the box return to the old source, so that nobody reads "camera" below a shared screen. If no picture
    * runs any more, the share is taken off.
    */
-  private async finishSwitch(source: Source, before: Source, screen: string | null) {
+  private async finishSwitch(source: Source, before: Source, sourceId: string | null, screen: string | null) {
+    const { streamer } = this;
     const camera = source === 'camera' ? (this.mediaDevices.preferredCamera ?? undefined) : undefined;
-    const outcome = await this.resetWebRTCSource(camera);
+    const outcome = await this.resetWebRTCSource(camera, sourceId);
+    if (outcome === 'switched' && streamer) streamer.sourceId = sourceId;
     if (outcome === 'switched' || outcome === 'replaced') return;
     const { currentRouteName } = this.router;
     if (screen && [screen, `${ROOM}.index`].includes(currentRouteName ?? '')) this.router.transitionTo(ROOM);

@@ -1,3 +1,4 @@
+import { tracked } from '@glimmer/tracking';
 import type { StreamType } from '../../lib/enums/index.ts';
 
 /** What is measured of the network during a share. Unknown counts and times are null, unknown bit rates are missing. */
@@ -33,6 +34,11 @@ export interface ShellSharing {
 /** One share from this device. It starts in several steps, and may end between any two of them. */
 export default class Share {
   isStopped = false;
+  /**
+   * The id of the shared window. Is null for the whole screen and for a camera, and `ANY_WINDOW` if the user chooses the
+   * window in the browser's own dialog.
+   */
+  @tracked sourceId: string | null;
   /** The id of the display that the box lists for this share. Is set only for shares over WebRTC. */
   displayId?: string;
   /**
@@ -46,7 +52,12 @@ export default class Share {
 
   #undo: (() => void)[] = [];
 
-  constructor(readonly streamType: StreamType) {}
+  constructor(
+    readonly streamType: StreamType,
+    sourceId: string | null = null,
+  ) {
+    this.sourceId = sourceId;
+  }
 
   /** Registers how a step is undone when the share stops. If the share has already stopped, `undo` runs at once. */
   onStop(undo: () => void) {

@@ -54,7 +54,8 @@ export interface StreamEvents {
   startWebRTC: [{ camera?: MediaDeviceInfo; video?: LocalVideo }];
   stopWebRTC: [];
   getWebRTCStats: [(stats?: StreamStats) => void];
-  resetWebRTCSource: [MediaDeviceInfo | undefined, (outcome: SwitchOutcome) => void];
+  /** The last value is the id of the window to capture. Is null for the whole screen. */
+  resetWebRTCSource: [MediaDeviceInfo | undefined, (outcome: SwitchOutcome) => void, string | null];
 }
 
 const UPRIGHT = 9 / 16;
@@ -78,11 +79,6 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   @tracked awaitedClick: (() => void) | null = null;
   /** The route from which the user came to the streaming toolbar. A user from the whiteboard may return there. */
   @tracked toolbarSourceRoute: string | null = null;
-  /**
-   * The id of the window to share. Is null for the whole screen, and `ANY_WINDOW` if the user will choose the window in
-   * the browser's own dialog.
-   */
-  sourceId: string | null = null;
 
   get streamingMethod(): StreamingMethod {
     const chosen = this.configuration.streaming_method;
@@ -217,7 +213,12 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   }
 
   get toolbarAfterSharing() {
-    if (this.isSharingOwnWindow) return false;
+    return this.hasToolbarAfterSharing(this.streamer?.sourceId ?? null);
+  }
+
+  /** Whether the toolbar opens when the share of this window begins, or of the whole screen if `sourceId` is null. */
+  hasToolbarAfterSharing(sourceId: string | null) {
+    if (sourceId !== null && sourceId === this.ownWindowSourceId) return false;
     if (this.platform.hasBrowserToolbar) return this.toggle('browser_toolbar_after_sharing');
     return this.storage.toolbarAfterSharing;
   }
@@ -228,7 +229,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   }
 
   get isSharingOwnWindow() {
-    return this.sourceId !== null && this.sourceId === this.ownWindowSourceId;
+    return this.ownWindowSourceId !== null && this.streamer?.sourceId === this.ownWindowSourceId;
   }
 
   private get configuration(): ClientConfiguration {

@@ -116,7 +116,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       return;
     }
     const isAutomatic = isRestart && this.platform.hasAutomaticShare;
-    await this.handleStartStreamConfirm(streamSource === 'screen' && !this.stream.sourceId && !isAutomatic);
+    const isScreen = streamSource === 'screen' && this.stream.orderedSourceId === null;
+    await this.handleStartStreamConfirm(isScreen && !isAutomatic);
   };
 
   /** A presenter wants a preview of this user's screen. Ask the user before the client captures anything. */
@@ -145,7 +146,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     try {
       const started = await (this.socket.streamSource === 'camera'
         ? this.stream.startSharingCamera()
-        : this.stream.startSharing());
+        : this.stream.startSharing(this.stream.orderedSourceId));
       if (!started) {
         await this.handleStartStreamCancel();
         return;
@@ -241,8 +242,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       // The browser's question about the camera may have been open for minutes. Stop if the user has left the room or
       // has chosen another source.
       if (this.isDestroying || source !== this.selectedSource) return;
-      const hasStarted = this.stream.chooseSource(this.selectedWindow);
-      await this.requestShare(source, screens).finally(hasStarted);
+      await this.requestShare(source, screens);
     } catch (error) {
       this.logger.warn('failed to share', { error });
       if (this.isDestroying) return;
@@ -258,13 +258,13 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
   };
 
   private async requestShare(source: Source, screens?: number[]) {
-    const { socket, stream } = this;
+    const { selectedWindow, socket, stream } = this;
     const { myDisplay } = socket;
     const staysInPlace = !screens || !myDisplay || isSameList(screens, myDisplay.screens);
     const mayChange = socket.isSharing && stream.streamer?.streamType === StreamTypes.WEBRTC;
-    const isRtc = source === 'camera' || stream.sourceId || this.platform.streamType === StreamTypes.WEBRTC;
-    if (staysInPlace && mayChange && isRtc && (await stream.switchStreamSource(true, source))) return;
-    await socket.shareMyScreen(screens, source);
+    const isRtc = source === 'camera' || selectedWindow || this.platform.streamType === StreamTypes.WEBRTC;
+    if (staysInPlace && mayChange && isRtc && (await stream.switchStreamSource(true, source, selectedWindow))) return;
+    await socket.shareMyScreen(screens, source, selectedWindow);
   }
 
   cancelSharing = () => this.stopMyDisplay();

@@ -11,13 +11,11 @@ const NEEDS_CLICK = ['InvalidAccessError', 'InvalidStateError'];
  * Captures a screen, a window or a tab, with its sound if possible. The browser asks the user which one, unless the
  * client has already settled that.
  */
-export async function captureScreen({
-  logger,
-  platform,
-  session,
-  stream,
-}: Pick<WebrtcBridge, 'logger' | 'platform' | 'session' | 'stream'>) {
-  const { sourceId, targetFrameRate, targetHeight, targetWidth } = stream;
+export async function captureScreen(
+  { logger, platform, session, stream }: Pick<WebrtcBridge, 'logger' | 'platform' | 'session' | 'stream'>,
+  sourceId: string | null,
+) {
+  const { targetFrameRate, targetHeight, targetWidth } = stream;
   const hasSound = (await platform.capture?.prepare(sourceId)) ?? sourceId === null;
   const whole = platform.capture ? 'monitor' : session.read('config')?.webrtc_display_surface;
   const openSound = sourceId === null ? platform.capture?.openSound : undefined;

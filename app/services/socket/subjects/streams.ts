@@ -160,6 +160,21 @@ export function mayCapture({ mediaDevices, platform }: SocketService, source: So
   return !platform.grantsRightsInSettings || mediaDevices.cameraAccessGranted;
 }
 
+/** How a device shall be shared. */
+interface ShareWish {
+  hidden?: boolean;
+  mute?: boolean;
+  screens?: Screens;
+  source?: Source;
+  /** The streaming method. If it is missing, the device uses its usual one. */
+  stream?: string;
+  /**
+   * The id of the window that this client shall share, or null for its whole screen. If it is missing, the new share
+   * shows the same as the running one.
+   */
+  sourceId?: string | null;
+}
+
 /** A share that covers only one quarter of the screen starts without sound. */
 function isMutedOn(socket: SocketService, screens: Screens) {
   if (!socket.isQuadrants) return false;
@@ -182,14 +197,20 @@ export const methods = {
 
   // Starting a share
 
-  shareMyScreen: async (socket: SocketService, screens?: Screens, source: Source = 'screen', hidden?: boolean) => {
+  /** Shares the screen or the camera of this client, or only the window `sourceId`. */
+  shareMyScreen: async (
+    socket: SocketService,
+    screens?: Screens,
+    source: Source = 'screen',
+    sourceId?: string | null,
+  ) => {
     if (!mayCapture(socket, source)) {
       socket.showShareScreenPermissionsModal = true;
       return;
     }
     const { id } = socket;
     if (id === null) throw new Error('no id');
-    await socket.shareOtherScreen(id, screens, source, hidden);
+    await socket.shareScreen(id, { mute: isMutedOn(socket, screens), screens, source, sourceId });
     await socket.waitForStreamReady(id).catch(() => null);
   },
 
@@ -197,7 +218,7 @@ export const methods = {
   portCheck: async (socket: SocketService) => {
     const { id } = socket;
     if (id === null) return;
-    await socket.shareScreen(id, undefined, undefined, undefined, StreamTypes.PORT_CHECK);
+    await socket.shareScreen(id, { stream: StreamTypes.PORT_CHECK });
     await socket.waitForStreamReady(id).catch(() => null);
   },
 
@@ -223,38 +244,25 @@ export const methods = {
     source: Source = 'screen',
     hidden?: boolean,
   ) => {
-    await socket.shareScreenWithoutRevoking(deviceId, screens, isMutedOn(socket, screens), source, undefined, hidden);
+    await socket.shareScreenWithoutRevoking(deviceId, { hidden, mute: isMutedOn(socket, screens), screens, source });
     return socket.waitForStream(deviceId).catch(() => null);
   },
 
-  shareScreen: async (
-    socket: SocketService,
-    deviceId: string,
-    screens: Screens,
-    mute?: boolean,
-    source?: Source,
-    streamType?: string,
-    hidden?: boolean,
-  ) => {
-    await socket.revokeControl(screens);
-    await socket.shareScreenWithoutRevoking(deviceId, screens, mute, source, streamType, hidden);
+  shareScreen: async (socket: SocketService, deviceId: string, wish: ShareWish) => {
+    await socket.revokeControl(wish.screens);
+    await socket.shareScreenWithoutRevoking(deviceId, wish);
   },
 
-  shareScreenWithoutRevoking: async (
-    socket: SocketService,
-    id: string,
-    screens: Screens,
-    mute?: boolean,
-    source?: Source,
-    streamType?: string,
-    hidden?: boolean,
-  ) => {
+  shareScreenWithoutRevoking: async (socket: SocketService, id: string, { sourceId, ...wish }: ShareWish) => {
     await socket.readyToDisplay();
+    const { rtcMethod, streamer } = socket.stream;
+    const isMine = id === socket.id;
+    const ownSourceId = sourceId === undefined ? (streamer?.sourceId ?? null) : sourceId;
     // Native streaming methods only capture the whole screen. WebRTC also captures cameras and single windows.
-    const stream = source === 'camera' || socket.stream.sourceId ? socket.stream.rtcMethod : streamType;
+    const stream = wish.source === 'camera' || (isMine && ownSourceId) ? rtcMethod : wish.stream;
     const version = socket.hasQuadrantsFeature ? 3 : 1;
-    const ask = () => socket.request('display_stream', { hidden, id, mute, screens, source, stream, version });
-    await (id === socket.id ? socket.stream.ended.replace(ask) : ask());
+    const ask = () => socket.request('display_stream', { ...wish, id, stream, version });
+    await (isMine ? socket.stream.request(ownSourceId, ask) : ask());
   },
 
   // Changing a stream

@@ -26,7 +26,7 @@ export default function createSharing(stream: StreamService): ShellSharing {
       return runs;
     },
     prepare: async (share, camera) => {
-      const picture = camera ? 'camera' : stream.sourceId === null ? 'screen' : 'window';
+      const picture = camera ? 'camera' : share.sourceId === null ? 'screen' : 'window';
       await system.prepare(desktop, share, picture);
       if (picture === 'screen') await injection.follow(share);
     },

@@ -20,7 +20,7 @@ async function startSharing({ socket }: AppletContainer, wish: RequestPayload<'s
     return false;
   }
   if (!socket.id) return false;
-  await socket.shareScreen(socket.id, screens, mute, source, undefined, hidden);
+  await socket.shareScreen(socket.id, { hidden, mute, screens, source });
   return true;
 }
 
