@@ -75,10 +75,12 @@ export interface HostApi {
     own(): Promise<string | null>;
     /**
      * Lets the page call `getDisplayMedia`, or open another dialog of the browser, without a click of the user. If `id`
-     * names a window, a call of `getDisplayMedia` that follows at once shares that window. The page must exclude whole
-     * screens from this call (`monitorTypeSurfaces: 'exclude'`).
+     * names a window, the next call of `getDisplayMedia` shares that window. The page must exclude whole screens from
+     * this call (`monitorTypeSurfaces: 'exclude'`). Rejects if the window has been closed.
      */
     choose(id: string | null): Promise<void>;
+    /** Must be called with the chosen window's id when its capture has begun or failed. */
+    captured(id: string): Promise<void>;
   };
   /**
    * The page can use only the client's own files, files that the user has chosen or the client has downloaded in this

@@ -128,12 +128,14 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     void closeExtension();
     void mediaServer.stop();
     alert.hide();
+    await unmark();
     await stopAll();
     return code;
   });
 
   const openClient = () => pipe.tell('Page.navigate', { url: `${ORIGIN}/` }, session);
   const countAsClick = () => pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session);
+  const { capture, unmark } = createCapture({ own: handle, countAsClick });
   let cleanedUp = () => {};
   let ending: Promise<void> | undefined;
   let restarts = false;
@@ -151,7 +153,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     },
     displays: { list: () => listDisplays(pipe, session) },
     alert: alert.wishes,
-    capture: createCapture({ own: handle, countAsClick }),
+    capture,
     extension,
     files,
     logs,
@@ -282,7 +284,10 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
       startsHidden = false;
     }
     // Stop the programs that the last page has started, because the next page doesn't know them.
-    if (method === 'Runtime.executionContextsCleared' || method === 'Inspector.targetCrashed') void stopAll();
+    if (method === 'Runtime.executionContextsCleared' || method === 'Inspector.targetCrashed') {
+      void stopAll();
+      void unmark();
+    }
     if (method === 'Inspector.targetCrashed') {
       note('the page has crashed');
       openClient();

@@ -19,6 +19,8 @@ export interface Capture {
    * no sound.
    */
   prepare: (windowId: string | null) => Promise<boolean>;
+  /** Must be called when the capture of the window has begun or failed, if it was prepared. */
+  captured?: (windowId: string) => Promise<void>;
   /**
    * Opens the computer's sound for a share on a Mac, where a capture of the screen has no sound. Resolves with null
    * when the virtual sound device of the application is missing.

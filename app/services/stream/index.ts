@@ -143,7 +143,6 @@ export default class StreamService extends StreamTargets {
     this.stopMonitoring();
     const { streamer } = this;
     if (!streamer) return;
-    this.awaitedClick = null;
     this.streamer = null;
     streamer.stop();
   }
@@ -179,7 +178,7 @@ export default class StreamService extends StreamTargets {
 
   /**
    * Shows the user a button, and runs the action when the user clicks on it. Some browsers allow a capture only right
-   * after a click.
+   * after a click. Rejects if the share ends before.
    */
   afterClick<Value>(action: () => Promise<Value>) {
     return new Promise<Value>((resolve, reject) => {
@@ -187,6 +186,10 @@ export default class StreamService extends StreamTargets {
         this.awaitedClick = null;
         action().then(resolve, reject);
       };
+      this.streamer?.onStop(() => {
+        this.awaitedClick = null;
+        reject(new Error('the share has ended'));
+      });
     });
   }
 

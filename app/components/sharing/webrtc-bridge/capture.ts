@@ -42,7 +42,13 @@ export async function captureScreen(
     if (!(error instanceof DOMException && NEEDS_CLICK.includes(error.name))) throw error;
     // Browsers let a page capture the screen only soon after a click. A student who has clicked on Request Control may
     // get control minutes later, so ask for another click.
-    return stream.afterClick(capture);
+    return await stream.afterClick(capture);
+  } finally {
+    if (sourceId !== null) {
+      platform.capture?.captured?.(sourceId).catch((error: unknown) => {
+        logger.warn('the window still has a wrong title', { error });
+      });
+    }
   }
 }
 

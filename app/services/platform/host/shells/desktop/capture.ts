@@ -35,6 +35,7 @@ export function createCapture({ capture, info }: DesktopApi): Capture {
       await capture.choose(windowId === ANY_WINDOW ? null : windowId);
       return hasSound;
     },
+    captured: (windowId) => capture.captured(windowId),
     ...(info.system === 'mac' && { openSound }),
   };
   return own;
