@@ -9,6 +9,7 @@ import { BEN, chooseFile, enterRoom, expect, test, type Desktop } from './deskto
 
 const LESSON = [200, 40, 90];
 const NOTES = [40, 160, 60];
+const GREEN = [0, 250, 0];
 
 /** Opens a window of one colour, as another program would. */
 async function openLesson(desktop: Desktop, title = 'Lesson', colour = LESSON) {
@@ -38,8 +39,7 @@ async function fillScreen(desktop: Desktop, title: string) {
 }
 
 /** How much the colour in the middle of the display differs from this colour. */
-function distance(box: Box, wanted = LESSON) {
-  const frame = [...box.room.receivers.values()][0]?.lastFrame;
+function distance(box: Box, wanted = LESSON, frame = [...box.room.receivers.values()][0]?.lastFrame) {
   const colour = frame ? colourOf(frame) : [0, 0, 0];
   return Math.max(...wanted.map((value, index) => Math.abs(value - (colour[index] ?? 0))));
 }
@@ -143,6 +143,88 @@ test('a share ends when its window was closed while it was drawn on', async ({ b
   await desktop.command('wmctrl', '-c', 'Lesson');
   await press(page, 'Confirm Option');
   await expect.poll(() => box.room.displays).toEqual([]);
+});
+
+/** Waits for the share that runs on a quarter of the room's screen. */
+async function runningOn(box: Box, quarter: number) {
+  const find = () => box.room.displays.find(({ data, screens }) => screens[0] === quarter && !data.hibernating);
+  await expect.poll(() => find()?.data.ready).toBe(true);
+  return find()!;
+}
+
+/** Pauses the share that has just begun, and returns to the room's own screen. */
+async function pause(page: Page, box: Box, quarter: number, back = 'Home') {
+  const { data } = await runningOn(box, quarter);
+  await expect(button(page, back)).toBeVisible();
+  await press(page, 'Pause');
+  await expect.poll(() => data.frozen).toBe(true);
+  await press(page, back);
+}
+
+/** Shares a window to one quarter, and pauses the share. */
+async function showAndPause(page: Page, box: Box, title: string, quarter: number) {
+  await button(page, 'Share Window').click();
+  const dialog = page.getByRole('dialog', { name: 'Share a window' });
+  await dialog.getByText(title).click();
+  await dialog.getByRole('group', { name: 'Share to' }).getByRole('button').nth(quarter).click();
+  await dialog.getByRole('button', { name: 'Share Window' }).click();
+  await pause(page, box, quarter);
+}
+
+/** Resumes the paused share on a quarter, and expects it to show this colour. */
+async function resume(page: Page, box: Box, quarter: number, name: string, colour: number[]) {
+  await page.getByRole('combobox', { name: 'Display' }).click();
+  await page.getByRole('option', { name }).click();
+  await press(page, 'Resume');
+  const { id } = await runningOn(box, quarter);
+  expect(distance(box, colour, box.room.pictures.get(id))).toBeLessThan(30);
+}
+
+/** Gives the page two cameras, each with a picture of one colour. */
+const plugInCameras = (page: Page) =>
+  page.evaluate(() => {
+    const media = navigator.mediaDevices;
+    const colours: Record<string, string> = { blue: 'rgb(0 0 250)', green: 'rgb(0 250 0)' };
+    const cameras = Object.keys(colours).map((id) => ({ deviceId: id, groupId: id, kind: 'videoinput', label: id }));
+    media.enumerateDevices = () => Promise.resolve(cameras as MediaDeviceInfo[]);
+    media.getUserMedia = ({ video } = {}) => {
+      const { exact = 'blue' } = ((video as MediaTrackConstraints).deviceId ?? {}) as { exact?: string };
+      const canvas = Object.assign(document.createElement('canvas'), { height: 480, width: 640 });
+      setInterval(() => {
+        const context = canvas.getContext('2d')!;
+        context.fillStyle = colours[exact]!;
+        context.fillRect(0, 0, 640, 480);
+      }, 100);
+      return Promise.resolve(canvas.captureStream(10));
+    };
+    media.dispatchEvent(new Event('devicechange'));
+  });
+
+test('a paused window goes on with its own picture after another window was shared', async ({ box, desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await openLesson(desktop);
+  await openLesson(desktop, 'Notes', NOTES);
+  await showAndPause(page, box, 'Lesson', 1);
+  await showAndPause(page, box, 'Notes', 2);
+  await fillScreen(desktop, 'Notes');
+  await resume(page, box, 1, 'Top Left', LESSON);
+});
+
+test('a paused window and a paused camera go on as they were', async ({ box, desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await plugInCameras(page);
+  await openLesson(desktop);
+  await showAndPause(page, box, 'Lesson', 1);
+  await openLesson(desktop, 'Notes', NOTES);
+  await fillScreen(desktop, 'Notes');
+  await press(page, 'Share Camera');
+  await press(page, 'Top Right');
+  await pause(page, box, 2, 'Back');
+  await resume(page, box, 1, 'Top Left', LESSON);
+  await pause(page, box, 1);
+  await resume(page, box, 2, 'Top Right', GREEN);
 });
 
 test('a student who shares sees the question whether a presenter may look', async ({ box, desktop }) => {

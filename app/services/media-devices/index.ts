@@ -96,11 +96,16 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
   selectCamera = ({ deviceId }: Pick<MediaDeviceInfo, 'deviceId'>) => {
     this.logger.info('selected new preferred camera', { deviceId });
     void this.cloud.sendEvent('share_camera_selected');
-    const camera = this.find(deviceId);
-    if (!camera) return;
-    this.preferredCamera = camera;
-    if (this.socket.isSharingCamera) this.trigger('activeCameraUpdated', camera);
+    const camera = this.prefer(deviceId);
+    if (camera && this.socket.isSharingCamera) this.trigger('activeCameraUpdated', camera);
   };
+
+  /** Makes this camera the preferred one. Returns undefined if it isn't connected. */
+  prefer(deviceId: string) {
+    const camera = this.find(deviceId);
+    if (camera) this.preferredCamera = camera;
+    return camera;
+  }
 
   async checkCameraAccess() {
     this.cameraAccessGranted = await this.platform.mayUseCameras(this.cameras.length > 0);

@@ -9,6 +9,7 @@ import type { DisplayRecord, Source } from '../socket/index.ts';
 import EndedShares from './ended.ts';
 import { serveFilm } from './films.ts';
 import Share, { type ShellSharing, type StreamStats } from './share.ts';
+import Sources from './sources.ts';
 import StreamTargets from './targets.ts';
 
 export const NETWORK_STATS_INTERVAL = 1000;
@@ -40,6 +41,7 @@ export type SwitchOutcome = 'switched' | 'unchanged' | 'ended' | 'replaced';
 export default class StreamService extends StreamTargets {
   networkTimer?: number;
   ended = new EndedShares(this);
+  sources = new Sources(this);
 
   /** The display whose share the box has last told this client to start. */
   #orderedDisplay?: string;
@@ -50,8 +52,6 @@ export default class StreamService extends StreamTargets {
    */
   #listedLink = 0;
   #shell?: Promise<ShellSharing>;
-  /** The window of the share that this client has last asked the box for. Is null for the whole screen. */
-  #requested: string | null = null;
 
   constructor(owner: Owner) {
     super(owner);
@@ -67,29 +67,12 @@ export default class StreamService extends StreamTargets {
       this.socket.on('display_list', this.stopWhenUnseen);
       this.socket.on('display_list', this.endForgottenShare);
       this.socket.on('display_list', this.ended.readList);
+      this.socket.on('display_list', this.sources.readList);
       this.socket.on('stop_stream', this.forgetToolbarRoute);
       // On computers, "suspend" means that the computer has slept, so the share ends. On phones, it means that the user
       // looks at another application, and the share goes on.
       if (this.platform.isDesktopShell) this.platform.on('suspend', this.endShare);
     });
-  }
-
-  /**
-   * Asks the box for a share of this window, or of the whole screen, with `ask`. The share begins when the box orders it
-   * to start.
-   */
-  request(sourceId: string | null, ask: () => Promise<unknown>) {
-    this.#requested = sourceId;
-    return this.ended.replace(ask);
-  }
-
-  /** The window that the ordered share must show. Is null for the whole screen. */
-  get orderedSourceId() {
-    const { socket, streamer } = this;
-    const { myDisplay } = socket;
-    const isRequested = myDisplay && myDisplay.id !== streamer?.displayId && socket.displayStartedByMe(myDisplay);
-    // The box has started the running share anew, or a presenter shows it on another display. It must not show more now.
-    return isRequested ? this.#requested : (streamer?.sourceId ?? null);
   }
 
   /**
@@ -108,8 +91,17 @@ export default class StreamService extends StreamTargets {
     return true;
   }
 
-  async startSharingCamera(): Promise<boolean> {
+  /**
+   * Shares the preferred camera, or the camera of a share that was paused. Resolves with false if this camera is
+   * missing.
+   */
+  async startSharingCamera(camera?: MediaDeviceInfo | null): Promise<boolean> {
     this.stopSharing();
+    if (camera && !this.mediaDevices.prefer(camera.deviceId)) {
+      const { intl, notifications } = this.platform;
+      notifications.show('video-off', intl.t('webrtc_bridge.no_available_camera'));
+      return false;
+    }
     const { preferredCamera } = this.mediaDevices;
     if (!preferredCamera) return false;
     this.logStart({ camera: preferredCamera });
@@ -264,6 +256,7 @@ export default class StreamService extends StreamTargets {
   private async startNative() {
     const share = new Share(this.platform.streamType);
     this.streamer = share;
+    this.sources.begin(share);
     try {
       const shell = await this.loadShell();
       const runs = await shell?.start(share);
@@ -303,9 +296,9 @@ export default class StreamService extends StreamTargets {
 
   private async startWebRTC(sourceId: string | null, camera?: MediaDeviceInfo) {
     const share = new Share(StreamTypes.WEBRTC, sourceId);
-    share.displayId = this.socket.myDisplay?.id;
     share.getNetworkStats = this.getWebRTCStreamNetworkStats;
     this.streamer = share;
+    this.sources.begin(share);
     void this.startMonitoring(share);
     if (this.hasShell) await this.prepare(share, camera);
     else this.keepAwake(share);

@@ -31,15 +31,22 @@ export interface ShellSharing {
   coversWindow?: () => Promise<boolean>;
 }
 
+/** What a share shows: this camera, or else the window with this id, or else the whole screen. */
+export interface ShareSource {
+  camera?: MediaDeviceInfo | null;
+  sourceId: string | null;
+}
+
 /** One share from this device. It starts in several steps, and may end between any two of them. */
-export default class Share {
+export default class Share implements ShareSource {
   isStopped = false;
   /**
    * The id of the shared window. Is null for the whole screen and for a camera, and `ANY_WINDOW` if the user chooses the
    * window in the browser's own dialog.
    */
   @tracked sourceId: string | null;
-  /** The id of the display that the box lists for this share. Is set only for shares over WebRTC. */
+  camera?: MediaDeviceInfo | null;
+  /** The id of the display that the box lists for this share. */
   displayId?: string;
   /**
    * Returns statistics about the share's connection, which the client sends to the box. A native streamer may return

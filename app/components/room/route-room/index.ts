@@ -116,7 +116,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       return;
     }
     const isAutomatic = isRestart && this.platform.hasAutomaticShare;
-    const isScreen = streamSource === 'screen' && this.stream.orderedSourceId === null;
+    const isScreen = streamSource === 'screen' && this.stream.sources.ordered.sourceId === null;
     await this.handleStartStreamConfirm(isScreen && !isAutomatic);
   };
 
@@ -143,10 +143,11 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     // The presenter may have withdrawn the request for a preview before the user has answered.
     if (!this.socket.myDisplay) return;
     this.socket.showShareInstructions = showInstructions;
+    const { camera, sourceId } = this.stream.sources.ordered;
     try {
       const started = await (this.socket.streamSource === 'camera'
-        ? this.stream.startSharingCamera()
-        : this.stream.startSharing(this.stream.orderedSourceId));
+        ? this.stream.startSharingCamera(camera)
+        : this.stream.startSharing(sourceId));
       if (!started) {
         await this.handleStartStreamCancel();
         return;

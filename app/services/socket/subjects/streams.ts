@@ -1,6 +1,7 @@
 import { StreamTypes } from '../../../lib/enums/index.ts';
 import { capResolution } from '../../../lib/util/capResolution.ts';
 import { booleanP, stringP, unknownP, type Validated, type Validator } from '../../../lib/validation/index.ts';
+import type { ShareSource } from '../../stream/share.ts';
 import type SocketService from '../index.ts';
 import {
   amountP,
@@ -168,11 +169,8 @@ interface ShareWish {
   source?: Source;
   /** The streaming method. If it is missing, the device uses its usual one. */
   stream?: string;
-  /**
-   * The id of the window that this client shall share, or null for its whole screen. If it is missing, the new share
-   * shows the same as the running one.
-   */
-  sourceId?: string | null;
+  /** What this client shall share. If this is missing, the new share shows the same as the running one. */
+  shows?: ShareSource;
 }
 
 /** A share that covers only one quarter of the screen starts without sound. */
@@ -210,7 +208,8 @@ export const methods = {
     }
     const { id } = socket;
     if (id === null) throw new Error('no id');
-    await socket.shareScreen(id, { mute: isMutedOn(socket, screens), screens, source, sourceId });
+    const shows = sourceId === undefined ? undefined : { sourceId };
+    await socket.shareScreen(id, { mute: isMutedOn(socket, screens), screens, shows, source });
     await socket.waitForStreamReady(id).catch(() => null);
   },
 
@@ -253,16 +252,32 @@ export const methods = {
     await socket.shareScreenWithoutRevoking(deviceId, wish);
   },
 
-  shareScreenWithoutRevoking: async (socket: SocketService, id: string, { sourceId, ...wish }: ShareWish) => {
+  shareScreenWithoutRevoking: async (socket: SocketService, id: string, { shows, ...wish }: ShareWish) => {
     await socket.readyToDisplay();
-    const { rtcMethod, streamer } = socket.stream;
-    const isMine = id === socket.id;
-    const ownSourceId = sourceId === undefined ? (streamer?.sourceId ?? null) : sourceId;
+    const { rtcMethod, sources, streamer } = socket.stream;
+    const own = id === socket.id ? (shows ?? streamer) : null;
     // Native streaming methods only capture the whole screen. WebRTC also captures cameras and single windows.
-    const stream = wish.source === 'camera' || (isMine && ownSourceId) ? rtcMethod : wish.stream;
+    const stream = wish.source === 'camera' || own?.sourceId ? rtcMethod : wish.stream;
     const version = socket.hasQuadrantsFeature ? 3 : 1;
     const ask = () => socket.request('display_stream', { ...wish, id, stream, version });
-    await (isMine ? socket.stream.request(ownSourceId, ask) : ask());
+    await (id === socket.id ? sources.request(own, ask) : ask());
+  },
+
+  /**
+   * Lets a paused share go on that was set aside for another share of the same device. Resolves with the new display, or
+   * with null when it doesn't appear.
+   */
+  resumeStream: async (socket: SocketService, deviceId: string, display: DisplayRecord) => {
+    const { data, screens } = display;
+    await socket.shareScreen(deviceId, {
+      mute: isMutedOn(socket, screens),
+      screens,
+      shows: socket.stream.sources.of(display),
+      source: data.source === 'camera' ? 'camera' : 'screen',
+      // Another device that shared a window must not use its usual streaming method now, and only the box knows that.
+      stream: deviceId !== socket.id && data.stream === StreamTypes.WEBRTC ? StreamTypes.WEBRTC : undefined,
+    });
+    return socket.waitForStream(deviceId).catch(() => null);
   },
 
   // Changing a stream

@@ -1,0 +1,62 @@
+import type { DisplayRecord } from '../socket/index.ts';
+import type StreamService from './index.ts';
+import type Share from './share.ts';
+import type { ShareSource } from './share.ts';
+
+const WHOLE_SCREEN: ShareSource = { sourceId: null };
+
+/**
+ * Knows what this client's displays in the room show, so that no order of the box makes the client show more than
+ * before. A paused share that was set aside for another one later goes on with its own source.
+ */
+export default class Sources {
+  /** By the id of the display. Until the share of a new display begins, this is the share that the display replaces. */
+  #shares = new Map<string, { screens: number[]; share: Share }>();
+  /** What the share shows that this client has last asked the box for. */
+  #requested = WHOLE_SCREEN;
+
+  constructor(private stream: StreamService) {}
+
+  of({ id }: DisplayRecord) {
+    return this.#shares.get(id)?.share;
+  }
+
+  /** What the share must show that the box has ordered. */
+  get ordered(): ShareSource {
+    const { socket, streamer } = this.stream;
+    const { myDisplay } = socket;
+    if (!myDisplay) return WHOLE_SCREEN;
+    const share = this.of(myDisplay);
+    if (share?.displayId !== myDisplay.id && socket.displayStartedByMe(myDisplay)) return this.#requested;
+    return share ?? streamer ?? WHOLE_SCREEN;
+  }
+
+  /** Asks the box for a share of this source with `ask`. The share begins when the box orders it. */
+  request(source: ShareSource | null, ask: () => Promise<unknown>) {
+    this.#requested = source ?? WHOLE_SCREEN;
+    return this.stream.ended.replace(ask);
+  }
+
+  begin(share: Share) {
+    const { myDisplay } = this.stream.socket;
+    if (!myDisplay) return;
+    share.displayId = myDisplay.id;
+    this.#shares.set(myDisplay.id, { screens: myDisplay.screens, share });
+  }
+
+  readList = () => {
+    const { socket } = this.stream;
+    const before = this.#shares;
+    const gone = [...before].flatMap(([id, place]) => (socket.getStreamDisplay(id) ? [] : place));
+    // While the box moves displays, its list lacks some that will come back.
+    this.#shares = new Map(socket.displayTransferring ? before : []);
+    for (const { data, id, screens } of socket.myDisplays) {
+      // A preview takes no screen from another display.
+      const replaced = data.hidden
+        ? undefined
+        : gone.find((place) => place.screens.some((one) => screens.includes(one)));
+      const share = (before.get(id) ?? replaced)?.share;
+      if (share) this.#shares.set(id, { screens, share });
+    }
+  };
+}
