@@ -23,6 +23,8 @@ export interface Connection {
    * gone. Is null if the offer wasn't sent, because the box didn't list the display.
    */
   offeredOn?: number | null;
+  /** Whether the connection should have begun by now. */
+  isOverdue?: boolean;
   /** The id of the display on which a film plays. Is undefined for a share. */
   displayId?: string;
 }
@@ -93,10 +95,11 @@ export class Signalling {
     }
   }
 
-  /** Whether the connection of a running share or film has failed, or can no longer get an answer from the box. */
+  /** Whether the connection of a running share has failed, or can no longer get an answer from the box. */
   isLost(connection: Connection) {
     if (!this.#displayOf(connection)) return false;
-    return connection.peer.connectionState === 'failed' || this.#isUnanswered(connection);
+    if (connection.isOverdue || connection.peer.connectionState === 'failed') return true;
+    return this.#isUnanswered(connection);
   }
 
   /** Whether the offer has no answer yet, and wasn't sent over the present link to the box. */
