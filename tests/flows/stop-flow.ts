@@ -268,3 +268,20 @@ test('a share whose connection never begins ends with a word', async ({ page, bo
   expect(await captured()).toBe(0);
   await expect.poll(() => box.room.displays).toEqual([]);
 });
+
+test('a student who shares the camera is asked on the room’s own screen whether a presenter may look', async ({
+  page,
+  box,
+}) => {
+  box.room.set({ access_mode: 'open' });
+  await enterRoom(page, BEN);
+  await button(page, 'Share Camera').click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  await expect(page).toHaveURL(/camera-preview$/);
+  const [student] = box.room.devices.values();
+  const presenter = box.enter({ name: 'Dana', presenter: true });
+  await box.act(presenter, 'display_stream', { hidden: true, id: student?.id, version: 3 });
+  await button(page, 'Confirm Option').click();
+  await expect(page.getByText('Your screen is being previewed')).toBeVisible();
+  await expect(dashboard(page).getByRole('button', { exact: true, name: 'Stop' })).toBeEnabled();
+});

@@ -132,9 +132,10 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       ],
       { desktopOnly: true },
     );
-    // The window may still show the toolbar of an earlier share. It has no room for the question whether a presenter
-    // may get a preview, so go back to the room's screen.
-    if (this.router.currentRouteName === `${ROOM}.stream-toolbar`) this.router.transitionTo(ROOM);
+    // The window may still show the toolbar of an earlier share, which has no room for the question, or the picture of
+    // the camera, which has ended.
+    const screens = [`${ROOM}.camera-preview`, `${ROOM}.stream-toolbar`];
+    if (screens.includes(this.router.currentRouteName ?? '')) this.router.transitionTo(ROOM);
   }
 
   @action
