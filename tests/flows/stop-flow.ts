@@ -285,3 +285,16 @@ test('a student who shares the camera is asked on the room’s own screen whethe
   await expect(page.getByText('Your screen is being previewed')).toBeVisible();
   await expect(dashboard(page).getByRole('button', { exact: true, name: 'Stop' })).toBeEnabled();
 });
+
+test('a notice leads past an open choice of displays', async ({ page, box }) => {
+  await enterRoom(page);
+  const colleague = box.enter({ name: 'Dana', presenter: true });
+  await box.act(colleague, 'display_stream', { id: colleague.id, screens: [2], version: 3 });
+  await shareButton(page).click();
+  const choice = page.getByRole('button', { name: 'Top Left' });
+  await expect(choice).toBeInViewport();
+  await box.act(box.enter({ name: 'Cora', presenter: false }), 'control_request');
+  await button(page, 'Review').click();
+  await expect(page).toHaveURL(/give-control$/);
+  await expect(choice).toBeHidden();
+});
