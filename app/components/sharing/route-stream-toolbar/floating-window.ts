@@ -42,10 +42,10 @@ export function copyStyles(to: Document) {
 
 /**
  * Returns the size that the window needs. The row of buttons sets the width, because the panels below it fit into any
- * width.
+ * width. `scrollHeight` would include the turning circle of a pressed button.
  */
 export function sizeOf(strip: HTMLElement) {
-  return { height: strip.scrollHeight, width: (strip.firstElementChild ?? strip).scrollWidth };
+  return { height: strip.offsetHeight, width: (strip.firstElementChild ?? strip).scrollWidth };
 }
 
 /** Resizes the window whenever its content changes size. Returns the function that stops this. */
