@@ -5,6 +5,23 @@ import type EmergencyService from './index.ts';
 
 const LOOK_EVERY_MS = 500;
 
+/** What this client has told boxes about an emergency. */
+interface Report {
+  id: string;
+  isCancelled: boolean;
+  /** The emergencies that this client knew at that time. */
+  known: Set<string>;
+  /** The notice about boxes that haven't confirmed this, if there is one. */
+  notice?: ListedToast;
+}
+
+/**
+ * Whether a notice about this report would mislead the user: it says that an emergency was triggered, but that one has
+ * ended, or it says that an emergency was cancelled, but another one has begun since.
+ */
+const isOutdated = ({ id, isCancelled, known }: Report, running: Set<string>) =>
+  isCancelled ? [...running].some((one) => !known.has(one)) : !running.has(id);
+
 /** Tells the boxes that an emergency has started or ended. Then warns the user if some boxes haven't confirmed this. */
 export default class Deliveries {
   /**
@@ -12,11 +29,8 @@ export default class Deliveries {
    * are the ids of the emergencies.
    */
   #running = new Map<string, AbortController>();
-  /**
-   * The running emergencies that this client has reported to boxes. The value is the notice about boxes that haven't
-   * confirmed the emergency, if there is one.
-   */
-  #raised = new Map<string, ListedToast | undefined>();
+  /** The last report about each emergency, by the emergency's id. */
+  #reports = new Map<string, Report>();
 
   constructor(private service: EmergencyService) {}
 
@@ -24,17 +38,24 @@ export default class Deliveries {
     return this.#running.size > 0;
   }
 
-  get raised() {
-    return [...this.#raised.keys()];
+  get reports() {
+    return [...this.#reports.values()];
   }
 
-  /** Closes the notice of an emergency that has ended, because it still says that the emergency has been triggered. */
-  forget(id: string) {
-    const notice = this.#raised.get(id);
-    this.#raised.delete(id);
+  /**
+   * Called when the backend's list of running emergencies has come. Closes the notices that are outdated. `whenAsked` has
+   * the reports that this client had sent when it asked for the list.
+   */
+  handleList(running: Set<string>, whenAsked: Report[]) {
+    for (const report of whenAsked) if (isOutdated(report, running)) this.forget(report);
+  }
+
+  private forget(report: Report) {
+    const { id, notice } = report;
+    if (this.#reports.get(id) === report) this.#reports.delete(id);
     // Two emergencies share one warning in this client's window if its text is the same. Keep it for the other
     // emergency.
-    const isShared = [...this.#raised.values()].includes(notice);
+    const isShared = this.reports.some((other) => other.notice === notice);
     if (notice && !isShared) this.service.notifications.toasts.close(notice);
   }
 
@@ -45,11 +66,13 @@ export default class Deliveries {
     // Stop the earlier delivery: a slow one could bring the alert back to boxes that have already heard of its end.
     this.#running.get(id)?.abort();
     this.#running.set(id, delivery);
-    if (isCancelled) this.forget(id);
-    else this.#raised.set(id, undefined);
+    const last = this.#reports.get(id);
+    if (last) this.forget(last);
+    const report = { id, isCancelled, known: new Set([id, ...this.service.emergencies.map((one) => one.id)]) };
+    this.#reports.set(id, report);
     const whenThrough = (missing: number) => {
       if (this.#running.get(id) === delivery) this.#running.delete(id);
-      if (missing > 0) void this.tell(id, { isCancelled, missing, total: box_list.length }, partyKey);
+      if (missing > 0) void this.tell(report, { isCancelled, missing, total: box_list.length }, partyKey);
     };
     try {
       const options = { signal: delivery.signal, whenThrough };
@@ -64,16 +87,15 @@ export default class Deliveries {
    * alert, which covers the page and would hide the notice.
    */
   private async tell(
-    id: string,
+    report: Report,
     counts: { isCancelled: boolean; missing: number; total: number },
     partyKey: string | null,
   ) {
     const { service } = this;
     await waitUntil(() => service.isDestroying || !service.activeUnacknowledgedDeviceAlert, LOOK_EVERY_MS);
     if (service.isDestroying || partyKey !== service.currentUser.partyKey) return;
-    if (!counts.isCancelled && !this.#raised.has(id)) return;
+    if (this.#reports.get(report.id) !== report) return;
     const text = service.intl.t('service_emergency.displays_not_reached_icu', counts);
-    const notice = service.notifications.showWarning(text, [], { stays: true });
-    if (!counts.isCancelled) this.#raised.set(id, notice);
+    report.notice = service.notifications.showWarning(text, [], { stays: true });
   }
 }

@@ -186,7 +186,7 @@ export default class EmergencyService extends DuruService {
     const question = (this.#questions += 1);
     const { partyKey } = this.currentUser;
     const { seen } = this.deviceAlerts;
-    const { raised } = this.#deliveries;
+    const { reports } = this.#deliveries;
     // If the list takes too long, ask again. The answer to this request still counts when it comes.
     const silence = window.setTimeout(() => this.followList(false), ANSWER_TIMEOUT_MS);
     try {
@@ -198,7 +198,7 @@ export default class EmergencyService extends DuruService {
       const wasHere = this.activeDeviceAlertAtCurrentLocation;
       this.cache.setCache('emergencies', emergencies);
       const active = new Set(this.activeEmergencies.map(({ id }) => id));
-      for (const id of raised) if (!active.has(id)) this.#deliveries.forget(id);
+      this.#deliveries.handleList(active, reports);
       this.deviceAlerts.handleList(active, seen);
       // When the client reloads the list of emergencies by itself, don't stop the shares again in a room that already
       // had an emergency: new shares there would end every few seconds.
