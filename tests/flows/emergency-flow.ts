@@ -101,21 +101,26 @@ test('only who raised an emergency can end it, and hears of displays that have n
   await expect(notice).toBeHidden();
 });
 
-test('an emergency that made way for one that failed is no longer shown', async ({ backend, page }) => {
-  // Without device alerts, the backend doesn't tell the client that an emergency has ended. The client has to ask.
-  await backend.change('organisations', '1', { enable_device_alerts: false });
-  await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
-  await signIn(page);
-  await button(page, 'Emergency').click();
-  await button(page, 'Trigger Another Emergency').click();
-  await choose(page, 'Lockdown', 'Science Wing');
-  await button(page, 'Confirm').click();
-  await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(1);
-  backend.faults.set({ path: 'POST emergencies/' }, { path: 'POST emergencies', status: 500 });
-  await button(page, 'Confirm Emergency').click();
-  await expect(page.getByText('Sorry, an error occurred')).toBeVisible();
-  await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(0);
-});
+for (const status of [403, 500]) {
+  test(`an emergency that made way for one that failed is no longer shown, after status ${status}`, async ({
+    backend,
+    page,
+  }) => {
+    // Without device alerts, the backend doesn't tell the client that an emergency has ended. The client has to ask.
+    await backend.change('organisations', '1', { enable_device_alerts: false });
+    await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
+    await signIn(page);
+    await button(page, 'Emergency').click();
+    await button(page, 'Trigger Another Emergency').click();
+    await choose(page, 'Lockdown', 'Science Wing');
+    await button(page, 'Confirm').click();
+    await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(1);
+    backend.faults.set({ path: 'POST emergencies/' }, { path: 'POST emergencies', status });
+    await button(page, 'Confirm Emergency').click();
+    await expect(page.getByText('Sorry, an error occurred')).toBeVisible();
+    await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(0);
+  });
+}
 
 test('a dialog that was closed while the backend was slow stays closed', async ({ backend, page }) => {
   await signIn(page);

@@ -49,9 +49,10 @@ export async function raise(service: EmergencyService, type: EmergencyType, loca
     return (await cloud.createEmergency(type.id, room_group_id, room_id)).emergency;
   } catch (error) {
     logger.error('could not trigger an emergency', { error });
-    const fate = isSurelyUndone(error)
-      ? 'not done'
-      : await fateOf(service, error, wasOnline, () => service.emergencies.some(isNew));
+    const isUndone = isSurelyUndone(error);
+    // The emergencies that made way for this one have ended all the same, and must leave the screen.
+    if (isUndone) void service.refreshEmergencies();
+    const fate = isUndone ? 'not done' : await fateOf(service, error, wasOnline, () => service.emergencies.some(isNew));
     if (partyKey !== currentUser.partyKey) return null;
     if (fate === 'done') return readListed(service, service.emergencies.find(isNew)?.id);
     warn(service, fate, whyNotRaised(service, error, fate, type));
