@@ -225,7 +225,17 @@ for (const [who, enter] of linkless) {
     await hearMore();
     expect(cleared()).toBe(before);
 
+    // However long the emergency has gone on, the client soon hears of its end.
+    for (let round = 0; round < 6; round += 1) {
+      const asked = lists();
+      await expect(async () => {
+        await page.clock.runFor(30_000);
+        expect(lists()).toBeGreaterThan(asked);
+      }).toPass();
+    }
+    await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
     await tellBackend(backend, `emergencies/${id}/cancel`, {});
+    await page.clock.runFor(7000);
     await expect(dialog(page)).toHaveCount(0);
   });
 }

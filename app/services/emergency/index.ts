@@ -244,7 +244,7 @@ export default class EmergencyService extends DuruService {
 
   private followRoom = () => {
     if (this.isDestroying) return;
-    this.#questionsInRoom ??= new Retries(this.network);
+    this.#questionsInRoom ??= new Retries(this.network, LONGEST_PAUSE_MS);
     this.#questionsInRoom.report(this.reloadList, !this.session.isAuthenticated || !this.isKeptOut);
   };
 
