@@ -17,7 +17,8 @@ export type SeenAlerts = ReadonlyMap<string, SeenDeviceAlert>;
 
 export const isLive = ({ message, unlisted }: SeenDeviceAlert) => !message.is_cancelled && !unlisted;
 
-const createdAt = ({ message }: SeenDeviceAlert) => Date.parse(message.created_at) || 0;
+const createdAt = ({ message, received_at }: SeenDeviceAlert) =>
+  Date.parse(message.created_at) || Date.parse(received_at);
 
 /** Returns the newest alert that goes on. If two alerts are equally new, the one with `activeId` wins. */
 export function activeAlert(seen: SeenAlerts, activeId?: string | null): SeenDeviceAlert | null {

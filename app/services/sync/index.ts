@@ -207,9 +207,8 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     if (!result.success) {
       return this.logger.error('failed to validate emergency', { error: result.error.display(), payload });
     }
-    const emergency = { ...result.value, allow_location_access: result.value.allow_location_access ?? false };
-    this.logger.info('trigger emergency', emergency);
-    this.trigger('sync_emergency', emergency);
+    this.logger.info('trigger emergency', result.value);
+    this.trigger('sync_emergency', result.value);
   }
 
   handleNetworkChange = (change: string) => {

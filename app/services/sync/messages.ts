@@ -2,38 +2,39 @@ import {
   booleanP,
   composeP,
   defaultP,
-  nullableP,
   numberP,
   objectP,
-  optionalP,
   orP,
   stringP,
   type Validated,
 } from '../../lib/validation/index.ts';
 import { accept } from '../../lib/validation/validator.ts';
 
-// Accept an alert without a picture or a text: users must see it all the same.
 const wordsP = defaultP('', stringP);
 const idP = composeP(orP(stringP, numberP), (id) => accept(String(id)));
 
+/**
+ * Accepts every alert that has an id, however odd its other fields are: users must see it all the same. Without an id,
+ * nobody could end it.
+ */
 export const emergencyP = objectP({
-  allow_location_access: optionalP(booleanP),
-  authentication_token: stringP,
+  allow_location_access: defaultP(false, booleanP),
+  authentication_token: wordsP,
   category: wordsP,
   client_message: wordsP,
-  created_at: stringP,
-  emergency_type_id: idP,
+  created_at: wordsP,
+  emergency_type_id: defaultP('', idP),
   id: idP,
-  is_cancelled: booleanP,
-  is_device_alert: booleanP,
-  is_display_alert: booleanP,
+  is_cancelled: defaultP(false, booleanP),
+  is_device_alert: defaultP(true, booleanP),
+  is_display_alert: defaultP(true, booleanP),
   message: wordsP,
-  room_group_id: nullableP(idP),
+  room_group_id: defaultP(null, idP),
   splash_url: wordsP,
-  user_id: nullableP(idP),
+  user_id: defaultP(null, idP),
 });
 
-export type EmergencySyncPayload = Validated<typeof emergencyP> & { allow_location_access: boolean };
+export type EmergencySyncPayload = Validated<typeof emergencyP>;
 
 /** The types of messages that only say what has changed, and the event that each raises. */
 export const SYNC_EVENTS = new Map([

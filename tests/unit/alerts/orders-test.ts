@@ -65,11 +65,9 @@ type Step = (school: School) => unknown;
 
 const raise = (id: Name) => (school: School) =>
   school.sync.handlePayload({ type: 'emergencies', payload: payload(id, false) });
-/** Raises an emergency whose optional fields are null. */
-const raiseBare = (id: Name) => (school: School) => {
-  const bare = { category: null, client_message: null, emergency_type_id: 1, message: null, splash_url: null };
-  school.sync.handlePayload({ type: 'emergencies', payload: { ...payload(id, false), ...bare } });
-};
+/** Raises an emergency of which the client can read nothing but the id. */
+const raiseBare = (id: Name) => (school: School) =>
+  school.sync.handlePayload({ type: 'emergencies', payload: { id, created_at: null, is_cancelled: 'no' } });
 const end = (id: Name) => (school: School) =>
   school.sync.handlePayload({ type: 'emergencies', payload: payload(id, true) });
 const ask = (school: School) => void school.emergency.refreshEmergencies();
@@ -94,7 +92,8 @@ const acknowledge =
 
 const orders: [what: string, steps: Step[], shown: Name | null][] = [
   ['an alert', [raise('old')], 'old'],
-  ['an alert without picture and texts', [raiseBare('old')], 'old'],
+  ['an alert with nothing but an id', [raiseBare('old')], 'old'],
+  ['the same as a newer alert', [raise('old'), raiseBare('new')], 'new'],
   ['an alert and its end', [raise('old'), end('old')], null],
   ['the end before the alert', [end('old'), raise('old')], null],
   ['the alert twice', [raise('old'), raise('old')], 'old'],
