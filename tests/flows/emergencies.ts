@@ -58,8 +58,11 @@ export async function correctAlert(backend: Backend, findView: () => Page | unde
   await expect.poll(findView).toBeDefined();
   const view = findView()!;
   await view.context().route('**/evacuation.svg', (route) => route.abort());
-  const picture = () => view.locator('img:visible').first().getAttribute('src');
-  await expect.poll(picture).toMatch(/lockdown\.svg$/);
+  const expectPicture = (name: string) =>
+    expect
+      .poll(() => view.locator('img:visible').evaluateAll((all) => all.map((one) => one.getAttribute('src'))))
+      .toEqual([expect.stringContaining(name), expect.stringContaining('logo')]);
+  await expectPicture('lockdown.svg');
   await expect(acknowledge(view)).toBeEnabled();
   const place = await acknowledge(view).boundingBox();
 
@@ -79,7 +82,7 @@ export async function correctAlert(backend: Backend, findView: () => Page | unde
   );
   const evacuation = await raiseEmergency(backend, { emergency_type_id: '2' });
   await finger.evaluate(({ pressed }) => pressed);
-  await expect.poll(picture).toMatch(/default-emergency\.png$/);
+  await expectPicture('default-emergency.png');
   await expect(view.getByRole('heading', { name: /^Evacuation/ })).toBeVisible();
   await acknowledge(view).click();
   await expect.poll(() => acknowledgements(backend, evacuation)).toBe(1);
