@@ -22,6 +22,8 @@ export function createAlertWindow(
 
   const alert: PackagedAppWishes['alert'] = {
     async open() {
+      // The client was loaded again, and doesn't know that the window is open.
+      if (view) return;
       const { targetId: target } = await pipe.send('Target.createTarget', { url: 'about:blank', newWindow: true });
       const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
       const bridge = new Bridge<PackagedAppEvents>(pipe, { session, target, origin });

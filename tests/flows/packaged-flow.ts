@@ -125,6 +125,9 @@ test('an alert that is closed without an answer opens again, and a second start 
   const closed = alertPage();
   await closed?.close();
   await expect.poll(() => alertPage() && alertPage() !== closed).toBe(true);
+  // After a reload, the client finds the window that is already open.
+  await page.reload();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
   await alertPage()!.getByRole('button', { name: 'Acknowledge' }).click();
   await expect.poll(alertPage).toBeUndefined();
 

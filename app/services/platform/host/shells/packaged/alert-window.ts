@@ -42,7 +42,8 @@ export function createAlertWindow({ alert, on, texts }: PackagedAppApi, platform
     shown = null;
     clearInterval(timer);
     texts.remove(PAYLOAD).catch(report);
-    if (view === 'open') alert.close().catch(report);
+    // The window can also be open since before a reload of this page.
+    if (view !== 'opening') alert.close().catch(report);
   }
 
   on('alert.changed', cover);
