@@ -41,8 +41,14 @@ export function comesTooLate(seen: SeenAlerts, { id, is_cancelled }: EmergencySy
 
 export function afterPush(seen: SeenAlerts, payload: EmergencySyncPayload, now: string): SeenAlerts {
   const known = comesTooLate(seen, payload) ? undefined : seen.get(payload.id);
-  // Don't store the alert's token: with it, anybody could report an emergency to the boxes.
-  const message = { ...payload, authentication_token: '', message: payload.message.slice(0, LONGEST_TEXT) };
+  const message = {
+    ...payload,
+    // Don't store the alert's token: with it, anybody could report an emergency to the boxes.
+    authentication_token: '',
+    // News about an alert may come without its text and its picture. Keep those that the user is reading.
+    message: (payload.message.trim() || (known?.message.message ?? '')).slice(0, LONGEST_TEXT),
+    splash_url: payload.splash_url.trim() || (known?.message.splash_url ?? ''),
+  };
   return new Map(seen).set(payload.id, { acknowledged_at: null, received_at: now, ...known, message });
 }
 

@@ -178,6 +178,15 @@ module('Alerts and lists, in whatever order they come', function (hooks) {
     assert.deepEqual(school.reports, ['received old', 'received old', 'acknowledged old', 'acknowledged old']);
   });
 
+  test('news without a text and a picture keeps those of the alert, but a new alert doesn’t', function (assert) {
+    const shown = () => school.emergency.activeDeviceAlert?.message;
+    school.sync.handlePayload({ type: 'emergencies', payload: { ...payload('old', false), splash_url: '/door.png' } });
+    raiseBare('old')(school);
+    assert.propContains(shown(), { id: 'old', message: 'Lockdown', splash_url: '/door.png' });
+    raiseBare('new')(school);
+    assert.propContains(shown(), { id: 'new', message: '', splash_url: '' });
+  });
+
   test('no box takes orders from whoever reads the device', function (assert) {
     raise('old')(school);
     assert.strictEqual(school.emergency.activeDeviceAlert?.message.authentication_token, '');
