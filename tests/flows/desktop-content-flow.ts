@@ -1,19 +1,37 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
-import { addLinks, button, openContent, picture, playedBy, titles } from './content.ts';
+import { addLinks, button, openContent, pdf, picture, playedBy, titles } from './content.ts';
 import { chooseFile, enterRoom, expect, openRoom, test } from './desktop.ts';
 
-async function save(page: Page, name: string) {
+async function save(page: Page, name: string, items = 1) {
   await button(page, 'Save As Playlist').click();
   await page.getByLabel('Playlist Name').fill(name);
   await page.getByLabel('Playlist Name').press('Enter');
-  await expect(page.getByRole('heading', { name: `${name} (1)`, exact: true })).toBeVisible();
+  await expect(page.getByRole('heading', { name: `${name} (${items})`, exact: true })).toBeVisible();
+}
+
+async function browse(page: Page, path: string) {
+  const chooser = page.waitForEvent('filechooser');
+  await button(page, 'Browse Files').last().click();
+  await (await chooser).element().evaluate((input) => document.body.prepend(input));
+  await chooseFile(page, 'body > input', path);
 }
 
 async function choose(page: Page, option: string) {
   await page.getByLabel('Playlist Options').last().click();
   await button(page, option).click();
+}
+
+/** Lets the page read only the beginnings of files. Resolves with the function that ends this. */
+async function holdFiles(page: Page) {
+  let letGo = () => {};
+  const answer = new Promise<void>((resolve) => (letGo = resolve));
+  await page.route('**/opened/*', async (route) => {
+    if (!route.request().headers().range) await answer;
+    await route.continue();
+  });
+  return letGo;
 }
 
 test('a link plays at once, whatever the queue holds', async ({ backend, box, desktop }) => {
@@ -33,16 +51,43 @@ test('a link plays at once, whatever the queue holds', async ({ backend, box, de
   await expect(titles(page)).toHaveCount(3);
 });
 
+test('on a slow computer, the newest of two links plays, and a file that is being converted stays', async ({
+  backend,
+  box,
+  desktop,
+}) => {
+  const path = join(desktop.folder, 'book.pdf');
+  await writeFile(path, (await pdf(1)).buffer);
+  const page = await desktop.start();
+  await enterRoom(page);
+  await openContent(page);
+  const convert = await holdFiles(page);
+  await browse(page, path);
+  await expect(page.getByRole('heading', { name: 'Your Queue (1)' })).toBeVisible();
+
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 6 });
+  // The first film is still being started when the second link comes.
+  box.faults.display_video = { delay: 10_000 };
+  for (const name of ['first', 'second']) {
+    const film = `${backend.url}/media/eruption.webm?${name}`;
+    await desktop.launch({ args: [`duru:/play?url=${encodeURIComponent(film)}`] }).exited;
+  }
+  await expect(page.getByLabel('Now Playing')).toHaveText('Playing 2 / 2');
+  await expect(page.getByText('Sorry')).toBeHidden();
+  await expect(page.getByText('Your Queue (3)')).toHaveCount(1);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+  convert();
+  await expect(titles(page).filter({ hasText: 'book.pdf' })).not.toHaveCount(0);
+});
+
 test('a picture of a deleted playlist stays in the queue, and in the next playlist', async ({ desktop }) => {
   const path = join(desktop.folder, 'timeline.png');
   await writeFile(path, (await picture(400, 100)).buffer);
   const first = await desktop.start();
   await enterRoom(first);
   await openContent(first);
-  const chooser = first.waitForEvent('filechooser');
-  await button(first, 'Browse Files').last().click();
-  await (await chooser).element().evaluate((input) => document.body.prepend(input));
-  await chooseFile(first, 'body > input', path);
+  await browse(first, path);
   await expect(titles(first)).toHaveText(['timeline.png']);
   await save(first, 'Volcanoes of Italy');
   await desktop.close();

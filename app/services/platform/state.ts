@@ -30,8 +30,8 @@ export interface PlatformEvents {
   fullscreen_change: [];
   orientation_change: [];
   set_config: [];
-  /** Tells the screen for videos to add the videos at these addresses to its queue. */
-  set_urls: [urls: string[]];
+  /** Tells the content screen to add the videos at these addresses to its queue, and to play them. */
+  play_links: [links: string[]];
   /** A link has brought the answer to a sign-in that the user has done in a browser outside the client. */
   sso_login: [payload: object];
   organisation_update: [];

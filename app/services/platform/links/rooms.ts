@@ -98,19 +98,19 @@ export default class RoomLinks {
   });
 
   playVideo = task({ restartable: true }, async (urls?: string[]) => {
-    const { logger } = this.platform;
     const warning = 'service_platform.play_video_error_notification';
     if (filled(urls).length === 0) {
       this.steps.warn('service_platform.no_video_link_error_notification');
       return;
     }
     await this.steps.waitForRoom.perform(PLAY);
+    if (!this.platform.currentUser.enableVideoDirect) {
+      this.steps.refuse(warning);
+      return;
+    }
     if (!(await this.openScreen.perform('videoDirectButton', `${ROOM}.direct-video`, warning))) return;
-    logger.info('play video: trying to set urls now');
-    this.platform.trigger('set_urls', urls ?? []);
-    await timeout(SETTLE_MS);
-    logger.info('play video: trying to play now');
-    if (!this.steps.press('videoDirectPlayButton', warning)) return;
+    this.platform.logger.info('play video: trying to play now');
+    this.platform.trigger('play_links', urls ?? []);
     await timeout(SETTLE_MS);
     // If the client now asks on which of the room's screens to play the video, show the window to the user.
     if (document.querySelector('[data-duru-link="screenSelectorOverlay"]')) this.platform.show();
