@@ -104,3 +104,32 @@ test('a picture of a deleted playlist stays in the queue, and in the next playli
   await save(page, 'Eruptions');
   await expect(titles(page)).toHaveText(['timeline.png']);
 });
+
+test('a playlist that is deleted while it is read stays whole, in the queue and in the next playlist', async ({
+  desktop,
+}) => {
+  const pages = ['book.pdf (1)', 'book.pdf (2)', 'book.pdf (3)'];
+  const path = join(desktop.folder, 'book.pdf');
+  await writeFile(path, (await pdf(pages.length)).buffer);
+  const first = await desktop.start();
+  await enterRoom(first);
+  await openContent(first);
+  await browse(first, path);
+  await expect(titles(first)).toHaveText(pages);
+  await save(first, 'Volcanoes of Italy', pages.length);
+  await desktop.close();
+
+  const page = await desktop.start();
+  await openRoom(page);
+  await openContent(page);
+  // The disk answers only when the playlist is gone.
+  const read = await holdFiles(page);
+  await choose(page, 'Add to Queue');
+  await choose(page, 'Delete');
+  await button(page, 'Confirm Action').click();
+  await expect(page.getByText('Deleted playlist successfully.')).toBeVisible();
+  read();
+  await expect(titles(page)).toHaveText(pages);
+  await save(page, 'Eruptions', pages.length);
+  await expect(titles(page)).toHaveText(pages);
+});

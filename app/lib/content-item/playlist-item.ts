@@ -3,6 +3,7 @@ import { opaqueFile, type OpaqueFile } from '../../services/platform/index.ts';
 import type PlayContentService from '../../services/play-content/index.ts';
 import { VideoTypes } from '../enums/index.ts';
 import type { VideoContent } from './index.ts';
+import type Video from './index.ts';
 
 /** A client that the backend hasn't registered yet saves its items with this client id. */
 const UNREGISTERED = 5;
@@ -21,6 +22,12 @@ async function keepPicture(content: VideoContent, playContent: PlayContentServic
   const data = content.url?.slice(content.url.indexOf(',') + 1) ?? '';
   return opaqueFile(await playContent.cacheVideo(content, data));
 }
+
+/**
+ * Returns the files that the item needs, which are paths in the desktop application. A picture from a playlist has no
+ * `file`, but the path of a cached file in `meta`.
+ */
+export const filesOf = ({ content: { file, meta } }: Video) => [file, meta?.path].filter(Boolean);
 
 export async function playlistItem(
   content: VideoContent,

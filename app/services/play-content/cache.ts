@@ -1,7 +1,7 @@
 import type { VideoContent } from '../../lib/content-item/index.ts';
+import { filesOf } from '../../lib/content-item/playlist-item.ts';
 import { VideoTypes } from '../../lib/enums/index.ts';
 import { blobToDataUrl } from '../../lib/util/blobToDataUrl.ts';
-import { desktopFile } from '../platform/index.ts';
 import type { CachedVideo } from '../storage/settings.ts';
 import type PlayContentService from './index.ts';
 
@@ -24,20 +24,23 @@ export async function cacheVideo(
   content: Partial<VideoContent>,
   data: string | Uint8Array,
 ) {
-  const { cachedInUse, logger, platform, storage } = service;
+  const { filesInUse, logger, platform, storage } = service;
   const { files, isOwn, organisationId, userId } = open(service);
   const { info, mime, originalHash, originalMime, title, type } = content;
   const bytes = typeof data === 'string' ? decode(data) : data;
   const hash = await platform.getBlobHash(new Blob([bytes as BlobPart]));
   for (const [path, entry] of Object.entries(storage.cachedVideos)) {
-    if (entry.hash !== hash || entry.info !== info || !isOwn(entry) || !(await files.has(path))) continue;
-    logger.info('reusing cached video', { path });
-    cachedInUse.add(path);
-    return path;
+    if (entry.hash !== hash || entry.info !== info || !isOwn(entry)) continue;
+    const letGo = filesInUse.hold(path);
+    if (await files.has(path)) {
+      logger.info('reusing cached video', { path });
+      return path;
+    }
+    letGo();
   }
   if (type !== VideoTypes.IMAGE && type !== VideoTypes.LOCAL) throw new Error(`unsupported video type ${type}`);
   const path = await files.add(bytes);
-  cachedInUse.add(path);
+  filesInUse.hold(path);
   const entry = { hash, info, mime, organisationId, originalHash, originalMime, title, type, userId };
   // Read the list of cached files only now, because other calls may have changed it while this file was written.
   await storage.write('cached_videos', { ...storage.cachedVideos, [path]: entry });
@@ -52,12 +55,12 @@ export async function getCachedVideoData(service: PlayContentService, path: stri
 
 export async function deleteCachedVideos(service: PlayContentService, paths: string[]) {
   if (paths.length === 0) return;
-  const { logger, storage } = service;
+  const { filesInUse, logger, storage } = service;
   const { files, isOwn } = open(service);
   const deleted = new Set<string>();
   for (const path of paths) {
     const entry = storage.cachedVideos[path];
-    if (!entry || !isOwn(entry)) continue;
+    if (!entry || !isOwn(entry) || filesInUse.has(path)) continue;
     try {
       if (!(await files.remove(path))) logger.warn('cached video missing, treating as deleted', { path });
       deleted.add(path);
@@ -71,16 +74,13 @@ export async function deleteCachedVideos(service: PlayContentService, paths: str
 }
 
 export async function deleteUnusedVideos(service: PlayContentService, used: string[]) {
-  const { cachedInUse, currentQueue, socket, storage, videoQueue } = service;
+  const { currentQueue, filesInUse, hiddenPlaylistItems, socket, storage, videoQueue } = service;
   const played = Object.values(socket.videoFiles).map((served) => (served.type === 'local' ? served.file : null));
-  const queued = [...videoQueue, ...currentQueue].map(({ content }) => content);
-  const files = [...queued.map(({ file }) => file), ...played].map((file) => file && desktopFile(file as never));
-  // A picture from a playlist has no `file`, but the path of a cached file in `meta`. Keep that file while the picture
-  // is in a queue.
-  const pictures = queued.map(({ meta }) => meta?.path);
-  const needed = new Set([...used, ...cachedInUse, ...files, ...pictures]);
-  await deleteCachedVideos(
-    service,
-    Object.keys(storage.cachedVideos).filter((path) => !needed.has(path)),
-  );
+  const queued = [...videoQueue, ...currentQueue].flatMap(filesOf);
+  const hidden = hiddenPlaylistItems.map(({ path }) => path);
+  const needed = new Set<unknown>([...used, ...played, ...queued, ...hidden]);
+  // Check here, too, what is in use: the files of a playlist that is being read may lie in the queue, and no longer be
+  // held, before the deletion comes to them.
+  const unused = Object.keys(storage.cachedVideos).filter((path) => !needed.has(path) && !filesInUse.has(path));
+  await deleteCachedVideos(service, unused);
 }

@@ -1,6 +1,7 @@
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
+import Holds from '../../lib/util/holds.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import { resizeToTarget } from '../../lib/util/letterbox.ts';
 import type Video from '../../lib/content-item/index.ts';
@@ -56,10 +57,11 @@ export default class PlayContentService extends DuruService {
   /** `forget` replaces this object. After that, work that began earlier adds nothing to the queue. */
   visit = {};
   /**
-   * The paths of the files that were cached, or found in the cache, since the page was loaded. They may be deleted only
-   * after the next load of the page, because the user may still save them in a playlist.
+   * Holds the paths of cached files, so that they aren't deleted. A playlist's files are held while the playlist is
+   * read, played or saved. What was cached, or found in the cache, since the page was loaded is held until the next load
+   * of the page, because the user may still save it in a playlist. Files in a queue need no hold.
    */
-  cachedInUse = new Set<string>();
+  filesInUse = new Holds<unknown>();
 
   setQueue(queue: readonly Video[]) {
     this.videoQueue = queue;

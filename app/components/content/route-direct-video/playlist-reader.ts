@@ -64,11 +64,19 @@ async function localOf(screen: RouteDirectVideo, item: PlaylistItem, meta: Video
   return Video.newFile({ file, meta, mime, originalHash: originalHash ?? undefined, originalMime: mime, title });
 }
 
-/**
- * Reads the items of a playlist. `hidden` are the links and pictures that this user can't play in this room. They must
- * stay in the playlist when the user saves it.
- */
-export async function readPlaylist(screen: RouteDirectVideo, { video_playlist_items }: VideoPlaylist) {
+export interface PlaylistContent {
+  videos: Video[];
+  /**
+   * The links and pictures that this user can't play in this room. They must stay in the playlist when the user saves
+   * it.
+   */
+  hidden: Record<string, unknown>[];
+}
+
+export async function readPlaylist(
+  screen: RouteDirectVideo,
+  { video_playlist_items }: VideoPlaylist,
+): Promise<PlaylistContent> {
   const videos: Video[] = [];
   const hidden: Record<string, unknown>[] = [];
   for (const entry of video_playlist_items ?? []) {
