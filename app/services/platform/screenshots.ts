@@ -3,7 +3,6 @@ import { fetchBlob } from '../../lib/util/fetchBlob.ts';
 import { inTime } from '../../lib/util/inTime.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
 import { sleep } from '../../lib/util/sleep.ts';
-import { waitUntil } from '../../lib/util/waitUntil.ts';
 import type SocketService from '../socket/index.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import { SCREENSHOT_KEY } from './applet-storage.ts';
@@ -24,11 +23,6 @@ interface Target {
  */
 const BOX_TIMEOUT_MS = 15_000;
 const FRAME_TIMEOUT_MS = 3000;
-/**
- * After the client has started the whiteboard applet, it waits at most this long until the box reports that the applet
- * runs.
- */
-const START_TIMEOUT_MS = 5000;
 
 const LONGEST_NAME = 100;
 const MINUTE_MS = 60_000;
@@ -187,6 +181,8 @@ export async function handleAnnotateWithApplet(platform: PlatformService, url: s
   }
   const { id } = whiteboardApplet;
   const { partyKey } = currentUser;
+  const { room } = socket;
+  const { currentRouteName } = router;
   let failure = 'fetch screenshot';
   try {
     const picture = await fetchBlob(url).finally(() => URL.revokeObjectURL(url));
@@ -196,14 +192,14 @@ export async function handleAnnotateWithApplet(platform: PlatformService, url: s
     await appletStorage.set(id, SCREENSHOT_KEY, picture);
     failure = 'activate applet';
     await applet.activateWhiteboardForAnnotation(SCREENSHOT_KEY);
-    await waitUntil(() => applet.isWhiteboardRunning, 100, START_TIMEOUT_MS);
   } catch (error) {
     logger.error(`handleAnnotateWithApplet: failed to ${failure}`, { error });
     if (failure === 'activate applet') await appletStorage.set(id, SCREENSHOT_KEY, null).catch(() => {});
-    fail();
+    if (socket.room === room) fail();
     return;
   }
-  router.transitionTo('home.rooms.room.applets');
+  // The box may have taken long. If the user has opened another screen meanwhile, leave the user there.
+  if (router.currentRouteName === currentRouteName) router.transitionTo('home.rooms.room.applets');
 }
 
 /** Returns false when the user cancels. Throws when the picture can't be saved. */
