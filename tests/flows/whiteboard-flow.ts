@@ -390,6 +390,10 @@ test('a picture that comes late gets a whiteboard of its own', async ({ page, bo
   await expectColour(page, [300, 300], BLACK);
   await press(page, 'Confirm Option');
   await expectColour(page, [300, 300], [0, 0, 0x88]);
+  await page.goBack();
+  await expectColour(page, [300, 300], [0, 0x88, 0]);
+  await page.goForward();
+  await expectColour(page, [300, 300], [0, 0, 0x88]);
   box.room.photograph = photograph;
   await press(page, 'Back');
   await expect.poll(isFullscreen).toBe(false);

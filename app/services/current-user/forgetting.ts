@@ -13,6 +13,7 @@ const AT_EACH_END: Steps = {
   rooms: ({ cache }) => cache.clear(),
   messages: ({ messages }) => messages.forget(),
   contentToPlay: ({ playContent }) => playContent.forget(),
+  picturesDrawnOn: ({ platform }) => platform.drawnPictures.clear(),
   boxSetupProfiles: (user) => user.forgetProfiles(),
   clientId: (user) => user.forgetClientId(),
   analytics: ({ analytics }) => analytics.forgetPerson(),
