@@ -34,7 +34,7 @@ export type Wrapper = 'capacitor' | 'electron' | 'chrome' | 'browser';
 /**
  * All operations that each shell does in its own way. The rest of the client reaches them only through
  * `PlatformService`. The folder `browser/` has all of them for a plain browser; the other shells take these and replace
- * some.
+ * some. Members that a shell lacks are null there, or do nothing.
  */
 export interface Host {
   wrapper: Wrapper;
@@ -43,7 +43,7 @@ export interface Host {
    * desktop application from its sources.
    */
   packaged: boolean;
-  /** The processor's architecture and the environment variables. Both are empty outside the desktop shell. */
+  /** The processor's architecture and the environment variables. */
   computer: { architecture: string; environment: Record<string, string | undefined> };
   /** Called once, while `PlatformService` is created. Fills its state and begins to listen for the shell's events. */
   start: () => void;
@@ -53,53 +53,44 @@ export interface Host {
   system: SystemOperations;
   /** Is null outside the application for Chromebooks. Only there, the client draws the buttons of its window. */
   windowControls: WindowControls | null;
-  /** Shows emergencies in a window of their own. Is null in plain browsers and on phones. */
+  /** Shows emergencies in a window of their own. */
   alertWindow: AlertWindow | null;
-  /** Runs other programs. Is null outside the desktop shell. */
+  /** Runs other programs. */
   programs: Programs | null;
   films: Films;
-  /** Tries to reach a port of a box, as a test of the network. Is null in plain browsers. */
+  /** Tries to reach a port of a box, as a test of the network. */
   ports: DesktopApi['ports'] | null;
-  /**
-   * Prepares a capture of the screen, for example by choosing the window to capture. Is null in plain browsers and on
-   * phones.
-   */
+  /** Prepares a capture of the screen, for example by choosing the window to capture. */
   capture: Capture | null;
-  /** Starts and stops the server that sends a live announcement to the boxes. Is null outside the desktop shell. */
+  /** Starts and stops the server that sends a live announcement to the boxes. */
   mediaServer: MediaServer | null;
-  /** Lists the computer's own screens. Is null outside the desktop shell. */
+  /** Lists the computer's own screens. */
   displays: Displays | null;
-  /** Starts the native modules, which are helper programs of the desktop application. Is null in other shells. */
+  /** Starts the native modules, which are helper programs of the desktop application. */
   modules: NativeModules | null;
-  /** Adds boxes to the system's own menu for screen mirroring. Is null outside the applications for macOS and iOS. */
+  /** Adds boxes to the system's own menu for screen mirroring. */
   receivers: Receivers | null;
-  /** The folder with the client's logs. Is null outside the desktop shell. */
+  /** The folder with the client's logs. */
   logs: LogFolder | null;
-  /** The application's icon in the system's tray. Is null outside the desktop shell. */
+  /** The application's icon in the system's tray. */
   tray: TrayIcon | null;
-  /** Lets the browser extension control the client. Is null outside the desktop shell. */
+  /** Lets the browser extension control the client. */
   extensionServer: ExtensionServer | null;
-  /** Connects a room's USB devices to this computer. Is null outside the desktop shell. */
+  /** Connects a room's USB devices to this computer. */
   usb: UsbPipe | null;
-  /** The rights from the system's settings, such as the camera. Is null outside the desktop application for macOS. */
+  /** The rights from the system's settings, such as the camera. */
   rights: Rights | null;
-  /** Joins and leaves Wi-Fi networks. Is null in plain browsers, on Chromebooks and on iOS. */
+  /** Joins and leaves Wi-Fi networks. */
   wifi: Wifi | null;
-  /** Sends requests to new boxes. Is null where the client can't set up boxes. */
+  /** Sends requests to new boxes. */
   newBoxes: NewBoxes | null;
-  /**
-   * Receives the Bluetooth signals by which boxes tell devices nearby about their rooms. Is null where the client can't
-   * do that.
-   */
+  /** Receives the Bluetooth signals by which boxes tell devices nearby about their rooms. */
   beacons: BeaconScanner | null;
   /** Returns this device's address in its network. Is null where only a box can tell the address. */
   getLocalAddress: (() => Promise<string | null>) | null;
-  /** The plugins that share the screen of a phone. Is null outside the phone shell. */
+  /** The plugins that share the screen of a phone. */
   screenPlugins: Pick<Plugins, 'screenshare' | 'screensharewebrtc'> | null;
-  /**
-   * Returns what the phone's plugins for screen sharing have logged in a folder since the last call. Is null outside
-   * the phone shell.
-   */
+  /** Returns what the phone's plugins for screen sharing have logged in a folder since the last call. */
   takePhoneLogs: PhoneApi['plugins']['takeLogs'] | null;
 }
 
@@ -149,7 +140,7 @@ export type UsbPipe = DesktopApi['usb'] & { listen: (handle: (event: UsbEvent) =
 /** Sends requests to a new box. This device must have joined the set-up network of that box. */
 export interface NewBoxes {
   ask: DesktopApi['newBoxes']['ask'];
-  /** Returns the names of the network adapters that this computer uses. Is missing on phones. */
+  /** Returns the names of the network adapters that this computer uses. */
   adapters?: () => Promise<string[]>;
 }
 
@@ -276,19 +267,16 @@ export interface FileOperations {
   /** Returns a text with which `deserialize` finds the file after a restart, or null where that is impossible. */
   serialize: (file: OpaqueFile) => string | null;
   deserialize: (text: string) => Promise<OpaqueFile | null>;
-  /** Knows how paths look on this computer. Is null outside the desktop shell. */
+  /** Knows how paths look on this computer. */
   paths: PathFacility | null;
   /** Returns the path of a file that the user has dropped on the window. */
   getPath: (file: File) => Promise<string>;
   /** On iOS, deletes the application's copies of the files that the user has picked. Elsewhere, this does nothing. */
   cleanLocalVideos: () => Promise<void>;
-  /** Downloads and uploads files. Is null in plain browsers and on Chromebooks. */
+  /** Downloads and uploads files. */
   transfers: Transfers | null;
   imageCache: ImageCache | null;
-  /**
-   * Keeps the pictures in saved playlists, and the sounds and videos found in PDF files. Is null outside the desktop
-   * shell.
-   */
+  /** Keeps the pictures in saved playlists, and the sounds and videos found in PDF files. */
   contentCache: ContentCache | null;
 }
 
@@ -313,22 +301,19 @@ export interface SystemOperations {
   /** On phones, shows a website over the client. Is null in other shells, which show the website in a frame. */
   openReadingPage: OpenReadingPage | null;
   copyText: (text: string) => Promise<void>;
-  /** Opens the share sheet of a phone for this file, which is given as a data URL. Does nothing in other shells. */
+  /** Opens the share sheet of a phone for this file, which is given as a data URL. */
   share: (file: string) => Promise<void>;
   hideSplash: () => void;
   setOpenAtLogin: (on: boolean) => void;
   openDevTools: () => void;
   crash: () => void;
-  /** Ends the application. Is null outside the desktop shell. */
+  /** Ends the application. */
   quit: (() => void) | null;
-  /** Ends the application and starts it again. Does nothing in plain browsers and on Chromebooks. */
+  /** Ends the application and starts it again. */
   restart: () => void | Promise<void>;
-  /** Keeps the device awake between `start` and `stop`. Is null in plain browsers. */
+  /** Keeps the device awake between `start` and `stop`. */
   insomnia: { start: () => void; stop: () => void } | null;
-  /**
-   * In the desktop application for Windows, tells other programs whether the client uses a room. Does nothing
-   * elsewhere.
-   */
+  /** In the desktop application for Windows, tells other programs whether the client uses a room. */
   markActive: (active: boolean) => void;
   /** On phones, puts the first few of these rooms into the menu of the application's icon. */
   setRoomShortcuts: (rooms: { short: string | null; name: string }[]) => void;
@@ -365,7 +350,7 @@ export interface AuthPageRequest {
 export interface AuthPage {
   /** The page is shown inside the element `area` of the request, not in a window of its own. */
   isEmbedded?: true;
-  /** Makes the visited sites forget the user. Does nothing in plain browsers and on phones. */
+  /** Makes the visited sites forget the user. */
   clear: () => Promise<unknown>;
   close: () => void;
 }
