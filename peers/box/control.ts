@@ -41,6 +41,8 @@ export const CONTROLS: Record<string, Control> = {
   'POST push/:name': ({ room }, data, { name = '' }) => room.tellAll(name, data),
   'POST people': (box, person) => ({ id: box.enter(person).id }),
   'POST people/:who/:name': (box, data, { who = '', name = '' }) => box.act(deviceOf(box, who), name, data),
+  'POST hang': (box) => box.hang(),
+  'POST wake': (box) => box.wake(),
   'POST drop': (box, { isMeant }) => box.dropLinks(isMeant),
   'POST reset': (box, options) => box.reset(options),
   'POST restart': (box, { pause }) => void setTimeout(() => void box.restart(pause), TIME_TO_ANSWER_MS),

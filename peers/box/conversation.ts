@@ -89,7 +89,7 @@ export function converse(box: Box, socket: Socket) {
     if (box.log.length > MOST_LOGGED) box.log.shift();
     // A subject has its own listener for this message.
     if (socket.listenerCount(name) > 0) return next();
-    if (name !== 'disconnecting') void answer(name, data);
+    if (name !== 'disconnecting') box.attend(() => answer(name, data));
     else if (device) room.leave(device);
     next();
   });

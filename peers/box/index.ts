@@ -51,6 +51,8 @@ export class Box {
 
   #address: { host: string; port: number };
   #sockets = new Set<Socket>();
+  /** The requests that wait because the box hangs, oldest first. */
+  #unattended?: (() => Promise<void>)[];
   #close?: () => Promise<void>;
 
   constructor(
@@ -120,10 +122,28 @@ export class Box {
   /** Makes the box as new, or turns it into another kind of box: `{ profile: 'old' }`. */
   reset(options: FeatureOptions = {}) {
     this.faults = {};
+    this.#unattended = undefined;
     this.dropLinks();
     this.door.reset();
     this.room.reset(options);
     this.log = [];
+  }
+
+  /** Makes the box hang: until `wake` is called, it handles no request. */
+  hang() {
+    this.#unattended ??= [];
+  }
+
+  /** Handles one after the other what has come in while the box was hanging. */
+  async wake() {
+    for (const answer of this.#unattended ?? []) await answer();
+    this.#unattended = undefined;
+  }
+
+  /** Answers a request now, or later if the box hangs. */
+  attend(answer: () => Promise<void>) {
+    if (this.#unattended) this.#unattended.push(answer);
+    else void answer();
   }
 
   /**

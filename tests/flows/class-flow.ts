@@ -332,13 +332,16 @@ test('a preview is for the teacher alone until it is shown', async ({ page, brow
   await student.context().close();
 });
 
+const askForPreview = (page: Page, student: string) =>
+  cardOf(page, student).getByRole('button', { name: 'In Room Preview' }).click();
+
 /** Asks for a preview, but the box doesn't answer. Call `begin` to let the box begin the preview all the same. */
 async function askForSilentPreview(page: Page, box: Box) {
   await enterSmallClass(page, box);
   const [teacher] = box.room.devices.values();
   if (!teacher) throw new Error('The teacher is not in the room.');
   box.faults = { display_stream: { silent: true } };
-  await cardOf(page, 'Cora').getByRole('button', { name: 'In Room Preview' }).click();
+  await askForPreview(page, 'Cora');
   const order = () => box.log.find(({ name }) => name === 'display_stream');
   await expect.poll(order).toBeTruthy();
   const begin = async () => {
@@ -356,10 +359,13 @@ test('a preview ends that the box began as the link was lost', async ({ page, bo
 });
 
 test('a preview that gets no answer can be denied, and ends when it begins after all', async ({ page, box }) => {
-  const { begin } = await askForSilentPreview(page, box);
+  await enterSmallClass(page, box);
+  box.hang();
+  await askForPreview(page, 'Cora');
   await button(page, 'Deny').click();
   await expect(page.getByRole('dialog')).toBeHidden();
-  await begin();
+  await box.wake();
+  await expect.poll(() => box.requests).toContain('display_none');
   await expect.poll(() => box.room.displays).toEqual([]);
 });
 
@@ -369,7 +375,7 @@ test('a denied preview that never began leaves the next one alone', async ({ pag
   await page.goBack();
   await button(page, 'Give Student Control').click();
   box.faults = {};
-  await cardOf(page, 'Cora').getByRole('button', { name: 'In Room Preview' }).click();
+  await askForPreview(page, 'Cora');
   await expect.poll(() => box.room.displays.length).toBe(1);
   await button(page, 'Deny').click();
   await expect.poll(() => box.room.displays).toEqual([]);

@@ -30,6 +30,7 @@ import type NotificationsService from '../../services/notifications/index.ts';
 import type PermissionService from '../../services/permission/index.ts';
 import type PlatformService from '../../services/platform/index.ts';
 import type PlayContentService from '../../services/play-content/index.ts';
+import type PreviewsService from '../../services/previews/index.ts';
 import type ServiceWorkerService from '../../services/service-worker/index.ts';
 import type SessionService from '../../services/session/index.ts';
 import type ShellService from '../../services/shell/index.ts';
@@ -77,6 +78,7 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   @service declare permission: PermissionService;
   @service declare platform: PlatformService;
   @service declare playContent: PlayContentService;
+  @service declare previews: PreviewsService;
   @service declare router: RouterService;
   @service declare serviceWorker: ServiceWorkerService;
   @service declare session: SessionService;

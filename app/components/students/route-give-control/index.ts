@@ -80,14 +80,6 @@ export default class RouteGiveControl extends DuruComponent {
     };
   }
 
-  get showPreviewScreenSelector() {
-    return this.preview.state.state === 'selectingScreen';
-  }
-
-  get showPreviewScreenDialog() {
-    return !['selectingDevice', 'selectingScreen'].includes(this.preview.state.state);
-  }
-
   // Control
 
   giveControl = (device: DeviceInfo) => {

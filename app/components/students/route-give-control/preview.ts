@@ -1,62 +1,35 @@
 import { registerDestructor } from '@ember/destroyable';
 import { tracked } from '@glimmer/tracking';
-import { untilDone } from '../../../lib/util/patience.ts';
 import type DeviceInfo from '../../../services/connected-devices/device-info.ts';
-import type { DisplayRecord } from '../../../services/socket/index.ts';
+import type Preview from '../../../services/previews/preview.ts';
+import type { Destination } from '../../../services/previews/preview.ts';
 import type RouteGiveControl from './index.ts';
 
-export type PreviewState =
-  | { state: 'selectingDevice' }
-  | { state: 'selectingScreen'; device: DeviceInfo }
-  | { state: 'waitingForDisplay'; device: DeviceInfo; isBoxSilent: boolean }
-  | { state: 'waitingForPreview' | 'previewingScreen'; device: DeviceInfo; displayId: string };
-
-export type Destination = { type: 'fullscreen' } | { type: 'quadrant'; slot: number };
-
-const IDLE: PreviewState = { state: 'selectingDevice' };
-const VANISHED = ['noDisplay', 'displayNotReady'];
-
-/**
- * Denied previews that the box hadn't begun yet, by the id of the student's device. If the box begins one later, the
- * client ends it, unless the presenter has asked for a new preview of that student.
- */
-const denied = new Map<string, PreviewState>();
-
-/**
- * Shows a student's screen to the presenter before the class sees it. The state can change during any `await`, so check
- * it again before you set it.
- */
+/** Lets the presenter see a student's screen before the class does, and then show it to the class or deny it. */
 export default class ScreenPreview {
-  @tracked state: PreviewState = IDLE;
-
-  #hasLeft = false;
-  /**
-   * The display id of the student's share that the presenter has accepted for the class. Leaving this screen of the
-   * client doesn't end this share.
-   */
-  #accepted?: string;
+  /** The student for whose preview the presenter chooses screens. Only rooms with several screens ask for them. */
+  @tracked choosing: DeviceInfo | null = null;
+  @tracked private latest: Preview | null = null;
 
   constructor(private screen: RouteGiveControl) {
-    const { connectedDevices, socket } = screen;
-    connectedDevices.listen(screen, { device_cancelled_control: this.handleDeviceCancelledControl });
-    socket.listen(screen, { display_list: this.handleDisplayList });
-    registerDestructor(screen, () => {
-      void this.leave();
-    });
+    screen.connectedDevices.listen(screen, { device_cancelled_control: this.handleDeviceCancelledControl });
+    // Without this, the student would go on sharing to nobody when the presenter leaves the screen.
+    registerDestructor(screen, () => this.latest?.close());
   }
 
-  get device() {
-    return this.state.state === 'selectingDevice' ? null : this.state.device;
+  /** The preview that the presenter waits for or looks at. */
+  get open() {
+    return this.latest?.isOpen ? this.latest : null;
   }
 
   start = async (device: DeviceInfo) => {
     const { logger, notifications, socket } = this.screen;
-    if (this.state.state !== 'selectingDevice') {
+    if (this.choosing || this.open) {
       logger.error('could not preview screen, already selected device');
       return;
     }
     if (socket.isMultiDisplay) {
-      this.state = { state: 'selectingScreen', device };
+      this.choosing = device;
       return;
     }
     const isSplit = socket.hasMoveStreamFeature && socket.isQuadrants && socket.anyQuadrants;
@@ -66,178 +39,48 @@ export default class ScreenPreview {
       notifications.showWarning(this.screen.t('route_give_control.preview_error_notification'));
       return;
     }
-    await this.share(device, isSplit && free ? [free.room_position] : undefined);
+    await this.begin(device, isSplit && free ? [free.room_position] : undefined);
   };
 
   selectScreens = async (screens: number[]) => {
-    if (this.state.state === 'selectingScreen') await this.share(this.state.device, screens);
+    const { choosing } = this;
+    this.choosing = null;
+    if (choosing) await this.begin(choosing, screens);
     else this.screen.logger.error('could not select screen: not selecting screens');
   };
 
-  /** Starts a share of the student's screen that is hidden from the class. */
-  private async share(device: DeviceInfo, screens?: number[]) {
-    const { logger, notifications, socket } = this.screen;
-    const asked = { state: 'waitingForDisplay', device, isBoxSilent: false } as const;
-    let waiting: PreviewState = asked;
-    this.state = waiting;
-    denied.delete(device.id);
+  private async begin(device: DeviceInfo, screens?: number[]) {
+    const { logger, notifications, previews } = this.screen;
+    const preview = previews.create(device);
+    this.latest = preview;
     try {
-      const sharing = socket.shareOtherScreen(device.id, screens, 'screen', true);
-      void untilDone(sharing).then((isDone) => {
-        if (!isDone && this.state === waiting) this.state = waiting = { ...asked, isBoxSilent: true };
-      });
-      const display = await sharing;
-      if (this.#hasLeft && display) return await this.stop(display);
-      if (this.state !== waiting) return;
-      if (!display) return this.reset(waiting);
-      const loading: PreviewState = { state: 'waitingForPreview', device, displayId: display.id };
-      this.state = loading;
-      const { id } = await socket.waitForStreamReady(device.id);
-      if (id !== display.id) return this.reset(loading);
-      if (this.state === loading) this.state = { ...loading, state: 'previewingScreen' };
+      await preview.begin(screens);
     } catch (error) {
-      // Show no warning if the display has vanished, because the student may have refused to share. Show none either if
-      // the presenter has denied the preview or left this screen.
-      const isOver = this.#hasLeft || this.device !== device;
-      if (!(error instanceof Error && VANISHED.includes(error.message)) && !isOver) {
-        logger.warn('could not share screen', { error });
-        notifications.showWarning(this.screen.t('route_give_control.sharing_error_notification_icu', { device: true }));
-      }
-      if (this.device === device) this.state = IDLE;
-      // In spite of the error, the box may have begun the share. Nobody sees it, so end it.
-      await this.endUnseen(device);
+      logger.warn('could not share screen', { error });
+      notifications.showWarning(this.screen.t('route_give_control.sharing_error_notification_icu', { device: true }));
     }
   }
 
-  /** Shows the preview to the class and gives the student control. */
   accept = async (destination: Destination) => {
-    const { state } = this;
-    const { logger, socket } = this.screen;
-    if (state.state !== 'previewingScreen') {
-      logger.error('could not start display: not previewing display');
-      return;
-    }
-    const { device, displayId } = state;
-    const display = socket.getStreamDisplay(displayId);
-    const wasQuadrant = socket.isDisplayQuadrant(displayId);
-    const whole = wasQuadrant ? undefined : display?.screens;
-    const screens = destination.type === 'quadrant' ? [destination.slot] : whole;
-    this.#accepted = displayId;
-    try {
-      await socket.grantControl(device.id, screens);
-      device.controlRequestedAt = null;
-      await this.move(device, display, destination, wasQuadrant, screens);
-    } catch (error) {
-      logger.warn('could not show display', { error });
-    }
-    await this.endUnseen(device);
-    this.reset(state);
+    if (this.open?.isReady) await this.open.accept(destination);
+    else this.screen.logger.error('could not start display: not previewing display');
   };
-
-  private async move(
-    { id }: DeviceInfo,
-    display: DisplayRecord | null,
-    destination: Destination,
-    wasQuadrant: boolean,
-    screens?: number[],
-  ) {
-    const { logger, socket } = this.screen;
-    try {
-      const staysInKind = display && wasQuadrant === (destination.type === 'quadrant');
-      if (staysInKind) {
-        if (destination.type === 'quadrant') await socket.moveStream(display.id, destination.slot);
-        await socket.hideStream(display.id, false);
-        return;
-      }
-      // The student has just got control of these screens. Don't use `displayNone` and `shareOtherScreen` here, because
-      // they first take the control of the screens away from students.
-      if (display) await socket.displayNoneWithoutRevoking(display.screens);
-      await socket.shareOtherScreenWithoutRevoking(id, screens, 'screen', false);
-    } catch (error) {
-      logger.warn('failed to move stream display to proper destination', { error });
-    }
-  }
 
   /**
    * Closes the panel in which the presenter chooses screens for the preview. Is called for clicks outside of this
    * panel, even while it is closed.
    */
   closeSelector = () => {
-    if (this.state.state === 'selectingScreen') this.state = IDLE;
+    this.choosing = null;
   };
 
-  cancel = async () => {
-    const { state } = this;
-    const { logger, socket } = this.screen;
-    if (state.state === 'waitingForDisplay' && !state.isBoxSilent) {
-      logger.error('could not cancel preview, preview not started yet');
-      return;
-    }
-    if (state.state === 'waitingForPreview' || state.state === 'previewingScreen') {
-      const display = socket.getStreamDisplay(state.displayId);
-      if (display) await this.stop(display);
-    }
-    this.reset(state);
-    if (state.state === 'waitingForDisplay') void this.endLate(state);
+  deny = () => {
+    if (this.open?.canDeny) this.open.close();
+    else this.screen.logger.error('could not cancel preview, preview not started yet');
   };
 
-  private async stop({ screens }: DisplayRecord) {
-    try {
-      await this.screen.socket.displayNone(screens);
-    } catch (error) {
-      this.screen.logger.warn('could not stop display', { error });
-    }
-  }
-
-  /** Ends the preview when the presenter leaves the screen. Otherwise the student would go on sharing to nobody. */
-  private async leave() {
-    this.#hasLeft = true;
-    const { state } = this;
-    if (state.state !== 'waitingForPreview' && state.state !== 'previewingScreen') return;
-    if (this.#accepted !== state.displayId) await this.endUnseen(state.device);
-  }
-
-  /** Call this if a preview was cancelled while the box was silent. If the box still begins the share, this ends it. */
-  private async endLate(state: PreviewState & { device: DeviceInfo }) {
-    const { device } = state;
-    denied.set(device.id, state);
-    const isReplaced = () => denied.get(device.id) !== state;
-    await this.screen.socket.waitForDisplayCondition(() =>
-      isReplaced() || this.findUnseen(device) ? { succeed: true } : 'retry',
-    );
-    if (!isReplaced()) await this.endUnseen(device);
-  }
-
-  /** Ends the student's share if it is still hidden, because nobody looks at it any more. */
-  private async endUnseen(device: DeviceInfo) {
-    const { socket } = this.screen;
-    // The list of displays shows whether the student's share is still hidden. After a lost connection, wait until the
-    // box has sent this list again.
-    await socket.waitForDisplayCondition(() => (socket.receivedDisplays ? { succeed: true } : 'retry'));
-    const display = this.findUnseen(device);
-    if (display) await this.stop(display);
-  }
-
-  private findUnseen({ id }: DeviceInfo) {
-    const { socket } = this.screen;
-    const display = socket.getDeviceDisplay(id);
-    return display && socket.displayHidden(display) && socket.displayStartedByMe(display) ? display : null;
-  }
-
-  private reset(from: PreviewState) {
-    if (this.state === from) this.state = IDLE;
-  }
-
-  private handleDisplayList = () => {
-    const { state } = this;
-    if (state.state !== 'previewingScreen') return;
-    // End the preview when the box no longer lists the stream that the preview shows. A colleague, for example, may
-    // have started a new share of the student's screen.
-    if (!this.screen.socket.getStreamDisplay(state.displayId)) this.state = IDLE;
-  };
-
-  private handleDeviceCancelledControl = (device: DeviceInfo) => {
-    const isAccepted = 'displayId' in this.state && this.state.displayId === this.#accepted;
-    if (this.device?.id === device.id && !isAccepted) void this.cancel();
+  private handleDeviceCancelledControl = ({ id }: DeviceInfo) => {
+    if (this.choosing?.id === id) this.closeSelector();
+    if (this.open?.device.id === id) this.deny();
   };
 }

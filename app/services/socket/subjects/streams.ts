@@ -65,6 +65,8 @@ export interface Events {
   input: [Record<string, unknown>];
   start_stream: [StartStream];
   stop_stream: [];
+  /** The client has stopped waiting for a device's stream: the box has begun it, has refused it, or is gone. */
+  stream_answered: [];
   stream_stats: [Validated<typeof networkStatsP>];
   webrtc_message: [Validated<typeof signalP>];
 }
@@ -92,6 +94,9 @@ export const state = {
   airplayEventPort: field<number | null>(null),
   airplayTimingPort: field<number | null>(null),
   videoProxyPort: field<number | null>(null),
+
+  /** The streams that this client has asked for, until the box has answered. */
+  awaitedStreams: keptField<readonly { deviceId: string }[]>([]),
 
   showShareScreenPermissionsModal: keptField(false),
   showAccessibilityPermissionsModal: keptField(false),
@@ -253,14 +258,24 @@ export const methods = {
   },
 
   shareScreenWithoutRevoking: async (socket: SocketService, id: string, { shows, ...wish }: ShareWish) => {
-    await socket.readyToDisplay();
-    const { rtcMethod, sources, streamer } = socket.stream;
-    const own = id === socket.id ? (shows ?? streamer) : null;
-    // Native streaming methods only capture the whole screen. WebRTC also captures cameras and single windows.
-    const stream = wish.source === 'camera' || own?.sourceId ? rtcMethod : wish.stream;
-    const version = socket.hasQuadrantsFeature ? 3 : 1;
-    const ask = () => socket.request('display_stream', { ...wish, id, stream, version });
-    await (id === socket.id ? sources.request(own, ask) : ask());
+    const awaited = { deviceId: id };
+    socket.awaitedStreams = [...socket.awaitedStreams, awaited];
+    try {
+      await socket.readyToDisplay();
+      const { rtcMethod, sources, streamer } = socket.stream;
+      const own = id === socket.id ? (shows ?? streamer) : null;
+      // Native streaming methods only capture the whole screen. WebRTC also captures cameras and single windows.
+      const stream = wish.source === 'camera' || own?.sourceId ? rtcMethod : wish.stream;
+      const version = socket.hasQuadrantsFeature ? 3 : 1;
+      const ask = () => socket.request('display_stream', { ...wish, id, stream, version });
+      await (id === socket.id ? sources.request(own, ask) : ask());
+    } finally {
+      // Boxes answer in order, so no answer will come to earlier requests for this device.
+      const { awaitedStreams } = socket;
+      const answered = awaitedStreams.indexOf(awaited);
+      socket.awaitedStreams = awaitedStreams.filter(({ deviceId }, place) => deviceId !== id || place > answered);
+      socket.trigger('stream_answered');
+    }
   },
 
   /**
@@ -279,6 +294,8 @@ export const methods = {
     });
     return socket.waitForStream(deviceId).catch(() => null);
   },
+
+  awaitsStream: (socket: SocketService, id: string) => socket.awaitedStreams.some(({ deviceId }) => deviceId === id),
 
   // Changing a stream
 
