@@ -183,6 +183,30 @@ test('a run goes on when its page is left, and reports its box', async ({ air, b
   await expect.poll(reported, { timeout: SET_UP_MS }).toEqual(['Assembly Hall']);
 });
 
+test('a run whose page is left for another one and opened again reports all of its boxes together', async ({
+  air,
+  backend,
+  desktop,
+}) => {
+  const [first, , third] = air.boxes;
+  if (!first || !third) throw new Error('There are no boxes.');
+  third.faults = { time: 'slow' };
+  const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
+  await scanForBiologyLab(page);
+  for (const box of ['******a1c4e2', '******c0398d']) await page.getByRole('checkbox', { name: box }).check();
+  await press(page, 'Configure Devices');
+  await press(page, 'Confirm Option');
+  await expect.poll(() => third.settingsFor('now'), { timeout: SET_UP_MS }).toBeTruthy();
+  // An alert, for example, takes the place of the whole set-up.
+  await page.evaluate(() => history.go(-3));
+  await expect(page.getByText('Science Wing')).toBeVisible();
+  await page.evaluate(() => history.go(3));
+  await expect(page.getByRole('region', { name: 'Not Reported Yet' })).toContainText('******a1c4e2');
+  const reported = () => backend.state.data.box_setup_audits.map(({ mac_addresses }) => mac_addresses);
+  await expect.poll(reported, { timeout: SET_UP_MS }).not.toEqual([]);
+  expect(reported()).toEqual([[first.mac, third.mac]]);
+});
+
 test('a second run waits until the first one, whose page was left, has set up its box', async ({
   air,
   backend,

@@ -87,7 +87,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
       });
     });
     if (this.showInterfaceSelection) void this.loadInterfaces();
-    if (!args.location && this.boxReports.waiting.length > 0) void this.resume();
+    if (!args.location && this.leftReports.length > 0) void this.resume();
   }
 
   // Selection and dialogs
@@ -301,10 +301,15 @@ export default class BoxSetup extends DuruComponent<Signature> {
     return this.ssidBeforeConfig ? `"${this.ssidBeforeConfig}"` : 'your previous Wi-Fi network';
   }
 
+  /** The reports that are left from earlier set-ups. A set-up that still runs sends its own report at its end. */
+  private get leftReports() {
+    return this.boxReports.waiting.filter((report) => !this.boxReports.isHeld(report));
+  }
+
   private async resume() {
     // Wait for the end of the render that creates this page. The reports must not change during a render.
     await Promise.resolve();
-    this.reports = this.boxReports.waiting;
+    this.reports = this.leftReports;
     this.reports.forEach(this.boxReports.hold);
     this.#resumed = this.reports[0];
     this.ssidBeforeConfig = this.#resumed?.ssid ?? null;
