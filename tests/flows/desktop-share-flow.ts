@@ -4,6 +4,7 @@ import type { Page } from '@playwright/test';
 import { colourOf, type Box } from '../../peers/box/index.ts';
 import { playersOf } from '../../peers/box/subjects/content/index.ts';
 import { startStream } from '../../peers/box/subjects/streams/streams.ts';
+import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { button, makeLongFilm, openContent, pdf, titles } from './content.ts';
 import { BEN, chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
 
@@ -128,6 +129,27 @@ test('a window whose share ended while it was drawn on is not shown by the next 
   await openLesson(desktop, 'Notes', NOTES);
   await fillScreen(desktop, 'Notes');
   await expect.poll(() => distance(box, NOTES)).toBeLessThan(30);
+});
+
+test('a pause that gets no answer brings the client back, and its button follows the box', async ({ box, desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await button(page, 'Share Screen').click();
+  await expect(button(page, 'Annotate')).toBeVisible();
+  const shown = page.waitForEvent('console', (line) => line.text().includes('unminimising'));
+  box.hang();
+  await press(page, 'Pause');
+  await shown;
+  await expect(button(page, 'Pause')).toBeEnabled();
+  const state = () =>
+    page.evaluate(async () => {
+      const { window } = (globalThis as unknown as { duruHost: DesktopApi }).duruHost;
+      return (await window.state()).state;
+    });
+  await expect.poll(state).toBe('normal');
+  await box.wake();
+  await expect(button(page, 'Resume')).toBeVisible();
+  expect(await state()).toBe('normal');
 });
 
 test('a share ends when its window was closed while it was drawn on', async ({ box, desktop }) => {

@@ -1,3 +1,4 @@
+import { untilDone } from '../../lib/util/patience.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import type PlatformService from './index.ts';
 
@@ -24,24 +25,37 @@ const delayWith =
 export const freezeDelay = delayWith(FREEZING_MS);
 export const screenshotDelay = delayWith(HIDING_MS);
 
+/** Returns a function that brings the window back once. After that, the user may have minimised it again. */
+function minimizeWindow({ host }: PlatformService) {
+  let isAway = true;
+  host.window.minimize();
+  return () => {
+    if (isAway) host.window.unminimize();
+    isAway = false;
+  };
+}
+
 /**
- * Takes the client's window out of the shared picture, and then freezes the picture. If that fails, the window comes
- * back, so that the user sees that the class still watches.
+ * Takes the client's window out of the shared picture, and then freezes the picture. If the box refuses or stays
+ * silent, the window comes back, so that the user sees that the class still watches. Otherwise the caller must call the
+ * returned function when the picture is frozen, to bring the window back.
  */
 export async function moveOrMinimizeAndFreezeStream(
-  { host, socket }: PlatformService,
+  platform: PlatformService,
   freeze: boolean,
   delay: number,
   { id }: DisplayRecord,
   minimise: boolean,
 ) {
-  const moved = await host.window.leaveSharedDisplay();
-  const isHidden = minimise && !moved;
-  if (isHidden) host.window.minimize();
+  const moved = await platform.host.window.leaveSharedDisplay();
+  const bringBack = minimise && !moved ? minimizeWindow(platform) : () => {};
+  const change = platform.socket.freezeStream(freeze, delay, id);
+  void untilDone(change).then((isDone) => isDone || bringBack());
   try {
-    await socket.freezeStream(freeze, delay, id);
+    await change;
   } catch (error) {
-    if (isHidden) host.window.unminimize();
+    bringBack();
     throw error;
   }
+  return bringBack;
 }

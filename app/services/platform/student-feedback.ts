@@ -26,18 +26,20 @@ export default class StudentFeedback {
     const display = socket.myDisplay;
     if (display && !socket.frozen) {
       this.#frozen = display.id;
-      const minimised = minimise && storage.automaticMinimise;
       const delay = platform.isPhoneShell ? 0 : freezeDelay(platform, display);
+      const before = router.currentRouteName;
+      const pause = this.freeze(true, delay, display, minimise && storage.automaticMinimise);
       try {
-        this.freeze(true, delay, display, minimised);
         await waitFor(() => socket.frozen, TIMEOUT_MS + delay);
       } catch (error) {
         this.#frozen = undefined;
         throw error;
       } finally {
-        if (minimised) platform.unminimize();
+        void pause.then((bringBack) => bringBack?.());
       }
       notifications.show('display', intl.t('service_platform.paused_notification'));
+      // The box may have taken so long that the user has gone on to another screen.
+      if (router.currentRouteName !== before) return;
     }
 
     const screen = `home.rooms.room.student-${kind}`;
@@ -49,15 +51,18 @@ export default class StudentFeedback {
     const isOwnPause = display?.id === this.#frozen;
     this.#frozen = undefined;
     if (!display || !isOwnPause || !socket.frozen) return;
-    this.freeze(false, 0, display, false);
+    void this.freeze(false, 0, display, false);
     await waitFor(() => !socket.frozen, TIMEOUT_MS);
     notifications.show('display', intl.t('service_platform.unpaused_notification'));
   });
 
   /** Asks the box to freeze or unfreeze the display. Callers watch `socket.frozen` to know when the box has done it. */
-  private freeze(...request: [freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean]) {
-    moveOrMinimizeAndFreezeStream(this.platform, ...request).catch((error: unknown) =>
-      this.platform.logger.warn('the box did not change the frozen display', { error }),
-    );
+  private async freeze(...request: [freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean]) {
+    try {
+      return await moveOrMinimizeAndFreezeStream(this.platform, ...request);
+    } catch (error) {
+      this.platform.logger.warn('the box did not change the frozen display', { error });
+      return undefined;
+    }
   }
 }
