@@ -10,6 +10,8 @@ export interface Fault {
   delay?: number;
   /** Leaves the request without an answer for ever. */
   silent?: boolean;
+  /** How many requests have the fault. By default, all have it. */
+  times?: number;
 }
 
 const SECRET = /password|token$/;
@@ -47,6 +49,13 @@ function enter({ door }: Box, socket: Socket, name: string, data: Fields) {
   return { device, room_code_token };
 }
 
+function faultOf({ faults }: Box, name: string): Fault {
+  const fault = faults[name];
+  if (fault?.times === undefined) return fault ?? {};
+  fault.times -= 1;
+  return fault.times < 0 ? {} : fault;
+}
+
 /** Serves the link of one client. Each request gets exactly one reply. */
 export function converse(box: Box, socket: Socket) {
   const { room } = box;
@@ -65,7 +74,7 @@ export function converse(box: Box, socket: Socket) {
 
   const answer = async (name: string, data: Fields) => {
     const { request_id } = data;
-    const { delay, refuse, silent } = box.faults[name] ?? {};
+    const { delay, refuse, silent } = faultOf(box, name);
     if (delay) await wait(delay);
     if (silent) return;
     let finish = () => {};

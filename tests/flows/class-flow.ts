@@ -369,6 +369,45 @@ test('a preview that gets no answer can be denied, and ends when it begins after
   await expect.poll(() => box.room.displays).toEqual([]);
 });
 
+/** Asks for a preview of Cora's screen and denies it, while the box hangs. */
+async function denyWhileBoxHangs(page: Page, box: Box) {
+  await enterSmallClass(page, box);
+  box.hang();
+  await askForPreview(page, 'Cora');
+  await button(page, 'Deny').click();
+  await expect(page.getByRole('dialog')).toBeHidden();
+  // Resolves when the box has got a second wish for the same screen, but hasn't handled the first one yet.
+  return () => expect.poll(() => box.requests.filter((name) => name === 'display_stream')).toHaveLength(2);
+}
+
+test('a denied preview that begins late leaves the display to the student who now has control', async ({
+  page,
+  box,
+}) => {
+  const askedAgain = await denyWhileBoxHangs(page, box);
+  await cardOf(page, 'Cora').getByRole('button', { name: 'Grant Control' }).click();
+  await askedAgain();
+  await box.wake();
+  await expect(column(page, 'Student In Control Column').getByText('Cora')).toBeVisible();
+  expect(box.room.displays.map(({ data }) => data.hidden)).toEqual([false]);
+  await button(page, 'Revoke Control').click();
+  await expect.poll(() => box.room.displays).toEqual([]);
+  expect(box.requests.filter((name) => name === 'display_none')).toHaveLength(1);
+});
+
+test('a denied preview that is refused late leaves the next one open', async ({ page, box }) => {
+  const askedAgain = await denyWhileBoxHangs(page, box);
+  await askForPreview(page, 'Cora');
+  await askedAgain();
+  box.faults = { display_stream: { refuse: 'later', times: 1 } };
+  await box.wake();
+  await expect(button(page, 'Deny')).toBeEnabled();
+  expect(box.room.displays.map(({ data }) => data.hidden)).toEqual([true]);
+  await expect(page.getByText(/^Sorry, something went wrong/)).toBeHidden();
+  await button(page, 'Deny').click();
+  await expect.poll(() => box.room.displays).toEqual([]);
+});
+
 test('a denied preview that never began leaves the next one alone', async ({ page, box }) => {
   await askForSilentPreview(page, box);
   await button(page, 'Deny').click();

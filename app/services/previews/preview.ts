@@ -84,23 +84,25 @@ export default class Preview {
     await socket.grantControl(device.id, screens);
     device.controlRequestedAt = null;
     try {
-      if (this.isCurrent) await this.move(destination, wasQuadrant, screens);
+      if (!this.isReplaced) await this.move(destination, wasQuadrant, screens);
     } catch (error) {
       logger.warn('failed to move stream display to proper destination', { error });
       // The class doesn't see the student's screen, so the student must not keep the control.
-      if (this.isCurrent) await socket.revokeControl(screens);
+      if (!this.isReplaced) await socket.revokeControl(screens);
     }
   }
 
-  /** Is false when the preview has gone, or when the client has asked for a new share of the same student's screen. */
-  private get isCurrent() {
-    return this.display !== null && !this.previews.socket.awaitsStream(this.device.id);
+  /** Is true when the class sees another share of the student's screen, or when the client has just asked for one. */
+  private get isReplaced() {
+    const { device, previews } = this;
+    const shown = previews.socket.getDeviceDisplay(device.id);
+    return previews.socket.awaitsStream(device.id) || (shown !== null && !previews.socket.displayHidden(shown));
   }
 
   private async move(destination: Destination, wasQuadrant: boolean, screens?: number[]) {
     const { device, display, previews } = this;
     const { socket } = previews;
-    if (!display) return;
+    if (!display) throw new Error('the preview has gone');
     const isQuadrant = destination.type === 'quadrant';
     if (wasQuadrant === isQuadrant) {
       if (isQuadrant) await socket.moveStream(display.id, destination.slot);
