@@ -17,8 +17,10 @@ export type SeenAlerts = ReadonlyMap<string, SeenDeviceAlert>;
 
 export const isLive = ({ message, unlisted }: SeenDeviceAlert) => !message.is_cancelled && !unlisted;
 
-const createdAt = ({ message, received_at }: SeenDeviceAlert) =>
-  Date.parse(message.created_at) || Date.parse(received_at);
+const createdAt = ({ message }: SeenDeviceAlert) => Date.parse(message.created_at) || 0;
+
+/** Returns a time that makes an alert the newest of those that this device knows. */
+const afterAll = (seen: SeenAlerts) => new Date(1 + Math.max(0, ...[...seen.values()].map(createdAt))).toISOString();
 
 /** Returns the newest alert that goes on. If two alerts are equally new, the one with `activeId` wins. */
 export function activeAlert(seen: SeenAlerts, activeId?: string | null): SeenDeviceAlert | null {
@@ -45,6 +47,8 @@ export function afterPush(seen: SeenAlerts, payload: EmergencySyncPayload, now: 
     ...payload,
     // Don't store the alert's token: with it, anybody could report an emergency to the boxes.
     authentication_token: '',
+    // Without a readable time, the alert counts as newer than those before it. This device's clock may be wrong.
+    created_at: Date.parse(payload.created_at) ? payload.created_at : (known?.message.created_at ?? afterAll(seen)),
     // News about an alert may come without its text and its picture. Keep those that the user is reading.
     message: (payload.message.trim() || (known?.message.message ?? '')).slice(0, LONGEST_TEXT),
     splash_url: payload.splash_url.trim() || (known?.message.splash_url ?? ''),

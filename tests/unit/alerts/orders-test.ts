@@ -94,6 +94,7 @@ const orders: [what: string, steps: Step[], shown: Name | null][] = [
   ['an alert', [raise('old')], 'old'],
   ['an alert with nothing but an id', [raiseBare('old')], 'old'],
   ['the same as a newer alert', [raise('old'), raiseBare('new')], 'new'],
+  ['the same before a newer alert', [raiseBare('old'), raise('new')], 'new'],
   ['an alert and its end', [raise('old'), end('old')], null],
   ['the end before the alert', [end('old'), raise('old')], null],
   ['the alert twice', [raise('old'), raise('old')], 'old'],
