@@ -204,15 +204,15 @@ export default class CurrentUserService extends Party {
    * Tells whether the backend refuses the session of the signed-in user or guest. Without an answer, the session counts
    * as valid.
    */
-  isSessionRefused() {
-    return this.verifySession().then(() => false, isUnauthorized);
-  }
-
-  /** Asks the backend for the signed-in user or guest. Rejects when it refuses them, or doesn't answer. */
-  async verifySession() {
+  async isSessionRefused() {
     const { cloud, guest, user } = this;
-    if (guest) await cloud.verifyGuest(guest.code, guest.authentication_token);
-    else if (user) await cloud.verifyUser(user.email, user.auth_token);
+    try {
+      if (guest) await cloud.verifyGuest(guest.code, guest.authentication_token);
+      else if (user) await cloud.verifyUser(user.email, user.auth_token);
+      return false;
+    } catch (error) {
+      return isUnauthorized(error);
+    }
   }
 
   checkIdentity() {

@@ -12,6 +12,10 @@ const wantedId = ({ session }: CurrentUserService) =>
  */
 const CONFIRMED_AFTER_MS = 5000;
 
+/** While the backend is updated, a proxy may answer everything with 404. So ask for something that is always there. */
+const isBackendUp = ({ cloud, session }: CurrentUserService) =>
+  cloud.searchOrganisations(session.read('organisation')?.subdomain ?? '').then(() => true, isRefusedForGood);
+
 /** Loads the selected organisation again. Never rejects. */
 export async function reloadOrganisation(user: CurrentUserService) {
   const { cloud, logger, session, sync } = user;
@@ -30,9 +34,7 @@ export async function reloadOrganisation(user: CurrentUserService) {
     if (user.enableSyncServiceConnection) void sync.openSocketIo();
     else sync.disconnect();
   } catch (error) {
-    // While the backend is updated, a proxy may answer everything with 404.
-    const isGone = isNotFound(error) && (await user.verifySession().then(() => true, isRefusedForGood));
-    if (isGone && isCurrent()) {
+    if (isNotFound(error) && (await isBackendUp(user)) && isCurrent()) {
       logger.info('clearing selected organisation');
       invalidateOrganisation(user);
     }
