@@ -16,13 +16,17 @@ import {
 
 const rooms = (page: Page) => page.getByRole('heading', { name: 'Rooms', exact: true });
 
-test('a guest with a code comes to its school, and the room sees their name', async ({ page, box }) => {
+test('a guest with a code comes to its school, and the room sees their name', async ({ page, backend, box }) => {
   await page.goto('/');
   await page.getByRole('button', { name: 'Guest Login' }).click();
   await logInAsGuest(page, 'ENDED1', 'Ms. Okafor');
   await expect(page.getByText('Sorry, this guest code is invalid or expired.')).toBeVisible();
   await expect(page.getByLabel('Guest Name')).toHaveValue('Ms. Okafor');
+  backend.faults.set({ path: 'guests/sign_in', status: 429 });
   await logInAsGuest(page, ' guest1 ', 'Ms. Okafor');
+  await expect(page.getByText('Something went wrong. Please try again.')).toBeVisible();
+  backend.faults.set();
+  await page.getByLabel('Guest Name').press('Enter');
   await expect(rooms(page)).toBeVisible();
   await page.reload();
   box.room.set({ access_mode: 'open' });
