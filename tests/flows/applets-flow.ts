@@ -156,7 +156,10 @@ test('a screenshot opens in the room’s whiteboard, and an applet can take over
   expect(box.room.displays).toEqual([]);
 });
 
-test('a picture waits for a whiteboard that its room starts late', async ({ page, box }) => {
+test('a picture waits for a whiteboard that its room starts late, also over a lost connection', async ({
+  page,
+  box,
+}) => {
   box.room.set({ enable_applets: true });
   await enterRoom(page);
   const display = box.room.add('stream', box.enter({ name: 'Dana', presenter: true }), [1], { ready: true });
@@ -169,6 +172,7 @@ test('a picture waits for a whiteboard that its room starts late', async ({ page
   await button(page, 'Screenshot').click();
   await button(page, 'Annotate').click();
   await expect.poll(() => reports.length).toBe(1);
+  box.dropLinks();
   await page.waitForTimeout(6000);
   reports[0]?.();
   await expect(applet(page).getByText('Draw on the picture')).toBeVisible();

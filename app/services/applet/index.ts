@@ -75,9 +75,10 @@ export default class AppletService extends DuruService {
   @tracked canLeaveRoom = true;
 
   /**
-   * Is true while one applet is replaced by another. No applet runs in between, but the applets' screen must stay open.
+   * Is true from the request to start an applet until the box reports one that runs. In between, the box may report that
+   * none runs, for example after a lost connection. The applets' screen must then stay open.
    */
-  swappingApplet = false;
+  startingApplet = false;
   sendToApplet: Send | null = null;
   sendAndExpectFromApplet: SendAndExpect | null = null;
 
@@ -219,9 +220,9 @@ export default class AppletService extends DuruService {
       logger.info('activate: skipping startApplet', { alreadyRunning, canStartApplet });
       return;
     }
+    this.startingApplet = true;
     try {
       if (running && this.isBuiltInRunning) {
-        this.swappingApplet = true;
         logger.info('activate: stopping current applet before swap', { name: running.name });
         await socket.stopApplet();
       }
@@ -230,7 +231,7 @@ export default class AppletService extends DuruService {
       await socket.startApplet(applet.id, customParams ?? undefined);
       logger.info('activate: socket.startApplet complete');
     } catch (error) {
-      this.swapFailed();
+      this.startFailed();
       throw error;
     }
   }
@@ -239,9 +240,9 @@ export default class AppletService extends DuruService {
     return this.steersRoom || (name === WHITEBOARD && !this.currentRunning);
   }
 
-  private swapFailed() {
-    if (!this.swappingApplet) return;
-    this.swappingApplet = false;
+  private startFailed() {
+    if (!this.startingApplet) return;
+    this.startingApplet = false;
     if (!this.currentRunning) this.userActivatedApplet = false;
   }
 
@@ -348,12 +349,12 @@ export default class AppletService extends DuruService {
     if (running) {
       // While one applet replaces another, the box may still report the old one. Only a report of the new one ends the
       // change.
-      if (running.id !== before?.id) this.swappingApplet = false;
+      if (running.id !== before?.id) this.startingApplet = false;
       return;
     }
     this.captions = [];
     this.canLeaveRoom = true;
-    if (this.swappingApplet) return;
+    if (this.startingApplet) return;
     this.userActivatedApplet = false;
     // When a built-in applet ends, close the applets' screen. After another applet, this screen itself decides whether
     // it stays open.
@@ -369,7 +370,7 @@ export default class AppletService extends DuruService {
     this.appletCustomParams = null;
     this.userActivatedApplet = false;
     this.swapAppletTarget = null;
-    this.swappingApplet = false;
+    this.startingApplet = false;
     this.captions = [];
     this.canLeaveRoom = true;
   }
