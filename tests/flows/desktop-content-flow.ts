@@ -124,6 +124,14 @@ test('a playlist that is deleted while it is read stays whole, in the queue and 
   await openContent(page);
   // The disk answers only when the playlist is gone.
   const read = await holdFiles(page);
+  // Whoever leaves a playlist that is still being read waits for it no longer.
+  const playlist = page.getByLabel('Playlist Item').last();
+  for (let times = 0; times < 2; times += 1) {
+    await playlist.click();
+    await expect(page.getByText('Loading Playlist...')).toBeVisible();
+    await button(page, 'Queue').click();
+    await expect(page.getByText('Loading Playlist...')).toBeHidden();
+  }
   await choose(page, 'Add to Queue');
   await choose(page, 'Delete');
   await button(page, 'Confirm Action').click();
