@@ -201,7 +201,7 @@ test('only those who may set devices up get past the first page', async ({ page 
   await expect(page.getByText('Science Wing')).toBeVisible();
 });
 
-test('boxes whose report is refused for good hold up no others', async ({ page }) => {
+test('boxes whose report is refused for good hold up no others', async ({ page, backend }) => {
   await signIn(page);
   await expect(page.getByText('Science Wing')).toBeVisible();
   // Store boxes that an earlier run of the client has not reported, and whose profile was deleted since then. On this
@@ -215,8 +215,15 @@ test('boxes whose report is refused for good hold up no others', async ({ page }
     const cached_box_setup = { audit, profile, ssid: 'School' };
     localStorage.setItem('duru:storage', JSON.stringify({ ...settings, cached_box_setup }));
   });
+  const failure = page.getByText('make sure you are connected to "School" and try again');
+  // A proxy's answer doesn't count as a refusal.
+  backend.faults.set({ path: '', status: 404 });
   await page.goto('/');
-  await expect(page.getByText('make sure you are connected to "School" and try again')).toBeVisible();
+  await expect(failure).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Skip' })).toBeHidden();
+  backend.faults.set();
+  await page.goto('/');
+  await expect(failure).toBeVisible();
   await press(page, 'Skip');
   await expect(page.getByRole('button', { name: 'Scan for Devices' })).toBeEnabled();
   await page.goto('/');

@@ -120,7 +120,9 @@ export default class BoxReportsService extends DuruService {
     } catch (error) {
       this.logger.error('error while submitting to backend', { error });
       // The backend may accept the report when the user has logged in again.
-      if (isRefusedForGood(error) && !isUnauthorized(error)) this.refused = [...this.refused, reportId];
+      const isRefused = isRefusedForGood(error) && !isUnauthorized(error);
+      // The profile of the boxes may have been deleted.
+      if (isRefused || (await this.cloud.isMissing(error))) this.refused = [...this.refused, reportId];
       throw error;
     }
     await this.forget(reportId);

@@ -3,6 +3,7 @@ import { sleep } from '../../lib/util/sleep.ts';
 import { defaultP, nullableP, objectP, stringP, validate } from '../../lib/validation/index.ts';
 import { amountP } from '../../lib/validation/tolerant.ts';
 import { repeatAcknowledgement } from './acknowledgement.ts';
+import { isNotFound, isRefusedForGood } from './failure.ts';
 import ApiClient from './operations/index.ts';
 import type { Presign } from './operations/content.ts';
 import type { Data } from './request.ts';
@@ -27,6 +28,16 @@ const videoMetadataP = objectP({
 
 /** The requests to the backend. Simple ones are rows of the tables in `operations/`, the others are methods here. */
 export default class CloudService extends ApiClient {
+  /**
+   * Tells whether the backend itself has answered that something doesn't exist (404). While the backend is updated, a
+   * proxy may answer everything with 404, so this asks for something that is always there.
+   */
+  async isMissing(error: unknown) {
+    if (!isNotFound(error)) return false;
+    const subdomain = this.session.read('organisation')?.subdomain ?? '';
+    return this.searchOrganisations(subdomain).then(() => true, isRefusedForGood);
+  }
+
   async lookupOrgCode(subdomain: string) {
     const { organisations } = await this.searchOrganisations(subdomain);
     return organisations[0] ?? null;

@@ -1,5 +1,5 @@
 import { askTwice } from '../../lib/util/askTwice.ts';
-import { isNotFound, isRefusedForGood } from '../cloud/failure.ts';
+import { isNotFound } from '../cloud/failure.ts';
 import type CurrentUserService from './index.ts';
 import { applyOrganisationDefaults, forgetVideoConfig } from './video-config.ts';
 
@@ -11,10 +11,6 @@ const wantedId = ({ session }: CurrentUserService) =>
  * forgets the organisation only after a second such answer.
  */
 const CONFIRMED_AFTER_MS = 5000;
-
-/** While the backend is updated, a proxy may answer everything with 404. So ask for something that is always there. */
-const isBackendUp = ({ cloud, session }: CurrentUserService) =>
-  cloud.searchOrganisations(session.read('organisation')?.subdomain ?? '').then(() => true, isRefusedForGood);
 
 /** Loads the selected organisation again. Never rejects. */
 export async function reloadOrganisation(user: CurrentUserService) {
@@ -34,7 +30,7 @@ export async function reloadOrganisation(user: CurrentUserService) {
     if (user.enableSyncServiceConnection) void sync.openSocketIo();
     else sync.disconnect();
   } catch (error) {
-    if (isNotFound(error) && (await isBackendUp(user)) && isCurrent()) {
+    if ((await cloud.isMissing(error)) && isCurrent()) {
       logger.info('clearing selected organisation');
       invalidateOrganisation(user);
     }
