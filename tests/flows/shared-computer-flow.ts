@@ -102,6 +102,7 @@ for (const [way, leave] of waysOut) {
     await expect(next.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
     await expect.poll(() => stored(next)).not.toMatch(HERS);
     expect(await next.content()).not.toMatch(HERS);
+    expect(await stored(next), 'nor whom the analytics counted').not.toContain('$user_id');
     expect(await stored(next), 'the quality is the device’s').toContain('\\"quality\\":\\"minimum\\"');
 
     backend.log.clear();

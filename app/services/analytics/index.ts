@@ -1,8 +1,10 @@
 import type { OverridedMixpanel } from 'mixpanel-browser';
+import { service } from '@ember/service';
 import config from '../../config/index.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { firstScreen } from '../../lib/util/firstScreen.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
+import type TabLockService from '../tab-lock/index.ts';
 
 const VERSION = { 'Client Version': config.appVersion };
 /** Matches the names under which the library stores its data in the browser. */
@@ -10,6 +12,8 @@ const STORED = /^(mp_|__mp)/;
 
 /** Records which pages people open. The client sends this to the analytics service through a proxy at the backend. */
 export default class AnalyticsService extends DuruService {
+  @service declare tabLock: TabLockService;
+
   #isStarted = false;
   #loaded = Promise.withResolvers<OverridedMixpanel>();
 
@@ -48,10 +52,14 @@ export default class AnalyticsService extends DuruService {
 
   async #load(token: string, backend: string) {
     await firstScreen;
+    // In a tab that waits, the library would store the user's id again after another tab has signed them out.
+    await this.tabLock.ready;
     const { default: client } = await loadPart(() => import('mixpanel-browser'));
     client.init(token, {
       api_host: `${backend}/proxy/mixpanel`,
       debug: true,
+      // Send each event at once: the library would store a queue of them with the user's id.
+      batch_requests: false,
       persistence: 'localStorage',
       error_reporter: (...args: unknown[]) => this.logger.warn('mixpanel error', { args }),
       track_pageview: 'full-url',
