@@ -172,8 +172,8 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
       }));
       // A window that only changes its size stays on its display, even at the edge to the next display.
       const room = displayOf(bounds.left === undefined ? now : wanted, rooms);
-      const { width, height, ...corner } = room ? fitInto(room, wanted) : wanted;
-      const fitting = { left: corner.left, top: corner.top, width, height };
+      if (!room) return void (await set(bounds));
+      const fitting = fitInto(room, wanted);
       await set(fitting);
       if (hidden) hidden = { ...fitting, state: 'normal' };
     },

@@ -123,6 +123,19 @@ test('the closed window of a toolbar is the client’s again when an alert has e
   await fillsDisplay(desktop, page);
 });
 
+test('Back from a whiteboard ends full screen, also after a reload', async ({ desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await page.getByRole('button', { name: 'Whiteboard', exact: true }).click();
+  const shrink = page.getByRole('button', { name: 'Shrink Window' });
+  await expect(shrink).toBeVisible();
+  await page.keyboard.press('F5');
+  await expect(shrink).toBeHidden();
+  await expect(shrink).toBeVisible();
+  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await fillsDisplay(desktop, page);
+});
+
 test('a toolbar has room for its buttons when the user has enlarged the page, before or during the share', async ({
   desktop,
 }) => {
