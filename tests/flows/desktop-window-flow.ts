@@ -132,7 +132,7 @@ test('Back from a whiteboard ends full screen, also after a reload', async ({ de
   await page.keyboard.press('F5');
   await expect(shrink).toBeHidden();
   await expect(shrink).toBeVisible();
-  await page.getByRole('button', { name: 'Back', exact: true }).click();
+  await page.getByRole('button', { name: 'Back', exact: true }).last().click();
   await fillsDisplay(desktop, page);
 });
 
