@@ -18,6 +18,7 @@ let shown = begin();
 function begin(id) {
   const view = document.querySelector('template').content.cloneNode(true);
   const [button, picture, text] = ['button', '#picture', 'h1'].map((part) => view.querySelector(part));
+  let enabledAt;
   let wanted;
 
   /** Replaces the picture as soon as the new one has loaded, unless another one is wanted by then. */
@@ -52,14 +53,20 @@ function begin(id) {
     if (splashUrl) void showPicture(splashUrl);
   }
 
-  setTimeout(showFallback, PATIENCE_MS);
-  setTimeout(() => {
+  function enable() {
     button.disabled = false;
+    enabledAt = performance.now();
     if (packagedStorage) button.focus();
-  }, SURPRISE_MS);
+  }
+
+  setTimeout(showFallback, PATIENCE_MS);
+  // The time begins with the second frame. Only then has the user seen the alert, even on a slow computer.
+  requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(enable, SURPRISE_MS)));
   // The user may still be holding the key that acknowledged the last alert.
   button.addEventListener('keydown', (event) => event.repeat && event.preventDefault());
-  button.addEventListener('click', () => {
+  button.addEventListener('click', ({ timeStamp }) => {
+    // A busy browser handles a press late. Ignore one from the time when the button was still disabled.
+    if (timeStamp < enabledAt) return;
     if (desktop) void desktop.acknowledge(id);
     else if (packagedStorage) acknowledgeInPackagedApp(id);
   });
