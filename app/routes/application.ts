@@ -91,9 +91,7 @@ export default class Application extends Route {
     const restored = Promise.all([this.session.setup(), this.storage.restore()]);
     const { platform } = this;
     await restored;
-    // The page shows an alert again at once that the user hasn't acknowledged before this start. Ask the backend
-    // whether the emergency has ended in the meantime.
-    if (this.deviceAlerts.takesPage) void this.emergency.refreshEmergencies();
+    this.deviceAlerts.resume();
     this.loadRoomsScreen();
     platform.refreshLocale();
     this.versionRedirect.listen();

@@ -21,6 +21,8 @@ interface Options {
 
 export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Options) {
   let alert: Alert | undefined;
+  /** The alert that the user has acknowledged, until the client has noted that. */
+  let answered: string | undefined;
   let timer: NodeJS.Timeout | undefined;
   let view: { session: string; target: string; bridge: Bridge } | undefined;
   let isOpening = false;
@@ -60,12 +62,15 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
 
   const wishes: HostApi['alert'] = {
     async show(record) {
+      // The client's page was just being loaded, and has missed the answer.
+      if (record.id === answered) return acknowledged(record.id);
       alert = record;
       timer ??= setInterval(tend, REFOCUS_MS);
       if (view) await view.bridge.raise('emergency', record);
       else tend();
     },
     async hide() {
+      answered = undefined;
       hide();
     },
   };
@@ -90,6 +95,7 @@ export function createAlert(pipe: Pipe, { session, origin, acknowledged }: Optio
       const emergency: AlertFace['emergency'] = {
         current: async () => alert,
         acknowledge: async (id) => {
+          answered = id;
           acknowledged(id);
           // The press was meant for the alert that the user has read. If another one has come since, it stays.
           if (id === alert?.id) hide();

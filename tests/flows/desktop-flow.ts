@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import type { Page } from '@playwright/test';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
-import { correctAlert, raiseEmergency } from './emergencies.ts';
+import { acknowledge, acknowledgements, correctAlert, raiseEmergency } from './emergencies.ts';
 
 /** The position of the window on the displays, and its size. */
 const boundsOf = (page: Page) =>
@@ -151,6 +151,16 @@ test('the next alert takes the window over with nothing of the last one', async 
       .pages()
       .find((other) => other !== page);
   await correctAlert(backend, findAlert);
+  await expect.poll(findAlert).toBeUndefined();
+
+  // The client hears of a press that it has missed because it was being loaded again.
+  const lockdown = await raiseEmergency(backend);
+  await expect.poll(findAlert).toBeDefined();
+  await expect(acknowledge(findAlert()!)).toBeEnabled();
+  const reload = page.reload();
+  await acknowledge(findAlert()!).click();
+  await reload;
+  await expect.poll(() => acknowledgements(backend, lockdown)).toBe(1);
   await expect.poll(findAlert).toBeUndefined();
 });
 

@@ -60,6 +60,17 @@ export default class DeviceAlertsService extends DuruService {
     });
   }
 
+  /**
+   * Called at the start. Shows an alert again that the user hasn't acknowledged yet, and asks the backend whether the
+   * emergency has ended in the meantime.
+   */
+  resume() {
+    const alert = this.emergency.activeUnacknowledgedDeviceAlert;
+    if (!alert || !this.session.isAuthenticated) return;
+    this.platform.alertWindow?.show(alert.message);
+    void this.emergency.refreshEmergencies();
+  }
+
   willDestroy() {
     super.willDestroy();
     this.dismissBrowserNotification();
