@@ -1,6 +1,6 @@
 import type { Browser, Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
-import { AMIRA, anotherPage, BEN, enterRoom, expect, openRoom, ROOM, shareButton, test } from './client.ts';
+import { AMIRA, anotherPage, BEN, enterRoom, expect, openRoom, PHONE, ROOM, shareButton, test } from './client.ts';
 
 const CORA = 'cora@harbourview.example';
 
@@ -406,6 +406,18 @@ test('a denied preview that is refused late leaves the next one open', async ({ 
   await expect(page.getByText(/^Sorry, something went wrong/)).toBeHidden();
   await button(page, 'Deny').click();
   await expect.poll(() => box.room.displays).toEqual([]);
+});
+
+test('a double press that denies a preview gives control to nobody beneath', async ({ page, box }) => {
+  await enterSmallClass(page, box);
+  for (let place = 1; place <= 9; place++) box.enter({ name: `Eve ${place}`, presenter: false });
+  await page.setViewportSize(PHONE);
+  await askForPreview(page, 'Cora');
+  await button(page, 'Deny').dblclick();
+  await expect.poll(() => box.room.displays).toEqual([]);
+  await askForPreview(page, 'Dan');
+  await expect.poll(() => box.room.displays.length).toBeGreaterThan(0);
+  expect(box.requests.filter((name) => name === 'display_stream')).toHaveLength(2);
 });
 
 test('a denied preview that never began leaves the next one alone', async ({ page, box }) => {
