@@ -420,6 +420,30 @@ test('a double press that denies a preview gives control to nobody beneath', asy
   expect(box.requests.filter((name) => name === 'display_stream')).toHaveLength(2);
 });
 
+test('an accepted preview that the class can’t see yet can be denied, and isn’t shown later', async ({
+  page,
+  browser,
+  baseURL,
+  box,
+}) => {
+  const student = await enterClass(page, browser, baseURL);
+  box.enter({ name: 'Dan', presenter: false });
+  await askForPreview(page, 'Ben Okafor');
+  await button(student, 'Confirm Option').click();
+  const accept = page.getByRole('dialog').getByRole('button', { name: 'Share Screen' });
+  await expect(accept).toBeEnabled();
+  box.hang();
+  await accept.click();
+  await button(page, 'Deny').click();
+  await cardOf(page, 'Dan').getByRole('button', { name: 'Grant Control' }).click();
+  await expect.poll(() => box.requests.filter((name) => name === 'display_stream')).toHaveLength(2);
+  await box.wake();
+  await expect(column(page, 'Student In Control Column').getByText('Dan')).toBeVisible();
+  expect(box.room.displays.map(({ data }) => [data.streamer, data.hidden])).toEqual([
+    [expect.objectContaining({ name: 'Dan' }), false],
+  ]);
+});
+
 test('a denied preview that never began leaves the next one alone', async ({ page, box }) => {
   await askForSilentPreview(page, box);
   await button(page, 'Deny').click();

@@ -9,9 +9,13 @@ export type Destination = { type: 'fullscreen' } | { type: 'quadrant'; slot: num
 export default class Preview {
   /** Is true while the presenter waits for the preview or looks at it. */
   @tracked isOpen = true;
-  @tracked private isAccepted = false;
+  @tracked isAccepted = false;
   @tracked private isBoxSilent = false;
   @tracked private displayId: string | null = null;
+  /** The screens of which the student gets control. Without a value, these are all screens. */
+  #granted?: number[];
+  /** The streams that the client already awaited when the presenter accepted the preview. */
+  #awaitedBefore: readonly object[] = [];
 
   constructor(
     private previews: PreviewsService,
@@ -26,16 +30,19 @@ export default class Preview {
     return this.display?.data.ready === true;
   }
 
-  /** The presenter can deny the preview only after the box has begun it, or has been silent for too long. */
+  /**
+   * The presenter can deny the preview only after the box has begun it. An accepted preview, or one that hasn't begun,
+   * can be denied when the box has been silent for too long.
+   */
   get canDeny() {
-    return !this.isAccepted && (this.displayId !== null || this.isBoxSilent);
+    return this.isBoxSilent || (!this.isAccepted && this.displayId !== null);
   }
 
   /** Asks for the student's screen. Rejects if this fails while the presenter still waits. */
   async begin(screens?: number[]) {
     const { socket } = this.previews;
     const sharing = socket.shareOtherScreen(this.device.id, screens, 'screen', true);
-    void untilDone(sharing).then((isDone) => (this.isBoxSilent = !isDone));
+    this.awaitBox(sharing);
     try {
       const display = await sharing;
       // Without a hidden share, the student has refused, or a colleague has shown the student's screen to the class.
@@ -48,6 +55,18 @@ export default class Preview {
     }
   }
 
+  private awaitBox(work: Promise<unknown>) {
+    this.isBoxSilent = false;
+    void untilDone(work).then((isDone) => (this.isBoxSilent = !isDone));
+  }
+
+  /** Ends the preview, even if the presenter has accepted it but the box hasn't shown it to the class yet. */
+  deny() {
+    if (this.isAccepted) void this.previews.socket.revokeControl(this.#granted);
+    this.isAccepted = false;
+    this.close();
+  }
+
   /** Ends the preview, unless the presenter has accepted it for the class. */
   close() {
     if (this.isAccepted || !this.isOpen) return;
@@ -57,22 +76,22 @@ export default class Preview {
 
   /** Closes the preview when its share has left the room. */
   follow() {
-    if (this.displayId !== null && !this.display && !this.previews.socket.displayTransferring) this.close();
+    if (this.displayId === null || this.display || this.previews.socket.displayTransferring) return;
+    this.isOpen = false;
+    if (!this.isAccepted) this.previews.release(this);
   }
 
-  /**
-   * Shows the preview to the class and gives the student control. If the box is silent, the preview closes for the
-   * presenter, but the work goes on.
-   */
+  /** Shows the preview to the class and gives the student control. */
   async accept(destination: Destination) {
     if (this.isAccepted) return;
     this.isAccepted = true;
     const showing = this.show(destination).catch((error: unknown) => {
       this.previews.logger.warn('could not show display', { error });
     });
-    void showing.then(() => this.previews.release(this));
-    await untilDone(showing);
+    this.awaitBox(showing);
+    await showing;
     this.isOpen = false;
+    this.previews.release(this);
   }
 
   private async show(destination: Destination) {
@@ -81,22 +100,28 @@ export default class Preview {
     const wasQuadrant = socket.isDisplayQuadrant(this.displayId);
     const whole = wasQuadrant ? undefined : display?.screens;
     const screens = destination.type === 'quadrant' ? [destination.slot] : whole;
+    this.#granted = screens;
+    this.#awaitedBefore = socket.awaitedStreams;
     await socket.grantControl(device.id, screens);
     device.controlRequestedAt = null;
     try {
-      if (!this.isReplaced) await this.move(destination, wasQuadrant, screens);
+      if (this.isLatestWish) await this.move(destination, wasQuadrant, screens);
     } catch (error) {
       logger.warn('failed to move stream display to proper destination', { error });
       // The class doesn't see the student's screen, so the student must not keep the control.
-      if (!this.isReplaced) await socket.revokeControl(screens);
+      if (this.isLatestWish) await socket.revokeControl(screens);
     }
   }
 
-  /** Is true when the class sees another share of the student's screen, or when the client has just asked for one. */
-  private get isReplaced() {
-    const { device, previews } = this;
-    const shown = previews.socket.getDeviceDisplay(device.id);
-    return previews.socket.awaitsStream(device.id) || (shown !== null && !previews.socket.displayHidden(shown));
+  /**
+   * The box may answer late. Is false when the presenter has denied the preview or asked for another share meanwhile, or
+   * when a colleague has shown the student's screen to the class.
+   */
+  private get isLatestWish() {
+    const { socket } = this.previews;
+    const shown = socket.getDeviceDisplay(this.device.id);
+    const isReplaced = socket.awaitedStreams.some((stream) => !this.#awaitedBefore.includes(stream));
+    return this.isAccepted && !isReplaced && (shown === null || socket.displayHidden(shown));
   }
 
   private async move(destination: Destination, wasQuadrant: boolean, screens?: number[]) {
@@ -106,12 +131,12 @@ export default class Preview {
     const isQuadrant = destination.type === 'quadrant';
     if (wasQuadrant === isQuadrant) {
       if (isQuadrant) await socket.moveStream(display.id, destination.slot);
-      await socket.hideStream(display.id, false);
+      if (this.isLatestWish) await socket.hideStream(display.id, false);
       return;
     }
     // The student has just got control of these screens. Don't use `displayNone` and `shareOtherScreen` here, because
     // they first take the control of the screens away from students.
     await socket.displayNoneWithoutRevoking(display.screens);
-    await socket.shareOtherScreenWithoutRevoking(device.id, screens, 'screen', false);
+    if (this.isLatestWish) await socket.shareOtherScreenWithoutRevoking(device.id, screens, 'screen', false);
   }
 }

@@ -75,7 +75,7 @@ export default class ScreenPreview {
   };
 
   deny = () => {
-    if (this.open?.canDeny) this.open.close();
+    if (this.open?.canDeny) this.open.deny();
     else this.screen.logger.error('could not cancel preview, preview not started yet');
   };
 
