@@ -26,4 +26,22 @@ module('The messages of an applet', function (hooks) {
     });
     assert.deepEqual(handled, [1, 2, 3]);
   });
+
+  test('a flood of messages that holds up the timers doesn’t hold up the answers', function (assert) {
+    window.setTimeout = () => 0;
+    const spend = () => {
+      const begin = performance.now();
+      while (performance.now() - begin < LONGER_THAN_A_TURN_MS);
+    };
+    const handled: number[] = [];
+    const messages = inTurns((message: number) => {
+      spend();
+      handled.push(message);
+    });
+    for (const message of [1, 2, 3]) {
+      messages.add(message);
+      spend();
+    }
+    assert.deepEqual(handled, [1, 2, 3]);
+  });
 });

@@ -9,9 +9,12 @@ export function inTurns<Message>(handle: (message: Message) => void) {
   let waiting: Message[] = [];
   let worked = 0;
   let isPaused = false;
+  let pauseEnds = 0;
+  let timer: number | undefined;
   const nextTurn = new MessageChannel();
 
   const work = () => {
+    window.clearTimeout(timer);
     isPaused = false;
     let done = 0;
     while (done < waiting.length && worked < TURN_MS) {
@@ -23,16 +26,18 @@ export function inTurns<Message>(handle: (message: Message) => void) {
     if (worked < TURN_MS) return;
     worked = 0;
     isPaused = true;
+    pauseEnds = performance.now() + TURN_MS;
     // In a hidden page, nobody clicks, and a timer would fire only after a second or later.
     if (document.hidden) nextTurn.port2.postMessage(null);
-    else window.setTimeout(work, TURN_MS);
+    else timer = window.setTimeout(work, TURN_MS);
   };
   nextTurn.port1.onmessage = work;
 
   return {
     add(message: Message) {
       waiting.push(message);
-      if (!isPaused) work();
+      // While the browser has many messages to deliver, the timer can fire minutes late.
+      if (!isPaused || performance.now() >= pauseEnds) work();
     },
     end() {
       nextTurn.port1.close();
