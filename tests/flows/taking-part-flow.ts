@@ -175,6 +175,21 @@ test('a poll pauses an own share, which goes on afterwards', async ({ page, box 
   expect(box.log.filter(({ name }) => name === 'stream_freeze').map(({ data }) => data.freeze)).toEqual([false]);
 });
 
+test('a share that is paused for a poll too late goes on', async ({ page, box }) => {
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
+  box.hang();
+  await button(page, 'Polls').click();
+  await expect.poll(() => box.requests.at(-1)).toBe('stream_freeze');
+  await button(page, 'Clocks and Timers').click();
+  await expect(page.getByText('Stopwatch')).toBeVisible();
+  await box.wake();
+  await expect(page.getByText('Your display has been unpaused.')).toBeVisible();
+  expect(box.room.displays.map(({ data }) => data.frozen)).toEqual([false]);
+  await expect(page.getByText('Stopwatch'), 'no poll opens').toBeVisible();
+});
+
 test('a timer, a stopwatch and a clock run on the display, and others see them', async ({
   page,
   browser,

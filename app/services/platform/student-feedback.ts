@@ -24,12 +24,14 @@ export default class StudentFeedback {
     const { platform } = this;
     const { intl, notifications, router, socket, storage } = platform;
     const display = socket.myDisplay;
+    const before = router.currentRouteName;
     if (display && !socket.frozen) {
       this.#frozen = display.id;
       const delay = platform.isPhoneShell ? 0 : freezeDelay(platform, display);
-      const before = router.currentRouteName;
       const pause = this.freeze(true, delay, display, minimise && storage.automaticMinimise);
       try {
+        // A busy box pauses the share late. Wait for that, because nobody else would let the share go on.
+        await pause;
         await waitFor(() => socket.frozen, TIMEOUT_MS + delay);
       } catch (error) {
         this.#frozen = undefined;
@@ -38,15 +40,16 @@ export default class StudentFeedback {
         void pause.then((bringBack) => bringBack?.());
       }
       notifications.show('display', intl.t('service_platform.paused_notification'));
-      // The box may have taken so long that the user has gone on to another screen.
-      if (router.currentRouteName !== before) return;
     }
 
-    const screen = `home.rooms.room.student-${kind}`;
-    const isOpen = () => router.currentRouteName === screen;
-    router.transitionTo(screen);
-    await waitFor(isOpen, TIMEOUT_MS);
-    while (isOpen()) await timeout(LOOK_EVERY_MS);
+    // The box may have taken so long that the user has gone on to another screen.
+    if (router.currentRouteName === before) {
+      const screen = `home.rooms.room.student-${kind}`;
+      const isOpen = () => router.currentRouteName === screen;
+      // Don't watch for the open screen: the user may leave it again between two looks.
+      await router.transitionTo(screen).catch(() => {});
+      while (isOpen()) await timeout(LOOK_EVERY_MS);
+    }
 
     const isOwnPause = display?.id === this.#frozen;
     this.#frozen = undefined;
