@@ -1,9 +1,20 @@
+import { ANY_WINDOW } from '../platform/capture.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import type StreamService from './index.ts';
 import type Share from './share.ts';
 import type { ShareSource } from './share.ts';
 
-const WHOLE_SCREEN: ShareSource = { sourceId: null };
+/** The source of a display. Of a display whose share has run here, this is the share itself. */
+type Known = ShareSource & Partial<Pick<Share, 'displayId'>>;
+
+const WHOLE_SCREEN: Known = { sourceId: null };
+/** Lets the user choose a window. */
+const UNKNOWN: Known = { sourceId: ANY_WINDOW };
+
+function rank(share: Known, running: Share | null) {
+  if (share === running) return 0;
+  return share.sourceId === null ? 2 : 1;
+}
 
 /**
  * Knows what this client's displays in the room show, so that no order of the box makes the client show more than
@@ -11,7 +22,7 @@ const WHOLE_SCREEN: ShareSource = { sourceId: null };
  */
 export default class Sources {
   /** By the id of the display. Until the share of a new display begins, this is the share that the display replaces. */
-  #shares = new Map<string, { screens: number[]; share: Share }>();
+  #shares = new Map<string, { screens: number[]; share: Known }>();
   /** What the share shows that this client has last asked the box for. */
   #requested = WHOLE_SCREEN;
 
@@ -45,7 +56,7 @@ export default class Sources {
   }
 
   readList = () => {
-    const { socket } = this.stream;
+    const { socket, streamer } = this.stream;
     const before = this.#shares;
     const gone = [...before].flatMap(([id, place]) => (socket.getStreamDisplay(id) ? [] : place));
     // While the box moves displays, its list lacks some that will come back.
@@ -53,9 +64,11 @@ export default class Sources {
     for (const { data, id, screens } of socket.myDisplays) {
       // A preview takes no screen from another display.
       const replaced = data.hidden
-        ? undefined
-        : gone.find((place) => place.screens.some((one) => screens.includes(one)));
-      const share = (before.get(id) ?? replaced)?.share;
+        ? []
+        : gone.filter((place) => place.screens.some((one) => screens.includes(one))).map(({ share }) => share);
+      // Of several, take the running one, or else a window: the whole screen would show more.
+      const [heir] = replaced.toSorted((one, other) => rank(one, streamer) - rank(other, streamer));
+      const share = before.get(id)?.share ?? heir ?? (data.hibernating ? UNKNOWN : undefined);
       if (share) this.#shares.set(id, { screens, share });
     }
   };

@@ -4,7 +4,10 @@ import { captureCamera } from 'duru/components/sharing/webrtc-bridge/capture.ts'
 import type WebrtcBridge from 'duru/components/sharing/webrtc-bridge/index.gts';
 import { rewriteAnswer, rewriteOffer } from 'duru/components/sharing/webrtc-bridge/sdp.ts';
 import { moveIntoChunks, playQueue, type QueueItem } from 'duru/services/socket/queue.ts';
+import { ANY_WINDOW } from 'duru/services/platform/capture.ts';
+import type { DisplayRecord } from 'duru/services/socket/index.ts';
 import type StreamService from 'duru/services/stream/index.ts';
+import Share from 'duru/services/stream/share.ts';
 import type TimerService from 'duru/services/timer/index.ts';
 
 const lines = (...text: string[]) => text.join('\r\n');
@@ -38,6 +41,47 @@ module('What a share is made of', function (hooks) {
     assert.strictEqual(stream.getTargetQualityStartingAdaptiveBitrate('480'), 4000 / 3);
     socket.webrtcCodec = 'av1';
     assert.strictEqual(stream.webrtcCodec, null);
+  });
+
+  test('a presenter’s order shows no more than the share whose place it takes', function (assert) {
+    const display = (id: string, screen: number | number[], data = {}) => {
+      const client = { id: id === 'lesson' ? 'me' : 'presenter' };
+      return {
+        id,
+        type: 'stream',
+        screens: [screen].flat(),
+        client,
+        data: { streamer: { id: 'me' }, ...data },
+      } as DisplayRecord;
+    };
+    const paused = display('lesson', 1, { hibernating: true });
+    const cases: [what: string, lists: DisplayRecord[][], sourceId: string | null][] = [
+      ['a paused window goes on', [[paused], [display('new', 1)]], 'the window'],
+      ['a running window spreads over a paused screen', [[display('new', [1, 2, 3])]], 'the window'],
+      ['a running window moves', [[display('new', 2)]], 'the window'],
+      ['the box starts the window anew', [[display('lesson', 1)]], 'the window'],
+      ['the place of another share', [[paused], [paused, display('new', 2)]], null],
+      ['a preview beside a paused window', [[paused], [paused, display('new', 1, { hidden: true })]], null],
+      ['a window whose share has ended', [[], [display('new', 1)]], null],
+      ['a paused share that a list has left out', [[], [paused], [display('new', 1)]], ANY_WINDOW],
+    ];
+    const stream = this.owner.lookup('service:stream') as StreamService;
+    const { socket, sources } = stream;
+    socket.id = 'me';
+    for (const [what, lists, sourceId] of cases) {
+      socket.displayList = [display('screen', 3)];
+      sources.begin(new Share('webrtc'));
+      socket.displayList = [display('screen', 3, { hibernating: true }), display('lesson', 1)];
+      const share = new Share('webrtc', 'the window');
+      stream.streamer = share;
+      sources.begin(share);
+      for (const list of lists) {
+        socket.displayList = list;
+        if (!socket.myDisplay) stream.streamer = null;
+        sources.readList();
+      }
+      assert.strictEqual(sources.ordered.sourceId, sourceId, what);
+    }
   });
 
   test('a camera that turns with its device is asked for no shape', async function (assert) {
