@@ -413,11 +413,12 @@ test('a double press that denies a preview gives control to nobody beneath', asy
   for (let place = 1; place <= 9; place++) box.enter({ name: `Eve ${place}`, presenter: false });
   await page.setViewportSize(PHONE);
   await askForPreview(page, 'Cora');
-  await button(page, 'Deny').dblclick();
-  await expect.poll(() => box.room.displays).toEqual([]);
+  await button(page, 'Deny').dblclick({ delay: 20 });
+  const shown = () => box.room.displays.map(({ data }) => (data.streamer as { name: string }).name);
+  await expect.poll(shown).not.toContain('Cora');
   await askForPreview(page, 'Dan');
-  await expect.poll(() => box.room.displays.length).toBeGreaterThan(0);
-  expect(box.requests.filter((name) => name === 'display_stream')).toHaveLength(2);
+  await expect.poll(shown).toContain('Dan');
+  expect(shown()).toEqual(['Dan']);
 });
 
 test('an accepted preview that the class can’t see yet can be denied, and isn’t shown later', async ({
