@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { addLinks, button, openContent, pdf, picture, playedBy, titles } from './content.ts';
-import { chooseFile, enterRoom, expect, openRoom, test } from './desktop.ts';
+import { chooseFile, enterRoom, expect, logIn, logOut, openRoom, test } from './desktop.ts';
 
 async function save(page: Page, name: string, items = 1) {
   await button(page, 'Save As Playlist').click();
@@ -23,11 +23,13 @@ async function choose(page: Page, option: string) {
   await button(page, option).click();
 }
 
-/** Lets the page read only the beginnings of files. Resolves with the function that ends this. */
-async function holdFiles(page: Page) {
+/**
+ * Lets the page read only the beginnings of files, or with "new", write none. Resolves with the function that ends this.
+ */
+async function holdFiles(page: Page, folder: 'opened' | 'new' = 'opened') {
   let letGo = () => {};
   const answer = new Promise<void>((resolve) => (letGo = resolve));
-  await page.route('**/opened/*', async (route) => {
+  await page.route(`**/${folder}/*`, async (route) => {
     if (!route.request().headers().range) await answer;
     await route.continue();
   });
@@ -140,4 +142,49 @@ test('a playlist that is deleted while it is read stays whole, in the queue and 
   await expect(titles(page)).toHaveText(pages);
   await save(page, 'Eruptions', pages.length);
   await expect(titles(page)).toHaveText(pages);
+});
+
+test('a slow save keeps its name when another playlist opens, and is none of the next user’s', async ({
+  backend,
+  desktop,
+}) => {
+  const { data } = backend.state;
+  const itemsOf = (name: string) => data.video_playlists.find((one) => one.name === name)?.video_playlist_items;
+  const volcanoes = structuredClone(itemsOf('Volcanoes'));
+  const page = await desktop.start();
+  await enterRoom(page);
+  await openContent(page);
+  /** Adds a picture and saves the queue. The disk takes the picture only when the returned function is called. */
+  const saveSlowly = async (name: string, width: number) => {
+    const path = join(desktop.folder, `${name}.png`);
+    await writeFile(path, (await picture(width, 100)).buffer);
+    await browse(page, path);
+    await expect(titles(page)).toHaveText([`${name}.png`]);
+    const write = await holdFiles(page, 'new');
+    await button(page, 'Save As Playlist').click();
+    await page.getByLabel('Playlist Name').fill(name);
+    await page.getByLabel('Playlist Name').press('Enter');
+    await button(page, 'Cancel Action').click();
+    return write;
+  };
+
+  const writeFirst = await saveSlowly('Eruptions', 400);
+  await page.getByLabel('Playlist Item').first().click();
+  await expect(page.getByRole('heading', { name: 'Volcanoes (2)' })).toBeVisible();
+  writeFirst();
+  await expect(page.getByLabel('Playlist Item')).toHaveText(['Eruptions', 'Volcanoes']);
+  expect(itemsOf('Volcanoes')).toEqual(volcanoes);
+
+  await button(page, 'Queue').click();
+  await button(page, 'Remove All').click();
+  await button(page, 'Clear Queue').click();
+  const writeSecond = await saveSlowly('Lava', 300);
+  await logOut(page);
+  await logIn(page, 'farah@harbourview.example');
+  await openRoom(page);
+  writeSecond();
+  await openContent(page);
+  await addLinks(page, 'https://lava.example/song');
+  await save(page, 'Songs');
+  expect(itemsOf('Lava')).toBeUndefined();
 });

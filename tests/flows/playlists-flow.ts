@@ -110,35 +110,6 @@ test('a playlist keeps files of other devices, and the queue keeps what a playli
   await expect(page.getByText('Once you save a playlist')).toBeVisible();
 });
 
-test('a playlist that is saved slowly gets its own name, whatever its user opens meanwhile', async ({
-  page,
-  backend,
-  box,
-}) => {
-  void box;
-  const volcanoes = structuredClone(stored(backend, 'Volcanoes'));
-  // The save waits until the backend has registered this device.
-  let register = () => {};
-  const registered = new Promise<void>((resolve) => (register = resolve));
-  await page.route('**/events/update_client', async (route) => {
-    await registered;
-    await route.fallback();
-  });
-  await enterRoom(page);
-  await openContent(page);
-  await addLinks(page, 'https://lava.example/film');
-  await button(page, 'Save As Playlist').click();
-  await page.getByLabel('Playlist Name').fill('Eruptions');
-  await page.getByLabel('Playlist Name').press('Enter');
-  await button(page, 'Cancel Action').click();
-  await row(page, 'Volcanoes').getByLabel('Playlist Item').click();
-  await expect(heading(page, 'Volcanoes (2)')).toBeVisible();
-  register();
-  await expect(row(page, 'Eruptions')).toBeVisible();
-  expect(stored(backend, 'Eruptions')).toHaveLength(1);
-  expect(stored(backend, 'Volcanoes')).toEqual(volcanoes);
-});
-
 test('playlists are created, renamed, added, played and deleted, and failures leave them as they were', async ({
   page,
   backend,
