@@ -67,7 +67,7 @@ export default class Sources {
         ? []
         : gone.filter((place) => place.screens.some((one) => screens.includes(one))).map(({ share }) => share);
       // Of several, take the running one, or else a window: the whole screen would show more.
-      const [heir] = replaced.toSorted((one, other) => rank(one, streamer) - rank(other, streamer));
+      const [heir] = replaced.sort((one, other) => rank(one, streamer) - rank(other, streamer));
       const share = before.get(id)?.share ?? heir ?? (data.hibernating ? UNKNOWN : undefined);
       if (share) this.#shares.set(id, { screens, share });
     }
