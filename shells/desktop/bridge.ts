@@ -119,6 +119,7 @@ export class Bridge<Events extends object = HostEvents> {
     return this.#send('Runtime.evaluate', {
       expression: `globalThis[${JSON.stringify(this.#channel)}].${expression}`,
       uniqueContextId: page.uniqueId,
+      awaitPromise: true,
     }).catch(() => {}); // the page is gone, and needs no answers or events any more
   }
 

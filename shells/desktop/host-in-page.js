@@ -53,7 +53,11 @@ function giveHost({ channel, origin, info, shell, wishes }) {
       raise: (name, detail) => listeners.dispatchEvent(new CustomEvent(name, { detail })),
       file: (id) => files.get(id),
       /** Lets the client decide about a key that a frame has got, as if the user had pressed it in the client's page. */
-      press: (key) => document.dispatchEvent(new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true })),
+      async press(key) {
+        document.dispatchEvent(new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true }));
+        // This call overtakes the `beforeunload` event of the reload that the key has begun. A timer doesn't.
+        await new Promise((resolve) => setTimeout(resolve));
+      },
     },
   });
 

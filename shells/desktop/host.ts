@@ -271,10 +271,11 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     if (method === 'Page.frameNavigated' && params.frame.id === target)
       begin().catch((error: Error) => console.warn(error.message));
     if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
-      pipe.tell('Page.handleJavaScriptDialog', { accept: Boolean(ending) }, session);
-      if (ending) return;
-      const reloadKey = keys.takeReloadKey();
-      if (reloadKey) return void bridge.press(reloadKey);
+      const reason = keys.whyLeave();
+      // A frame, such as a message's form, doesn't keep the client from loading another page.
+      const accept = Boolean(ending) || reason === 'wanted';
+      pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
+      if (accept || reason === 'key') return;
       close().catch((error: Error) => console.warn(error.message));
       void bridge.raise('window.closed', null);
     }
@@ -305,7 +306,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     },
     visits: (address) => void bridge.raise('signIn.visits', address),
   });
-  const keys = await watchKeys(pipe, { session, target });
+  const keys = await watchKeys(pipe, { session, target, press: (key) => bridge.press(key) });
   await bridge.open(api, { ...info, startReason, modules: installedModules() } satisfies HostInfo);
   await hearPastedFiles(pipe, { session, origin: ORIGIN }, open);
   letIn();

@@ -18,18 +18,37 @@ const RELOADS = new Map<string, KeyboardEventInit>([
 /** The pages of a bare browser. They open by keys in frames that run no scripts of the host, such as a PDF's frame. */
 const BARE = /^(chrome|edge):\/\/(history|newtab)\//;
 
-export async function watchKeys(pipe: Pipe, { session, target }: { session: string; target: string }) {
-  /** The key that has made the browser begin a reload of the client's page. */
-  let reloadKey: KeyboardEventInit | undefined;
+interface Page {
+  session: string;
+  target: string;
+  /** Lets the client decide about a key for a reload. Resolves when it has. */
+  press: (key: KeyboardEventInit) => Promise<unknown>;
+}
+
+export async function watchKeys(pipe: Pipe, { session, target, press }: Page) {
+  /** Whether the client's page has asked for another page, which the browser hasn't begun to load yet. */
+  let isWanted = false;
+  /** Why the browser loads another page in place of the client's: the key for a reload, or the page itself wants it. */
+  let departure: 'wanted' | KeyboardEventInit | undefined;
+  /** The key about which the client decides now. */
+  let pressed: KeyboardEventInit | undefined;
 
   pipe.listen(({ method, params, sessionId }) => {
     if (method === 'Target.attachedToTarget' && params.targetInfo.type === 'iframe') prepare(params.sessionId);
     if (method === 'Target.targetCreated' && BARE.test(params.targetInfo.url))
       pipe.tell('Target.closeTarget', { targetId: params.targetInfo.targetId });
-    if (sessionId !== session) return;
-    if (method === 'Page.frameStartedNavigating' && params.frameId === target)
-      reloadKey = RELOADS.get(params.navigationType);
-    if (method === 'Page.frameNavigated' && params.frame.id === target) reloadKey = undefined;
+    if (sessionId !== session || (params.frameId ?? params.frame?.id) !== target) return;
+    if (method === 'Page.frameRequestedNavigation') isWanted = true;
+    if (method === 'Page.frameStartedNavigating') {
+      departure = isWanted ? 'wanted' : (RELOADS.get(params.navigationType) ?? 'wanted');
+      isWanted = false;
+    }
+    // If the user closes the window meanwhile, the browser stops loading before it asks whether it may leave the page.
+    if (method === 'Page.frameNavigated' || method === 'Page.frameStoppedLoading') {
+      departure = undefined;
+      isWanted = false;
+    }
+    if (method === 'Page.frameNavigated') pressed = undefined;
   });
 
   /** Blocks the keys in a page or frame. Frames of other sites run in processes of their own, and are prepared, too. */
@@ -46,15 +65,24 @@ export async function watchKeys(pipe: Pipe, { session, target }: { session: stri
   const { sessionId } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
   prepare(sessionId);
 
+  /** Asks the client about the key. */
+  async function pass(key: KeyboardEventInit) {
+    pressed = key;
+    await press(key);
+    if (pressed === key) pressed = undefined;
+  }
+
   return {
     /**
-     * Call this when the browser asks whether it may leave the client's page. Returns the key if the user has pressed
-     * one for a reload, and undefined if the user closes the window.
+     * Call this when the browser asks whether it may leave the client's page. Says why it would: the page itself loads
+     * another one, the user has pressed a key for a reload, or the user closes the window.
      */
-    takeReloadKey() {
-      const key = reloadKey;
-      reloadKey = undefined;
-      return key;
+    whyLeave() {
+      if (departure === 'wanted') return 'wanted';
+      if (departure) void pass(departure);
+      departure = undefined;
+      // The browser asks once for each frame that wants to be asked, and the frames answer at different times.
+      return pressed ? 'key' : 'closed';
     },
   };
 }

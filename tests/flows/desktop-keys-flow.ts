@@ -1,9 +1,11 @@
+import { readFile, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { TITLE } from './applets.ts';
 import { pdf } from './content.ts';
-import { enterRoom, expect, test, type Desktop } from './desktop.ts';
+import { enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts';
 import { raiseEmergency } from './emergencies.ts';
 
 /** Sends real keys to the focused window. The browser's own shortcuts ignore the keys that Playwright sends. */
@@ -15,6 +17,23 @@ const titles = (desktop: Desktop) => desktop.command('wmctrl', '-l');
 async function watchReload(page: Page) {
   await page.evaluate(() => void Object.assign(globalThis, { isOld: true }));
   return () => page.evaluate(() => !('isOld' in globalThis)).catch(() => null);
+}
+
+/** Covers the client with a frame that shows a page of another site, as a message can. */
+async function cover(page: Page, type: string, content: string | Buffer) {
+  const site = createServer((_, response) => response.setHeader('Content-Type', type).end(content));
+  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
+  site.unref();
+  await page.evaluate(
+    async (src) => {
+      const frame = Object.assign(document.createElement('iframe'), { src });
+      frame.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; z-index: 9999';
+      const loaded = new Promise((resolve) => frame.addEventListener('load', resolve));
+      document.body.append(frame);
+      await loaded;
+    },
+    `http://school.localhost:${(site.address() as AddressInfo).port}/letter`,
+  );
 }
 
 test('the client decides about the keys that a frame gets, and none opens a bare browser', async ({ box, desktop }) => {
@@ -54,19 +73,9 @@ test('the client decides about the keys that a frame gets, and none opens a bare
 });
 
 test('keys in a PDF open no bare browser, and F5 there reloads the client', async ({ desktop }) => {
-  const { buffer } = await pdf(1);
-  const site = createServer((_, response) => response.setHeader('Content-Type', 'application/pdf').end(buffer));
-  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
-  const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}/letter.pdf`;
   const page = await desktop.start();
   await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
-  await page.evaluate(async (src) => {
-    const frame = Object.assign(document.createElement('iframe'), { src });
-    frame.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; z-index: 9999';
-    const loaded = new Promise((resolve) => frame.addEventListener('load', resolve));
-    document.body.append(frame);
-    await loaded;
-  }, address);
+  await cover(page, 'application/pdf', (await pdf(1)).buffer);
   for (const key of ['ctrl+n', 'ctrl+t', 'ctrl+h']) {
     await page.mouse.click(300, 300);
     await press(desktop, key);
@@ -78,7 +87,57 @@ test('keys in a PDF open no bare browser, and F5 there reloads the client', asyn
   await page.mouse.click(300, 300);
   await press(desktop, 'F5');
   await expect.poll(isReloaded).toBe(true);
-  site.close();
+});
+
+test('a form in a frame neither hides the window nor keeps its user from a reload', async ({ box, desktop }) => {
+  const opened = join(desktop.folder, 'opened');
+  await writeFile(join(desktop.folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`, { mode: 0o755 });
+  const page = await desktop.start({ env: { PATH: `${desktop.folder}:${process.env.PATH}` } });
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+
+  const address = 'http://elsewhere.localhost/';
+  const script = "<script>onbeforeunload = () => 'Leave?'</script>";
+  const field = page.frameLocator('iframe').getByRole('textbox');
+  const fillIn = async () => {
+    await cover(page, 'text/html', `<textarea></textarea><a target="_top" href="${address}">More</a>${script}`);
+    // A frame that was never painted gets no clicks yet.
+    await expect(async () => {
+      await field.click();
+      await expect(field).toBeFocused({ timeout: 1000 });
+    }).toPass();
+    await press(desktop, 'a');
+    await expect(field).toHaveValue('a');
+  };
+
+  const device = [...box.room.devices.values()].find(({ name }) => name?.includes('Amira'))!;
+  const film = box.room.add('video', device, [1], {});
+  box.room.pushDisplays();
+  await fillIn();
+  for (let presses = 0; presses < 8; presses += 1) {
+    await press(desktop, 'F5');
+    await page.waitForTimeout(300);
+  }
+  await expect(page.getByText('If you reload now, you lose your video.')).toBeVisible();
+  await expect(field).toHaveValue('a');
+  await page.frameLocator('iframe').getByRole('link').click();
+  await expect.poll(() => readFile(opened, 'utf8').catch(() => '')).toBe(`${address}\n`);
+  expect(await titles(desktop)).toContain('Duru');
+
+  box.room.remove(film);
+  box.room.pushDisplays();
+  for (const key of ['F5', 'ctrl+shift+r']) {
+    const isReloaded = await watchReload(page);
+    await field.click();
+    await press(desktop, key);
+    await expect.poll(isReloaded).toBe(true);
+    await expect(page.getByRole('button', { name: 'Emergency' })).toBeVisible();
+    await fillIn();
+  }
+  expect(await titles(desktop)).toContain('Duru');
+  await desktop.command('wmctrl', '-c', 'Duru');
+  await expect.poll(() => titles(desktop)).not.toContain('Duru');
+  await expect(field).toHaveValue('a');
 });
 
 test('a page that hangs comes back at a second start, also after tries to close it, and shows an emergency', async ({
