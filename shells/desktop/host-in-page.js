@@ -80,5 +80,7 @@ function giveHost({ channel, origin, info, shell, wishes }) {
   });
   addEventListener('beforeunload', (event) => {
     if (!leaving) event.preventDefault();
+    // The user can still close the window before the other page has come.
+    leaving = false;
   });
 }

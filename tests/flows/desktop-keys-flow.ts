@@ -140,6 +140,26 @@ test('a form in a frame neither hides the window nor keeps its user from a reloa
   await expect(field).toHaveValue('a');
 });
 
+test('closing the window before a reload has come only hides it', async ({ desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  let goOn = () => {};
+  const slow = new Promise<void>((resolve) => (goOn = resolve));
+  await page.route('**/*', async (route) => {
+    if (route.request().isNavigationRequest()) await slow;
+    await route.continue();
+  });
+  const asked = page.waitForRequest((request) => request.isNavigationRequest());
+  await press(desktop, 'F5');
+  await asked;
+  await desktop.command('wmctrl', '-c', 'Duru');
+  await expect.poll(() => titles(desktop)).not.toContain('Duru');
+  goOn();
+  expect(await desktop.launch().exited).toBe(0);
+  await expect.poll(() => titles(desktop)).toContain('Duru');
+  expect(page.isClosed()).toBe(false);
+});
+
 test('a page that hangs comes back at a second start, also after tries to close it, and shows an emergency', async ({
   backend,
   desktop,
