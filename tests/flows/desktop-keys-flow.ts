@@ -69,6 +69,13 @@ test('the client decides about the keys that a frame gets, and none opens a bare
   await pressInApplet('F5');
   await expect.poll(isReloadedAgain).toBe(true);
   await expect(applet.getByText('ready-response')).toBeVisible();
+
+  await press(desktop, 'ctrl+shift+Delete');
+  await desktop.command('setxkbmap', 'ru');
+  await pressInApplet('ctrl+shift+Delete', 'ctrl+Cyrillic_ghe'); // there, this is the key for Control-U
+  await desktop.command('setxkbmap', 'us');
+  // A window that the browser opens would be there after this time.
+  await page.waitForTimeout(2000);
   expect((await titles(desktop)).trim().split('\n')).toEqual([expect.stringContaining('Duru')]);
 });
 
