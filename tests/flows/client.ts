@@ -8,7 +8,7 @@ interface Served {
   close: () => Promise<unknown>;
 }
 
-/** The room with the worker's box. */
+/** The room with the test's box. */
 export const ROOM = { id: '1', name: 'Chemistry Lab' };
 
 /** All boxes use the same port, so each box needs an address of its own, also beside another run of the tests. */
@@ -28,10 +28,12 @@ interface TestFixtures {
 interface WorkerFixtures {
   client: Served;
   server: Backend;
-  device: Box;
 }
 
-/** Serves the production build as users get it. Each worker has its own backend and its own box. */
+/**
+ * Serves the production build as users get it. Each worker has its own backend, and each test has its own box, whose
+ * functions it may replace.
+ */
 export const test = base.extend<TestFixtures, WorkerFixtures>({
   server: [
     async ({}, use) => {
@@ -53,14 +55,6 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
     },
     { scope: 'worker' },
   ],
-  device: [
-    async ({ server }, use) => {
-      const device = await startBox({ ...knownTo(server), host: freeAddress(), name: ROOM.name });
-      await use(device);
-      await device.close();
-    },
-    { scope: 'worker' },
-  ],
   baseURL: async ({ client }, use) => use(client.url),
   /** The worker's backend, which is reset for each test. */
   backend: [
@@ -74,13 +68,11 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
     },
     { auto: true },
   ],
-  box: async ({ backend, device }, use) => {
-    device.reset();
+  box: async ({ addBox }, use) => {
+    const box = await addBox(ROOM.id);
     // Small pictures are enough for most flows, and need far less of the processor.
-    device.room.streamOrder = { frame_rate: '15', resolution: '480' };
-    const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
-    if (room) room.ip_address = new URL(device.url).hostname;
-    await use(device);
+    box.room.streamOrder = { frame_rate: '15', resolution: '480' };
+    await use(box);
   },
   addBox: async ({ backend }, use) => {
     const boxes: Box[] = [];
