@@ -408,17 +408,51 @@ test('a denied preview that is refused late leaves the next one open', async ({ 
   await expect.poll(() => box.room.displays).toEqual([]);
 });
 
-test('a double press that denies a preview gives control to nobody beneath', async ({ page, box }) => {
+/** Fills a phone's screen with students' cards, so that one lies beneath each button of a dialog. */
+async function enterLargeClass(page: Page, box: Box) {
   await enterSmallClass(page, box);
   for (let place = 1; place <= 9; place++) box.enter({ name: `Eve ${place}`, presenter: false });
   await page.setViewportSize(PHONE);
-  await askForPreview(page, 'Cora');
-  await button(page, 'Deny').dblclick({ delay: 20 });
+}
+
+/** Expects that the room sees no student, also after everything that the client has asked for until now. */
+async function expectNobodyShown(page: Page, box: Box) {
   const shown = () => box.room.displays.map(({ data }) => (data.streamer as { name: string }).name);
   await expect.poll(shown).not.toContain('Cora');
   await askForPreview(page, 'Dan');
   await expect.poll(shown).toContain('Dan');
   expect(shown()).toEqual(['Dan']);
+}
+
+test('a double press that denies a preview gives control to nobody beneath', async ({ page, box }) => {
+  await enterLargeClass(page, box);
+  await askForPreview(page, 'Cora');
+  await button(page, 'Deny').dblclick({ delay: 20 });
+  await expectNobodyShown(page, box);
+});
+
+test('a finger that is on a question when it closes presses nothing beneath', async ({ page, box }) => {
+  await enterLargeClass(page, box);
+  await cardOf(page, 'Cora').getByRole('button', { name: 'Grant Control' }).click();
+  await button(page, 'Stop All').last().click();
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  const { x, y, width, height } = (await button(page, 'Confirm Option').boundingBox())!;
+  const touch = () =>
+    session.send('Input.dispatchTouchEvent', {
+      type: 'touchStart',
+      touchPoints: [{ x: x + width / 2, y: y + height / 2 }],
+    });
+  const release = () => session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  box.hang();
+  await touch();
+  await release();
+  await expect(button(page, 'Confirm Option')).toBeDisabled();
+  await touch();
+  await box.wake();
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await release();
+  await expectNobodyShown(page, box);
 });
 
 test('an accepted preview that the class can’t see yet can be denied, and isn’t shown later', async ({

@@ -14,20 +14,25 @@ export function dropSecondHalf(first: PointerEvent) {
   const watch = new AbortController();
   const options = { capture: true, signal: watch.signal };
   let latest = first;
-  let isSecondHalf = false;
+  // The second half may have begun before the dialog closed. The click of a finger then goes to what lies beneath.
+  let isSecondHalf = true;
   const begin = (event: PointerEvent) => {
     const isBeneath = !(event.target as Element).closest('[role="dialog"]');
     isSecondHalf = isBeneath && isDouble(latest, event);
     if (!isSecondHalf) watch.abort();
     latest = event;
   };
-  const drop = (event: Event) => {
-    if (!isSecondHalf) return;
-    isSecondHalf = false;
-    event.preventDefault();
+  const drop = (event: UIEvent) => {
+    // Only the click of a key has no `detail`.
+    if (!isSecondHalf || (event.type === 'click' && event.detail === 0)) return;
     event.stopPropagation();
+    if (event.type !== 'click') return;
+    event.preventDefault();
+    isSecondHalf = false;
   };
   document.addEventListener('pointerdown', begin, options);
-  // Some buttons act as soon as the finger leaves them.
-  for (const name of ['touchend', 'click']) document.addEventListener(name, drop, options);
+  // Some buttons begin to count the time of a press, or act as soon as the finger leaves them.
+  for (const name of ['touchstart', 'touchend', 'mousedown', 'click'] as const) {
+    document.addEventListener(name, drop, options);
+  }
 }
