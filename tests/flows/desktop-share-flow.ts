@@ -5,6 +5,7 @@ import { colourOf, type Box } from '../../peers/box/index.ts';
 import { playersOf } from '../../peers/box/subjects/content/index.ts';
 import { startStream } from '../../peers/box/subjects/streams/streams.ts';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
+import { MARK } from '../../shells/desktop/capture.ts';
 import { button, makeLongFilm, openContent, pdf, titles } from './content.ts';
 import { BEN, chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
 
@@ -193,10 +194,14 @@ async function showAndPause(page: Page, box: Box, title: string, quarter: number
   await pause(page, box, quarter);
 }
 
-/** Resumes the paused share on a quarter, and expects it to show this colour. */
-async function resume(page: Page, box: Box, quarter: number, name: string, colour: number[]) {
+async function chooseDisplay(page: Page, name: string) {
   await page.getByRole('combobox', { name: 'Display' }).click();
   await page.getByRole('option', { name }).click();
+}
+
+/** Resumes the paused share on a quarter, and expects it to show this colour. */
+async function resume(page: Page, box: Box, quarter: number, name: string, colour: number[]) {
+  await chooseDisplay(page, name);
   await press(page, 'Resume');
   const { id } = await runningOn(box, quarter);
   expect(distance(box, colour, box.room.pictures.get(id))).toBeLessThan(30);
@@ -231,6 +236,54 @@ test('a paused window goes on with its own picture after another window was shar
   await showAndPause(page, box, 'Notes', 2);
   await fillScreen(desktop, 'Notes');
   await resume(page, box, 1, 'Top Left', LESSON);
+});
+
+/** Shares and pauses two windows, and closes the first one. */
+async function pauseClosedWindow(page: Page, box: Box, desktop: Desktop) {
+  await enterRoom(page);
+  await openLesson(desktop);
+  await openLesson(desktop, 'Notes', NOTES);
+  await showAndPause(page, box, 'Lesson', 1);
+  await showAndPause(page, box, 'Notes', 2);
+  await desktop.command('wmctrl', '-c', 'Lesson');
+  await expect.poll(() => desktop.command('wmctrl', '-l')).not.toContain('Lesson');
+}
+
+const heightOf = async (desktop: Desktop, title: string) => {
+  const windows = (await desktop.command('wmctrl', '-lG')).split('\n');
+  return Number(windows.find((line) => line.endsWith(title))?.split(/ +/)[5]);
+};
+
+/** The browser's dialog chooses a window with this title by itself, as soon as there is one. */
+const chooseNewWindow = (desktop: Desktop) => openLesson(desktop, MARK);
+
+test('a paused window that was closed is chosen anew', async ({ box, desktop }) => {
+  const page = await desktop.start();
+  await pauseClosedWindow(page, box, desktop);
+  const asked = page.waitForEvent('console', (line) => line.text().includes('the window has gone'));
+  await chooseDisplay(page, 'Top Left');
+  await press(page, 'Resume');
+  await asked;
+  await chooseNewWindow(desktop);
+  const { id } = await runningOn(box, 1);
+  expect(distance(box, LESSON, box.room.pictures.get(id))).toBeLessThan(30);
+});
+
+test('the toolbar makes room for the dialog in which a share is chosen anew', async ({ box, desktop }) => {
+  const page = await desktop.start();
+  await pauseClosedWindow(page, box, desktop);
+  await press(page, 'Toolbar');
+  await expect.poll(() => heightOf(desktop, 'Duru')).toBeLessThan(100);
+  const [device] = box.room.devices.values();
+  const presenter = box.enter({ name: 'Dana', presenter: true });
+  const { id: paused } = await runningOn(box, 2);
+  await box.act(presenter, 'stream_hibernate', { display_id: paused });
+  await box.act(presenter, 'display_stream', { id: device?.id, screens: [1], stream: 'webrtc', version: 3 });
+  await expect.poll(() => heightOf(desktop, 'Duru')).toBeGreaterThan(500);
+  await chooseNewWindow(desktop);
+  const { id } = await runningOn(box, 1);
+  expect(distance(box, LESSON, box.room.pictures.get(id))).toBeLessThan(30);
+  await expect.poll(() => heightOf(desktop, 'Duru')).toBeLessThan(100);
 });
 
 test('a paused window and a paused camera go on as they were', async ({ box, desktop }) => {

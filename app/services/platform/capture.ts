@@ -7,6 +7,13 @@ export interface CaptureWindow {
   thumbnailUrl: string | null;
 }
 
+/** A capture that may begin now. */
+export interface PreparedCapture {
+  hasSound: boolean;
+  /** Must be called when the capture has begun or failed. */
+  end?: () => void;
+}
+
 /** Prepares captures of the screen. Where this is possible, the browser then doesn't ask the user what to share. */
 export interface Capture {
   /** Lists the windows that the user can share. The list is empty where only the browser knows the windows. */
@@ -15,12 +22,9 @@ export interface Capture {
   ownWindowId: string | null;
   /**
    * Prepares the next capture: of the window with the id `windowId`, or of the whole screen if `windowId` is null. On
-   * Chromebooks, the user chooses in a dialog of the application instead. Resolves with false if the capture will have
-   * no sound.
+   * Chromebooks, the user chooses in a dialog of the application instead.
    */
-  prepare: (windowId: string | null) => Promise<boolean>;
-  /** Must be called when the capture of the window has begun or failed, if it was prepared. */
-  captured?: (windowId: string) => Promise<void>;
+  prepare: (windowId: string | null) => Promise<PreparedCapture>;
   /**
    * Opens the computer's sound for a share on a Mac, where a capture of the screen has no sound. Resolves with null
    * when the virtual sound device of the application is missing.

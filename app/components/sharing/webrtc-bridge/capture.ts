@@ -16,7 +16,8 @@ export async function captureScreen(
   sourceId: string | null,
 ) {
   const { targetFrameRate, targetHeight, targetWidth } = stream;
-  const hasSound = (await platform.capture?.prepare(sourceId)) ?? sourceId === null;
+  const prepared = await platform.capture?.prepare(sourceId);
+  const hasSound = prepared?.hasSound ?? sourceId === null;
   const whole = platform.capture ? 'monitor' : session.read('config')?.webrtc_display_surface;
   const openSound = sourceId === null ? platform.capture?.openSound : undefined;
   const capture = async () => {
@@ -44,11 +45,7 @@ export async function captureScreen(
     // get control minutes later, so ask for another click.
     return await stream.afterClick(capture);
   } finally {
-    if (sourceId !== null) {
-      platform.capture?.captured?.(sourceId).catch((error: unknown) => {
-        logger.warn('the window still has a wrong title', { error });
-      });
-    }
+    prepared?.end?.();
   }
 }
 

@@ -1,4 +1,5 @@
 import { tracked } from '@glimmer/tracking';
+import type { PreparedCapture } from '../../../../services/platform/capture.ts';
 import { openCamera, openMicrophone, openScreen, optionsOf, stopStream, type DeviceOption } from './capture.ts';
 import type RouteAnnouncements_Video from './index.gts';
 import Picture from './picture.ts';
@@ -152,13 +153,15 @@ export default class Studio {
     this.closeScreen();
     const order = this.#screenOrder;
     this.isOpeningScreen = true;
+    let prepared: PreparedCapture | undefined;
     try {
-      await this.screen.platform.capture?.prepare(null);
+      prepared = await this.screen.platform.capture?.prepare(null);
       const screen = await openScreen();
       if (order !== this.#screenOrder || !this.isShareScreenOn) return stopStream(screen);
       this.#screen = screen;
       this.#picture.showScreen(screen);
     } finally {
+      prepared?.end?.();
       if (order === this.#screenOrder) this.isOpeningScreen = false;
     }
   }

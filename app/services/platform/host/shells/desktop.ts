@@ -47,6 +47,7 @@ export const createHost: CreateHost = (platform) => {
   const { info } = shell;
   const programs = createPrograms(shell);
   const modules = createModules(programs, info.modules, platform.logger);
+  const { makeRoom, window } = createWindow(shell, platform, modules);
   const rights = info.system === 'mac' ? createRights(programs) : null;
   /** Logs the failure of a request to the program around the page. Is for requests whose result no caller waits for. */
   const wish = (name: string, wanted: Promise<unknown>) =>
@@ -57,7 +58,7 @@ export const createHost: CreateHost = (platform) => {
     packaged: info.packaged,
     computer: info,
     programs,
-    capture: createCapture(shell),
+    capture: createCapture(shell, platform.logger, makeRoom),
     displays: createDisplays(shell),
     modules,
     receivers: info.system === 'mac' ? createReceivers(modules) : null,
@@ -74,7 +75,7 @@ export const createHost: CreateHost = (platform) => {
     mediaServer: shell.mediaServer,
     files: createFileOperations(shell, platform, browser.files),
     pictures: createPictures(shell, platform, browser.pictures),
-    window: createWindow(shell, platform, modules),
+    window,
     alertWindow: createAlertWindow(shell, platform),
     getLocalAddress: async () => {
       const addresses = await shell.system.addresses();

@@ -1,4 +1,5 @@
 import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
+import type Logger from '../../../../../lib/logger/index.ts';
 import { ANY_WINDOW, type Capture } from '../../../capture.ts';
 
 /** The virtual device from which the client records the sound of a Mac. */
@@ -19,7 +20,19 @@ async function hasLoudspeaker() {
   return devices.some(({ kind }) => kind === 'audiooutput');
 }
 
-export function createCapture({ capture, info }: DesktopApi): Capture {
+/** `makeRoom` gives the browser's dialog room in the client's window, and resolves with a function that ends this. */
+export function createCapture(
+  { capture, displays, info }: DesktopApi,
+  logger: Logger,
+  makeRoom: () => Promise<() => void>,
+): Capture {
+  /** The browser shares a chosen window, or the computer's only screen, without asking the user. */
+  async function opensDialog(windowId: string | null) {
+    if (windowId !== null) return windowId === ANY_WINDOW;
+    const screens = await displays.list().catch(() => []);
+    return screens.length !== 1;
+  }
+
   const own: Capture = {
     ownWindowId: null,
     listWindows: async () => {
@@ -32,10 +45,18 @@ export function createCapture({ capture, info }: DesktopApi): Capture {
       // doesn't mute the computer during a share, so people would hear the sound twice. On Macs, `openSound` adds the
       // sound.
       const hasSound = windowId === null && info.system === 'windows' && (await hasLoudspeaker());
-      await capture.choose(windowId === ANY_WINDOW ? null : windowId);
-      return hasSound;
+      const chosen = windowId === ANY_WINDOW ? null : windowId;
+      const giveRoomBack = (await opensDialog(windowId)) ? await makeRoom() : undefined;
+      await capture.choose(chosen);
+      const end = () => {
+        giveRoomBack?.();
+        if (chosen === null) return;
+        capture.captured(chosen).catch((error: unknown) => {
+          logger.warn('the window still has a wrong title', { error });
+        });
+      };
+      return { end, hasSound };
     },
-    captured: (windowId) => capture.captured(windowId),
     ...(info.system === 'mac' && { openSound }),
   };
   return own;

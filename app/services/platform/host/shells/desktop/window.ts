@@ -14,7 +14,7 @@ function keepMenuForTexts(event: Event) {
 }
 
 /** The page only tells what it is. The program around it decides what this means for the window. */
-export function createWindow(shell: DesktopApi, platform: PlatformService, modules: NativeModules): WindowOperations {
+export function createWindow(shell: DesktopApi, platform: PlatformService, modules: NativeModules) {
   const { window: host } = shell;
   const wish = (change: Promise<unknown>) =>
     change.catch((error: unknown) => platform.logger.warn('the window did not change', { error }));
@@ -36,13 +36,26 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
   document.addEventListener('contextmenu', keepMenuForTexts, { signal });
 
   let role: WindowRole = { is: 'client' };
+  /** How many dialogs of the browser are open in the window. */
+  let dialogs = 0;
   // When the user enlarges the toolbar, its window must grow with it.
   const growToolbar = () => {
-    if (role.is === 'toolbar') void wish(host.become({ ...role, position: undefined }));
+    if (role.is === 'toolbar' && dialogs === 0) void wish(host.become({ ...role, position: undefined }));
   };
   addEventListener('resize', growToolbar, { signal });
 
-  return {
+  /** Shows the whole client for a dialog of the browser, because a toolbar or a minimised window would hide it. */
+  async function makeRoom() {
+    dialogs += 1;
+    await wish(host.become({ is: 'client' }));
+    await wish(host.show());
+    return () => {
+      dialogs -= 1;
+      if (dialogs === 0) void wish(host.become(role));
+    };
+  }
+
+  const window: WindowOperations = {
     ...pageWindow,
     show: () => void wish(host.show()),
     hide: () => void wish(host.hide()),
@@ -56,8 +69,10 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
     },
     drag: () => dragWindow((place) => wish(host.move(place))),
     become: (next) => {
-      role = next;
-      void wish(host.become(next));
+      // A toolbar that only gets another size has no `position`. Keep the first one for its return after a dialog.
+      const position = role.is === 'toolbar' ? role.position : undefined;
+      role = next.is === 'toolbar' ? { ...next, position: next.position ?? position } : next;
+      if (dialogs === 0) void wish(host.become(next));
     },
     isFullscreen: () => FULLSCREEN.matches,
     setFullscreen: async (on) => void (await wish(host.fullscreen(on))),
@@ -72,4 +87,5 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
       return true;
     },
   };
+  return { makeRoom, window };
 }

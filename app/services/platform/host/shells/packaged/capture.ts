@@ -9,6 +9,6 @@ export const createCapture = ({ capture }: PackagedAppApi): Capture => ({
     const chosen = await capture.choose(['screen', 'audio']);
     // Throw the error that a browser throws when the user cancels.
     if (!chosen) throw new DOMException('no stream selected', 'NotAllowedError');
-    return chosen.hasSound;
+    return { hasSound: chosen.hasSound };
   },
 });
