@@ -104,9 +104,9 @@ export function clientWindow(pipe: Pipe, ids: PageIds) {
     await own.keepOnTop(true);
   }
 
-  /** Makes sure that the whole window is on its display, with its border. */
+  /** Makes sure that the whole window is on a display, with its border. */
   const fit = async () => {
-    if (role?.is === 'client' && (await own.state()).state === 'normal') await own.place({});
+    if (role && (await own.state()).state === 'normal') await own.place({});
   };
   own.onBorder(() => void change(fit).catch((error: Error) => console.warn(error.message)));
 
@@ -130,7 +130,11 @@ export function clientWindow(pipe: Pipe, ids: PageIds) {
 
   let windowsHandle = 0;
   const window: HostApi['window'] = {
-    show: () => change(own.show),
+    show: () =>
+      change(async () => {
+        await own.show();
+        await fit(); // the display on which the window was may have been unplugged
+      }),
     hide: () => change(own.hide),
     minimise: () => change(own.minimise),
     state: own.state,
@@ -147,6 +151,7 @@ export function clientWindow(pipe: Pipe, ids: PageIds) {
         if (role?.is !== 'client') return;
         await measure();
         await own.fullscreen(on);
+        if (!on) await fit();
       }),
     move: (place) => change(() => own.move(place)),
     leaveDisplay: () =>

@@ -94,6 +94,25 @@ test('whoever opens the window again comes to their default room, unless they ar
   await expect(page).toHaveURL(/delete-account/);
 });
 
+test('a second start brings a window back whose display was unplugged', async ({ desktop }) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  const moveAway = async () => {
+    await desktop.command('wmctrl', '-r', 'Duru', '-e', `0,${DISPLAY.width - 20},${DISPLAY.height - 30},-1,-1`);
+    await expect.poll(() => page.evaluate(() => screenX)).toBeGreaterThan(DISPLAY.width / 2);
+    expect(await desktop.launch().exited).toBe(0);
+  };
+  await moveAway();
+  await fillsDisplay(desktop, page);
+  await shareButton(page).click();
+  const stop = page.getByRole('button', { name: 'Stop', exact: true });
+  await expect.poll(() => page.evaluate(() => innerHeight)).toBe(54);
+  await moveAway();
+  await expect.poll(() => page.evaluate(() => screenX + innerWidth)).toBeLessThanOrEqual(DISPLAY.width);
+  await stop.click();
+  await fillsDisplay(desktop, page);
+});
+
 test('where the browser draws the title bar, the toolbar has room for all of its buttons', async ({ desktop }) => {
   const page = await desktop.start();
   await enterRoom(page);
