@@ -263,7 +263,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     if (ending) return void (restarts = true);
     api.window.show().catch((error: Error) => console.warn(error.message));
     void bridge.raise('launched', null);
-    void reviveHanging();
+    reviveHanging().catch((error: Error) => console.warn(error.message));
   }
 
   pipe.listen(({ method, params, sessionId }) => {

@@ -2,29 +2,34 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Pipe } from './pipe.ts';
 
-/** A page that has given no sign of life during so many pauses hangs. */
-const [MOST_PAUSES, PAUSE_MS] = [10, 1000];
+/** A page that has worked for so many seconds without a pause, in which it could answer, hangs. */
+const LONGEST_S = 10;
+const LOOK_EVERY_MS = 1000;
 
 export function watchPulse(pipe: Pipe, session: string) {
-  /** Whether the page shows a dialog of the browser. Its script then stands still until the user has answered. */
-  let hasDialog = false;
-  pipe.listen(({ method, sessionId }) => {
-    if (sessionId !== session) return;
-    if (method === 'Page.javascriptDialogOpening') hasDialog = true;
-    if (method === 'Page.javascriptDialogClosed' || method === 'Inspector.targetCrashed') hasDialog = false;
-  });
+  // A page that already hangs wouldn't carry out this command.
+  pipe.tell('Performance.enable', {}, session);
 
-  /** Asks the page for a sign of life, and resolves with true if it hangs. A page in a debugger answers, too. */
+  /** Returns for how many seconds the page has had the processor. A page that hangs answers this, too. */
+  async function worked(): Promise<number> {
+    const { metrics } = await pipe.send('Performance.getMetrics', {}, session);
+    return metrics.find(({ name }: { name: string }) => name === 'ThreadTime').value;
+  }
+
+  /**
+   * Asks the page for a sign of life, and resolves with true if it hangs. A page that is only silent doesn't: it may
+   * wait for a busy computer, or for its user's answer to a dialog.
+   */
   async function hangs() {
     let isAlive = false;
     const answered = () => void (isAlive = true);
     pipe.send('Runtime.evaluate', { expression: '0' }, session).then(answered, answered);
-    // Don't wait for all the time at once: if the computer sleeps meanwhile, the page must still get the rest of it.
-    for (let pauses = 0; pauses < MOST_PAUSES; pauses += 1) {
-      await wait(PAUSE_MS, undefined, { ref: false });
-      if (isAlive || hasDialog) return false;
+    const before = await worked();
+    while (!isAlive) {
+      if ((await worked()) - before > LONGEST_S) return true;
+      await wait(LOOK_EVERY_MS, undefined, { ref: false });
     }
-    return true;
+    return false;
   }
   return hangs;
 }

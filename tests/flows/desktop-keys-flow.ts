@@ -181,6 +181,16 @@ test('a page that hangs comes back at a second start, also after tries to close 
   await press(desktop, 'Return');
   await expect.poll(isReloaded).toBe(false);
 
+  // Nor does a page that gets no time on a busy computer.
+  const browser = await page.context().browser()!.newBrowserCDPSession();
+  const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
+  const pages = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id);
+  for (const id of pages) process.kill(id, 'SIGSTOP');
+  expect(await desktop.launch().exited).toBe(0);
+  await page.waitForTimeout(15_000);
+  for (const id of pages) process.kill(id, 'SIGCONT');
+  await expect.poll(isReloaded).toBe(false);
+
   await page.evaluate(() => {
     setTimeout(() => {
       for (;;);
