@@ -15,8 +15,11 @@ const RELOADS = new Map<string, KeyboardEventInit>([
   ['reloadBypassingCache', { key: 'R', ctrlKey: true, shiftKey: true }],
 ]);
 
-/** The pages of a bare browser. They open by keys in frames that run no scripts of the host, such as a PDF's frame. */
-const BARE = /^(chrome|edge):\/\/(history|newtab)\//;
+/**
+ * The browser's own pages. They open by keys that the host's scripts don't see, because the focus is in a PDF or in the
+ * browser's search bar.
+ */
+const BARE = /^(chrome|edge|view-source):/;
 
 interface Page {
   session: string;

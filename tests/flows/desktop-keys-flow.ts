@@ -74,6 +74,10 @@ test('the client decides about the keys that a frame gets, and none opens a bare
   await desktop.command('setxkbmap', 'ru');
   await pressInApplet('ctrl+shift+Delete', 'ctrl+Cyrillic_ghe'); // there, this is the key for Control-U
   await desktop.command('setxkbmap', 'us');
+  // The browser's search bar gets the keys, and the page doesn't.
+  await press(desktop, 'ctrl+f');
+  await page.waitForTimeout(500);
+  await press(desktop, 'ctrl+u', 'ctrl+j');
   // A window that the browser opens would be there after this time.
   await page.waitForTimeout(2000);
   expect((await titles(desktop)).trim().split('\n')).toEqual([expect.stringContaining('Duru')]);
