@@ -41,6 +41,28 @@ test('a Chromebook enters a room, shares its screen from a toolbar, stops, check
   await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
 });
 
+test('after a reload, a Chromebook’s window leaves full screen with the whiteboard, and can be restored', async ({
+  chromebook,
+}) => {
+  const page = await chromebook.start('chromebook');
+  await enterRoom(page);
+  const normal = { width: 960, height: 645 };
+  const whiteboard = page.getByRole('button', { name: 'Whiteboard', exact: true });
+  const shrink = page.getByRole('button', { name: 'Shrink Window' });
+  await whiteboard.click();
+  await expect(shrink).toBeVisible();
+  await page.reload();
+  await expect(shrink).toBeVisible();
+  await page.getByRole('button', { name: 'Back', exact: true }).last().click();
+  await expect.poll(() => sizeOf(page)).toEqual(normal);
+
+  await page.getByRole('button', { name: 'Maximize Window' }).click();
+  await expect.poll(() => sizeOf(page)).not.toEqual(normal);
+  await page.reload();
+  await page.getByRole('button', { name: 'Restore Window' }).click();
+  await expect.poll(() => sizeOf(page)).toEqual(normal);
+});
+
 test('an older Chromebook shares by its own encoder', async ({ backend, box, chromebook }) => {
   chooseMethod(backend, 'native', 'chrome');
   box.room.streamOrder = { frame_rate: '15', quality: 'minimum', resolution: '480' };

@@ -12,6 +12,7 @@ import type { Plugins } from '../../../../shells/phone/plugins.ts';
 import { replaceTextStore, type KeyValueStore } from '../../../lib/device-storage/key-value-store.ts';
 import { replaceSecretStore, type SecretStore } from '../../../lib/device-storage/secret-store.ts';
 import type Logger from '../../../lib/logger/index.ts';
+import { atMost } from '../../../lib/util/inTime.ts';
 import type { PathFacility } from '../../../lib/util/parseFilePath.ts';
 import type { EmergencySyncPayload } from '../../sync/messages.ts';
 import type { LogFolder } from '../../log-backup/runs.ts';
@@ -375,7 +376,7 @@ declare global {
 
 interface Shell {
   createHost: CreateHost;
-  /** Resolves when the client may start. */
+  /** Resolves when the window is ready for the client to start. */
   prepare?: () => Promise<void>;
   createSecretStore?: () => SecretStore;
   createTextStore?: () => KeyValueStore;
@@ -388,6 +389,9 @@ const SHELLS: Record<Exclude<Wrapper, 'browser'>, () => Promise<Shell>> = {
   electron: () => import('./shells/desktop.ts'),
 };
 
+/** A window that doesn't answer must not keep the client from starting. */
+const WINDOW_TIMEOUT_MS = 3000;
+
 export let createHost: CreateHost = createBrowserHost;
 
 /**
@@ -396,7 +400,7 @@ export let createHost: CreateHost = createBrowserHost;
  */
 export async function loadShell() {
   const shell = globalThis.duruHost && (await SHELLS[globalThis.duruHost.shell]());
-  await shell?.prepare?.();
+  if (shell?.prepare) await atMost(shell.prepare(), WINDOW_TIMEOUT_MS).catch(() => {});
   createHost = shell?.createHost ?? createBrowserHost;
   replaceSecretStore(shell?.createSecretStore?.());
   replaceTextStore(shell?.createTextStore?.());

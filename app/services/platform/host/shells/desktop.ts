@@ -1,5 +1,4 @@
 import type { DesktopApi } from '../../../../../shells/desktop/api.ts';
-import { atMost } from '../../../../lib/util/inTime.ts';
 import { isPrivateAddress } from '../../../network/address.ts';
 import { desktopFile } from '../../files.ts';
 import { listenToPage } from '../browser/device.ts';
@@ -30,15 +29,11 @@ import { createWindow } from './desktop/window.ts';
 
 export const createSecretStore = () => new CredentialStore(globalThis.duruHost as DesktopApi);
 
-/** A window that doesn't answer must not keep the client from starting. */
-const WINDOW_TIMEOUT_MS = 3000;
-
 /**
  * Waits until the window no longer fills the screen for the page before this one. Otherwise the whiteboard would take it
  * for the user's wish, and leave the window so.
  */
-export const prepare = () =>
-  atMost((globalThis.duruHost as DesktopApi).window.ready(), WINDOW_TIMEOUT_MS).catch(() => {});
+export const prepare = () => (globalThis.duruHost as DesktopApi).window.ready();
 
 /** The desktop application. The program around the page is in the folder `shells/desktop/`, beside `app/`. */
 export const createHost: CreateHost = (platform) => {

@@ -16,7 +16,7 @@ import { identify } from './packaged/identity.ts';
 import { followLife } from './packaged/life.ts';
 import { localAddress } from './packaged/network.ts';
 import { createPictures } from './packaged/pictures.ts';
-import { createWindow } from './packaged/window.ts';
+import { createWindow, takeOver } from './packaged/window.ts';
 
 export function createTextStore(): KeyValueStore {
   const { sharedTexts, texts } = globalThis.duruHost as PackagedAppApi;
@@ -33,6 +33,8 @@ export function createTextStore(): KeyValueStore {
     },
   });
 }
+
+export const prepare = () => takeOver(globalThis.duruHost as PackagedAppApi);
 
 /** The application for Chromebooks. */
 export const createHost: CreateHost = (platform) => {

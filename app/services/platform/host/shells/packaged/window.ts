@@ -16,13 +16,26 @@ const SHRUNK = { width: 480, height: 270 };
 /** After this time, the next change of the window begins, even if the last change hangs. */
 const TIMEOUT_MS = 5000;
 
+/** The window's state, such as "maximized". */
+let state = 'normal';
+
+/**
+ * Finds out how the page before this one has left the window, and ends full screen. Otherwise the whiteboard would take
+ * it for the user's wish, and leave the window so.
+ */
+export async function takeOver({ window }: PackagedAppApi) {
+  ({ state } = await window.state());
+  if (state !== 'fullscreen') return;
+  await window.restore();
+  ({ state } = await window.state());
+}
+
 /** The application's window has no frame, so the client also draws the buttons of the window. */
 export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
   const { window: host } = shell;
   /** The window's normal size, which it gets back after it was a small toolbar. */
   let normal = NORMAL;
   let role: WindowRole = { is: 'client' };
-  let state = 'normal';
   /**
    * Resolves when the latest change of the window has ended. A change can have several steps, so the next change waits
    * for this.
