@@ -221,27 +221,36 @@ test('a silent page is fetched three times more, then its applet ends', async ({
   await expect.poll(() => box.room.state.activeApplet).toBeNull();
   await expect(button(page, 'Applet other')).toBeVisible();
 
-  // A student's bad network ends the applet for that student alone.
+  // The bad network of a student or a colleague ends the applet for that person alone.
   await page.unrouteAll();
   await offer(page, box, `setTimeout(() => { ${say('ready')} }, 300)`);
   await button(page, 'Applet other').click();
-  const student = await anotherPage(browser, baseURL);
-  await student.route('http://other.localhost/**', (route) => route.abort());
-  await enterRoom(student, BEN);
-  await button(student, 'Applets').click();
-  await expect(failure(student)).toBeVisible();
-  await expect(student.locator(TITLE)).toHaveCount(0);
-  expect(box.room.state.activeApplet).not.toBeNull();
-  await student.context().close();
+  for (const email of [BEN, 'farah@harbourview.example']) {
+    const other = await anotherPage(browser, baseURL);
+    await other.route('http://other.localhost/**', (route) => route.abort());
+    await enterRoom(other, email);
+    await button(other, 'Applets').click();
+    await expect(failure(other)).toBeVisible();
+    await expect(other.locator(TITLE)).toHaveCount(0);
+    expect(box.requests.filter((name) => name === 'applet_stop')).toHaveLength(1);
+    await other.context().close();
+  }
 });
 
-test('a page that speaks late, but in time, is never fetched again', async ({ page, box }) => {
-  const loads = await offer(page, box, `onload = () => setTimeout(() => { ${say('ready')} }, 200)`);
-  await openApplet(page, box, 'other');
-  await expect.poll(() => box.requests).toContain('applet_message_from_client');
-  await page.waitForTimeout(1500);
-  expect(loads).toHaveLength(1);
-});
+for (const [computer, work, silence] of [
+  ['a fast computer', 0, 200],
+  ['a slow computer', 2000, 1500],
+] as const) {
+  test(`a page that speaks late, but in time, is never fetched again: ${computer}`, async ({ page, box }) => {
+    const script = `for (const end = Date.now() + ${work}; Date.now() < end; );
+      onload = () => setTimeout(() => { ${say('ready')} }, ${silence});`;
+    const loads = await offer(page, box, script);
+    await openApplet(page, box, 'other');
+    await expect.poll(() => box.requests).toContain('applet_message_from_client');
+    await page.waitForTimeout(1500);
+    expect(loads).toHaveLength(1);
+  });
+}
 
 test('nobody but the applet’s own page is heard', async ({ page, box }) => {
   const caption = (text: string) => say('set-client-captions', { captions: [text] });

@@ -79,6 +79,8 @@ export default class AppletService extends DuruService {
    * none runs, for example after a lost connection. The applets' screen must then stay open.
    */
   startingApplet = false;
+  /** The id of the applet that this client has started on the box. */
+  private startedId: string | null = null;
   sendToApplet: Send | null = null;
   sendAndExpectFromApplet: SendAndExpect | null = null;
 
@@ -164,6 +166,11 @@ export default class AppletService extends DuruService {
     return this.currentRunning !== null && this.userActivatedApplet;
   }
 
+  /** Whether this client has started the running applet for the room, and may stop it. */
+  get isOwnRunning() {
+    return this.steersRoom && this.currentRunning !== null && this.currentRunning.id === this.startedId;
+  }
+
   // Rights and buttons
 
   get canStartApplet() {
@@ -221,6 +228,7 @@ export default class AppletService extends DuruService {
       return;
     }
     this.startingApplet = true;
+    this.startedId = applet.id;
     try {
       if (running && this.isBuiltInRunning) {
         logger.info('activate: stopping current applet before swap', { name: running.name });
@@ -356,6 +364,7 @@ export default class AppletService extends DuruService {
     this.canLeaveRoom = true;
     if (this.startingApplet) return;
     this.userActivatedApplet = false;
+    this.startedId = null;
     // When a built-in applet ends, close the applets' screen. After another applet, this screen itself decides whether
     // it stays open.
     const leaves = before !== null && !this.isGeneric(before.id);
@@ -371,6 +380,7 @@ export default class AppletService extends DuruService {
     this.userActivatedApplet = false;
     this.swapAppletTarget = null;
     this.startingApplet = false;
+    this.startedId = null;
     this.captions = [];
     this.canLeaveRoom = true;
   }
