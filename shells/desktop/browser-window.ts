@@ -88,7 +88,7 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
    * What a hidden window gets when it is shown again. Window managers forget its state, and move a toolbar to make room
    * for a title bar.
    */
-  let hidden: WindowState | undefined;
+  let hidden: (WindowState & { isMaximised: boolean }) | undefined;
 
   /** Changes the window's state, and waits until the window manager has done it. */
   async function enter(state: WindowState['state']) {
@@ -105,7 +105,7 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
 
   /** Brings the window into its normal state, because only then can it be moved. */
   async function restore() {
-    if (hidden) hidden.state = 'normal';
+    if (hidden) Object.assign(hidden, { state: 'normal', isMaximised: false });
     // This can take several steps, for example from minimised to maximised to normal.
     for (let step = 0; step < 3 && (await info()).bounds.windowState !== 'normal'; step++) await enter('normal');
   }
@@ -125,21 +125,25 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
       if (look.frameless) await setFrame();
       if (look.onTop) await setOnTop();
       if (before) {
-        const { state, ...bounds } = before;
+        const { state, isMaximised, ...bounds } = before;
         await window.place(bounds);
-        if (state !== 'normal') await set({ windowState: state });
+        if (isMaximised) await enter('maximized');
+        if (state === 'fullscreen') await enter('fullscreen');
       } else if ((await info()).bounds.windowState === 'minimized') await set({ windowState: 'normal' });
       await pipe.send('Page.bringToFront', {}, session);
     },
     async hide() {
       if (!handle) return window.minimise();
       if (hidden) return;
-      const { state, ...bounds } = await window.state();
+      const { state } = await window.state();
+      // A hidden window can't leave full screen, and the browser would go on believing that it fills the screen.
+      if (state === 'fullscreen') await enter('normal');
+      const before = await window.state();
       await command('xdotool', 'windowunmap', '--sync', handle);
-      // Otherwise the browser would go on believing that the window fills the screen.
       await restore();
-      const { left, top, width, height } = state === 'normal' ? bounds : (await info()).bounds;
-      hidden = { left, top, width, height, state: state === 'minimized' ? 'normal' : state };
+      const { left, top, width, height } = before.state === 'normal' ? before : (await info()).bounds;
+      const isMaximised = before.state === 'maximized';
+      hidden = { left, top, width, height, state: state === 'minimized' ? 'normal' : state, isMaximised };
     },
     async minimise() {
       if (!hidden) await set({ windowState: 'minimized' });
@@ -151,10 +155,12 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
     async fullscreen(on: boolean) {
       const { state } = await window.state();
       if (on === (state === 'fullscreen')) return;
-      const wanted = on ? 'fullscreen' : 'normal';
-      if (hidden) return void (hidden.state = wanted);
+      if (hidden) {
+        hidden.state = on ? 'fullscreen' : hidden.isMaximised ? 'maximized' : 'normal';
+        return;
+      }
       if (state === 'minimized') await restore();
-      await enter(wanted);
+      await enter(on ? 'fullscreen' : 'normal');
     },
     restore,
     /** Moves and resizes the window, but keeps it within the free area of its display. */
@@ -175,7 +181,7 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
       if (!room) return void (await set(bounds));
       const fitting = fitInto(room, wanted);
       await set(fitting);
-      if (hidden) hidden = { ...fitting, state: 'normal' };
+      if (hidden) hidden = { ...fitting, state: 'normal', isMaximised: false };
     },
     move: (place: Place) => set(place),
     /** Keeps the window above all other windows, or no longer. Resolves with false if the system can't do it. */
