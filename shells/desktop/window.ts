@@ -149,6 +149,8 @@ export function clientWindow(pipe: Pipe, ids: PageIds) {
       change(async () => {
         fillsScreen = on;
         if (role?.is !== 'client') return;
+        const { state } = await own.state();
+        if (on === (state === 'fullscreen')) return;
         await measure();
         await own.fullscreen(on);
         if (!on) await fit();

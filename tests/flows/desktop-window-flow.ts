@@ -155,6 +155,27 @@ test('Back from a whiteboard ends full screen, also after a reload', async ({ de
   await fillsDisplay(desktop, page);
 });
 
+test('a whiteboard that ends while the window is closed leaves the window maximised, as it was', async ({
+  desktop,
+}) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await desktop.command('wmctrl', '-r', 'Duru', '-b', 'add,maximized_vert,maximized_horz');
+  const state = async () => {
+    const [id = ''] = (await titles(desktop)).split(' ');
+    return desktop.command('xprop', '-id', id, '_NET_WM_STATE');
+  };
+  await expect.poll(state).toContain('MAXIMIZED');
+  await page.getByRole('button', { name: 'Whiteboard', exact: true }).click();
+  await expect.poll(state).toContain('FULLSCREEN');
+  await desktop.command('wmctrl', '-c', 'Duru');
+  await expect.poll(() => titles(desktop)).not.toContain('Duru');
+  await page.getByRole('button', { name: 'Back', exact: true }).last().dispatchEvent('click');
+  await expect(page).not.toHaveURL(/whiteboard/);
+  expect(await desktop.launch().exited).toBe(0);
+  await expect.poll(state).toMatch(/= _NET_WM_STATE_MAXIMIZED_\w+, _NET_WM_STATE_MAXIMIZED_\w+\s*$/);
+});
+
 test('a toolbar has room for its buttons when the user has enlarged the page, before or during the share', async ({
   desktop,
 }) => {

@@ -28,7 +28,7 @@ export function orientationChanged(platform: PlatformService) {
  * fills the screen.
  */
 export async function changeFullscreen(platform: PlatformService, wanted: boolean) {
-  if (platform.isPhoneShell || platform.getIsFullscreen() === wanted) return;
+  if (platform.isPhoneShell) return;
   await platform.host.window.setFullscreen(wanted);
   await waitFor(() => platform.isFullscreen === wanted, FULLSCREEN_TIMEOUT_MS);
 }

@@ -221,7 +221,8 @@ export interface WindowOperations {
   isFullscreen: () => boolean;
   /**
    * Enters or leaves full screen. Resolves when the request was made; the window may change later. When it has changed,
-   * the shell must call `fullscreenChanged` of `PlatformService`.
+   * the shell must call `fullscreenChanged` of `PlatformService`. Must also take back an earlier request that the window
+   * hasn't followed yet.
    */
   setFullscreen: (on: boolean) => Promise<void>;
   lockOrientation: (orientation: string) => void;

@@ -45,7 +45,7 @@ export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
    */
   deactivate() {
     const { logger, platform } = this;
-    if (!this.#wasFullscreen && platform.getIsFullscreen()) {
+    if (!this.#wasFullscreen) {
       platform
         .exitFullscreen()
         .catch((error: unknown) => logger.info('the window could not leave full screen', { error }));
