@@ -70,7 +70,7 @@ export interface Options {
 }
 
 export interface Host {
-  /** Resolves with the browser's exit code. */
+  /** Resolves with the browser's exit code. Is null if the browser has ended although nobody wanted that. */
   exited: Promise<number | null>;
   quit: (shutdown?: boolean) => Promise<void>;
   /** Whether the application is to start again after it has ended. */
@@ -130,7 +130,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     alert.hide();
     await unmark();
     await stopAll();
-    return code;
+    return isLost ? null : code;
   });
 
   const openClient = () => pipe.tell('Page.navigate', { url: `${ORIGIN}/` }, session);
@@ -139,6 +139,12 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   let cleanedUp = () => {};
   let ending: Promise<void> | undefined;
   let restarts = false;
+  /** Whether the browser has closed the client's page, for which nobody had asked. */
+  let isLost = false;
+  /** Whether the host itself has just asked the page to close, so that the page refuses. */
+  let isFreeing = false;
+  /** Whether the page is loaded as far as it ever will be. */
+  let isLoaded = false;
   let startsHidden = launch.includes(AT_LOGIN);
   let isHidden = startsHidden;
 
@@ -217,11 +223,22 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
       // When the user closes the window, the client's `beforeunload` must be able to keep the page open. Browsers allow
       // that only after the user has pressed something in the page, so the host pretends a press.
       await countAsClick();
+      freeCloseButton();
       return;
     }
     note('the window shows another page');
     await wait(FOREIGN_MS, undefined, { ref: false });
     openClient();
+  }
+
+  /**
+   * If the user has closed the window while a page was being loaded, the browser still waits for the answer of the page
+   * before, and ignores the close button for good. When the new page refuses to be closed, the browser stops waiting.
+   */
+  function freeCloseButton() {
+    if (keys.isLeaving()) return; // the page would be closed, because it lets another one take its place
+    isFreeing = true;
+    pipe.tell('Page.close', {}, session);
   }
 
   async function end(shutdown: boolean) {
@@ -266,20 +283,42 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     reviveHanging().catch((error: Error) => console.warn(error.message));
   }
 
+  /**
+   * Is called when the browser has closed the client's page. If the user closes the window while the page is being
+   * loaded, the page can't keep it open. Alerts must still reach the user, so the application starts again, hidden.
+   */
+  function lose() {
+    if (ending) return;
+    note('the page was closed');
+    isLost = true;
+    isHidden ||= !isFreeing;
+    ending = closeBrowser();
+  }
+
   pipe.listen(({ method, params, sessionId }) => {
+    if (method === 'Target.targetDestroyed' && params.targetId === target) lose();
     if (sessionId !== session) return;
-    if (method === 'Page.frameNavigated' && params.frame.id === target)
+    if (method === 'Page.frameNavigated' && params.frame.id === target) {
+      isLoaded = false;
       begin().catch((error: Error) => console.warn(error.message));
+    }
+    // Escape or the window's close button has stopped the load, and half a page is no client. If the user is closing the
+    // window, the page runs this script only after that.
+    if (method === 'Page.frameStoppedLoading' && params.frameId === target && !isLoaded)
+      pipe.tell('Runtime.evaluate', { expression: 'location.reload()' }, session);
     if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
       const reason = keys.whyLeave();
       // A frame, such as a message's form, doesn't keep the client from loading another page.
       const accept = Boolean(ending) || reason === 'wanted';
       pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
-      if (accept || reason === 'key') return;
+      const isOwn = isFreeing;
+      isFreeing = false;
+      if (accept || isOwn || reason === 'key') return;
       close().catch((error: Error) => console.warn(error.message));
       void bridge.raise('window.closed', null);
     }
     if (method === 'Page.loadEventFired') {
+      isLoaded = true;
       welcome().catch((error: Error) => console.warn(error.message));
       if (startsHidden) close().catch((error: Error) => console.warn(error.message));
       startsHidden = false;

@@ -76,6 +76,7 @@ export async function watchKeys(pipe: Pipe, { session, target, press }: Page) {
   }
 
   return {
+    isLeaving: () => isWanted || departure !== undefined,
     /**
      * Call this when the browser asks whether it may leave the client's page. Says why it would: the page itself loads
      * another one, the user has pressed a key for a reload, or the user closes the window.

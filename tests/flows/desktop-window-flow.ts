@@ -64,6 +64,24 @@ test('no address keeps the window from the client, nor an emergency from its use
   await expect.poll(() => titles(desktop)).toContain('Emergency Alert');
 });
 
+test('whoever closes the window while the client reloads can open and close it ever after', async ({ desktop }) => {
+  let page = await desktop.start();
+  await enterRoom(page);
+  for (const pause of [0, 100, 300, 1000]) {
+    await desktop.command('wmctrl', '-a', 'Duru');
+    await desktop.command('xdotool', 'key', 'ctrl+shift+r');
+    await page.waitForTimeout(pause);
+    await expect(async () => {
+      await desktop.command('wmctrl', '-c', 'Duru');
+      await expect.poll(() => titles(desktop), { timeout: 2000 }).toBe('');
+    }).toPass();
+    expect(await desktop.launch().exited).toBe(0);
+    page = await desktop.connect();
+    await expect(page.getByLabel('Room Filter').or(shareButton(page))).toBeVisible();
+    await expect.poll(() => titles(desktop)).toContain('Duru');
+  }
+});
+
 test('whoever opens the window again comes to their default room, unless they are elsewhere or follow a link', async ({
   backend,
   desktop,
