@@ -35,7 +35,7 @@ async function endIfExpiredOffline(user: CurrentUserService, isCurrent: () => bo
     return false;
   }
   // Some networks report their failure only after minutes. Meanwhile, the user may be in the middle of a lesson.
-  if (!isCurrent() || user.identityIsValid || cloud.socket.isConnected) return false;
+  if (!isCurrent() || user.identityIsValid || user.socket.isConnected) return false;
   logger.info('signed in while offline, identity expired or missing, invalidating session');
   await user.identityCheck.endSession();
   return true;
