@@ -283,14 +283,23 @@ test('a school that is missing for a moment signs nobody out', async ({ page, ba
   await expect.poll(asked).toBe(2);
   await expect(page.getByText('Science Wing')).toBeVisible();
 
-  // A proxy answers in the backend's place.
-  backend.log.clear();
-  backend.faults.set({ path: '', status: 404 });
-  await backend.sync.push('sync:organisations');
-  await expect.poll(asked).toBe(2);
-  await expect.poll(() => backend.log.requests).toContain('GET organisations');
-  backend.faults.set();
-  await expect(page.getByText('Science Wing')).toBeVisible();
+  // A proxy answers in the backend's place, at last until the client looks whether the backend is there.
+  for (const endsEarly of [false, true]) {
+    backend.log.clear();
+    backend.faults.set({ path: '', status: 404 });
+    if (endsEarly) {
+      await page.route('**/organisations?*', (route) => {
+        backend.faults.set();
+        return route.continue();
+      });
+    }
+    await backend.sync.push('sync:organisations');
+    await expect.poll(asked).toBe(endsEarly ? 3 : 2);
+    await expect.poll(() => backend.log.requests).toContain('GET organisations');
+    backend.faults.set();
+    await expect(page.getByText('Science Wing')).toBeVisible();
+  }
+  await page.unrouteAll();
 
   // Now the backend really doesn't have the organisation any more.
   backend.faults.set({ path: 'GET organisations/1', status: 404 });

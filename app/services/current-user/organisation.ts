@@ -19,18 +19,17 @@ export async function reloadOrganisation(user: CurrentUserService) {
   if (!id) return;
   // The user may choose another organisation before the answer comes.
   const isCurrent = () => wantedId(user) === id;
+  const ask = () => cloud.getOrganisation(id);
   try {
-    const { organisation } = await askTwice(
-      () => cloud.getOrganisation(id),
-      (error) => isCurrent() && isNotFound(error),
-      CONFIRMED_AFTER_MS,
-    );
+    const { organisation } = await askTwice(ask, (error) => isCurrent() && isNotFound(error), CONFIRMED_AFTER_MS);
     if (!isCurrent()) return;
     session.write('organisation', organisation);
     if (user.enableSyncServiceConnection) void sync.openSocketIo();
     else sync.disconnect();
   } catch (error) {
-    if ((await cloud.isMissing(error)) && isCurrent()) {
+    // A proxy may have answered until now, and the backend only to `isMissing`. So ask the backend once more.
+    const isGone = (await cloud.isMissing(error)) && (await ask().then(() => false, isNotFound));
+    if (isGone && isCurrent()) {
       logger.info('clearing selected organisation');
       invalidateOrganisation(user);
     }
