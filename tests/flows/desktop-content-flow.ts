@@ -108,6 +108,7 @@ test('a picture of a deleted playlist stays in the queue, and in the next playli
 });
 
 test('a playlist that is deleted while it is read stays whole, in the queue and in the next playlist', async ({
+  box,
   desktop,
 }) => {
   const pages = ['book.pdf (1)', 'book.pdf (2)', 'book.pdf (3)'];
@@ -126,10 +127,16 @@ test('a playlist that is deleted while it is read stays whole, in the queue and 
   await openContent(page);
   // The disk answers only when the playlist is gone.
   const read = await holdFiles(page);
+  box.faults.display_video = { refuse: 'parameters' };
   // Whoever leaves a playlist that is still being read waits for it no longer.
   const playlist = page.getByLabel('Playlist Item').last();
-  for (let times = 0; times < 2; times += 1) {
+  for (let times = 1; times <= 2; times += 1) {
     await playlist.click();
+    await expect(page.getByText('Loading Playlist...')).toBeVisible();
+    // Another playlist is read faster. Until this one is read, too, the user must not save it.
+    await page.getByLabel('Playlist Options').first().click();
+    await button(page, 'Play Playlist').click();
+    await expect.poll(() => box.requests.filter((name) => name === 'display_video')).toHaveLength(times);
     await expect(page.getByText('Loading Playlist...')).toBeVisible();
     await button(page, 'Queue').click();
     await expect(page.getByText('Loading Playlist...')).toBeHidden();
