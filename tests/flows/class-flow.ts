@@ -431,28 +431,34 @@ test('a double press that denies a preview gives control to nobody beneath', asy
   await expectNobodyShown(page, box);
 });
 
-test('a finger that is on a question when it closes presses nothing beneath', async ({ page, box }) => {
-  await enterLargeClass(page, box);
-  await cardOf(page, 'Cora').getByRole('button', { name: 'Grant Control' }).click();
-  await button(page, 'Stop All').last().click();
+/** Presses a button of a dialog or a panel, and is pressing it again when the dialog closes, as a finger in a hurry does. */
+async function tapTwice(page: Page, box: Box, name: string) {
   const session = await page.context().newCDPSession(page);
   await session.send('Emulation.setTouchEmulationEnabled', { enabled: true });
-  const { x, y, width, height } = (await button(page, 'Confirm Option').boundingBox())!;
-  const touch = () =>
-    session.send('Input.dispatchTouchEvent', {
-      type: 'touchStart',
-      touchPoints: [{ x: x + width / 2, y: y + height / 2 }],
-    });
+  await button(page, name).click({ trial: true }); // the panel may still be sliding in
+  const { x, y, width, height } = (await button(page, name).boundingBox())!;
+  const finger = { x: x + width / 2, y: y + height / 2 };
+  const touch = () => session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [finger] });
   const release = () => session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   box.hang();
   await touch();
   await release();
-  await expect(button(page, 'Confirm Option')).toBeDisabled();
+  await expect(button(page, name)).toBeDisabled();
   await touch();
   await box.wake();
-  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(button(page, name).and(page.locator(':not([inert] *)'))).toBeHidden();
   await release();
+}
+
+test('a finger that is on a question or a panel when it closes presses nothing beneath', async ({ page, box }) => {
+  await enterLargeClass(page, box);
+  await cardOf(page, 'Cora').getByRole('button', { name: 'Split Screen' }).click();
+  await tapTwice(page, box, 'Top Left');
+  await expect(page.getByText('Students in Control (1)')).toBeVisible();
+  await button(page, 'Stop All').last().click();
+  await tapTwice(page, box, 'Confirm Option');
   await expectNobodyShown(page, box);
+  expect(box.requests.filter((name) => name === 'display_stream')).toHaveLength(2);
 });
 
 test('an accepted preview that the class can’t see yet can be denied, and isn’t shown later', async ({

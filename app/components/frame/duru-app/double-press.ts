@@ -1,0 +1,47 @@
+import { modifier } from 'ember-modifier';
+import { SETTLES_IN_MS } from '../../kit/modal-frame/settling.ts';
+
+/** What lies over a screen and can close after a press: dialogs, panels, alerts, notices and lists of options. */
+const LAYER = '[data-layer], .ember-basic-dropdown-content';
+const SAME_PLACE_PX = 30;
+/** Some buttons begin to count the time of a press, or act as soon as the finger leaves them. */
+const PRESS = ['touchstart', 'touchend', 'mousedown', 'click'] as const;
+
+const layerAt = ({ target }: Event) => (target as Element).closest(LAYER);
+const isOpen = (layer: Element) => layer.isConnected && !layer.closest('[inert]');
+
+/** The browser's own count of clicks leaves out the taps of a finger. */
+const isDouble = (first: PointerEvent, second: PointerEvent) =>
+  second.timeStamp - first.timeStamp < SETTLES_IN_MS &&
+  Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY) < SAME_PLACE_PX;
+
+/**
+ * When a press has closed a dialog or another layer, the second half of a double press presses nothing on the screen
+ * beneath.
+ */
+export const dropSecondHalf = modifier((page: HTMLElement) => {
+  /** The latest press, if it began in a layer or is the second half of such a press. */
+  let latest: { layer: Element; press: PointerEvent } | null = null;
+  let isDropped = false;
+  const begin = (press: PointerEvent) => {
+    const isSecondHalf = latest && !layerAt(press) && isDouble(latest.press, press);
+    const layer = isSecondHalf ? latest?.layer : layerAt(press);
+    latest = layer ? { layer, press } : null;
+    isDropped = false;
+  };
+  // The layer may also close during the press. The click of a finger then goes to what lies beneath.
+  const drop = (event: UIEvent) => {
+    const isByKey = event.type === 'click' && event.detail === 0;
+    if (!latest || isDropped || isByKey || isOpen(latest.layer) || layerAt(event)) return;
+    event.stopPropagation();
+    if (event.type !== 'click') return;
+    event.preventDefault();
+    isDropped = true;
+  };
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  page.addEventListener('pointerdown', begin, options);
+  // Without `passive`, the browser would wait for this code each time before a finger scrolls.
+  for (const name of PRESS) page.addEventListener(name, drop, { ...options, passive: name !== 'click' });
+  return () => listening.abort();
+});
