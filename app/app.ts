@@ -1,5 +1,6 @@
 // Import the logger first, so that the log also has what the other modules report while they load.
 import './lib/logger/index.ts';
+import './lib/util/olderBrowsers.ts';
 // This import lets components follow the changes of records. It must run before the client creates a record.
 import '@warp-drive/ember/install';
 import Application from '@ember/application';

@@ -1,5 +1,5 @@
 import filmWorker from './services/platform/host/browser/film-worker.ts?worker&url';
-import pdfWorker from 'pdfjs-dist/build/pdf.worker.min.mjs?worker&url';
+import pdfWorker from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker&url';
 
 /**
  * Downloads the script of a worker into the browser's cache. The browser loads it from there when the worker starts.

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
-import { BEN, enterRoom, expect, signIn, test } from './client.ts';
+import { BEN, enterRoom, expect, shareButton, signIn, test } from './client.ts';
+import { addFiles, openContent, pdf, titles } from './content.ts';
 import { compressed, MOST_SCRIPT_KB, open, watchFor } from './first-screen.ts';
 
 test('the first screen carries only what it needs', async ({ page }) => {
@@ -9,6 +10,42 @@ test('the first screen carries only what it needs', async ({ page }) => {
   expect(size).toBeLessThan(MOST_SCRIPT_KB);
   // If the size is smaller than the framework alone, the test has missed the scripts.
   expect(size).toBeGreaterThan(100);
+});
+
+/** Removes functions that browsers have got since 2023. */
+function forgetNewFunctions() {
+  const iterator = Object.getPrototypeOf(Object.getPrototypeOf([].values())) as object;
+  const newFunctions: [owner: object, names: string[]][] = [
+    [globalThis, ['Iterator']],
+    [AbortSignal, ['any']],
+    [Array, ['fromAsync']],
+    [Array.prototype, ['toReversed', 'toSorted', 'toSpliced', 'with']],
+    [iterator, ['drop', 'every', 'filter', 'find', 'flatMap', 'forEach', 'map', 'reduce', 'some', 'take', 'toArray']],
+    [Map, ['groupBy']],
+    [Map.prototype, ['getOrInsert', 'getOrInsertComputed']],
+    [Math, ['sumPrecise']],
+    [Object, ['groupBy']],
+    [Promise, ['try', 'withResolvers']],
+    [Set.prototype, ['difference', 'intersection', 'isSubsetOf', 'union']],
+    [Uint8Array, ['fromBase64', 'fromHex']],
+    [Uint8Array.prototype, ['toBase64', 'toHex']],
+    [URL, ['canParse', 'parse']],
+  ];
+  for (const [owner, names] of newFunctions) for (const name of names) Reflect.deleteProperty(owner, name);
+}
+
+test('a browser of 2022 shares its screen and opens a document', async ({ page, box }) => {
+  await page.addInitScript(forgetNewFunctions);
+  await page.route(/worker.*\.js$/, async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: `(${String(forgetNewFunctions)})();${await response.text()}` });
+  });
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
+  await openContent(page);
+  await addFiles(page, [await pdf(2)]);
+  await expect(titles(page)).toHaveText(['worksheet.pdf (1)', 'worksheet.pdf (2)']);
 });
 
 test('a second tab waits, and takes over without a reload', async ({ context }) => {

@@ -1,7 +1,7 @@
-import { getDocument, PDFWorker, type PDFDocumentProxy } from 'pdfjs-dist';
+import { getDocument, PDFWorker, type PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 // This script reads PDF documents in a thread of its own. The build includes it, because not every web server sends the
 // library's own file as a script.
-import Reader from 'pdfjs-dist/build/pdf.worker.min.mjs?worker';
+import Reader from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker';
 import { jpegOf } from '../util/jpegOf.ts';
 import { letterbox, resizeToTarget } from '../util/letterbox.ts';
 
