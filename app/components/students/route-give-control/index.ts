@@ -92,12 +92,14 @@ export default class RouteGiveControl extends DuruComponent {
     this.showGiveControlOverlay = true;
   };
 
+  /** Whether the student is just getting control. Another request would then take the place of the student's share. */
+  isGettingControl({ id }: DeviceInfo) {
+    return performance.now() - (this.#granting.get(id) ?? -Infinity) < GRANT_TIMEOUT_MS;
+  }
+
   giveControlScreens = async (device: DeviceInfo | null, screens?: number[]) => {
-    if (!device) return;
-    // Ignore a second press for the same student. It would make the box ask the student for the screen again.
-    const now = performance.now();
-    if (now - (this.#granting.get(device.id) ?? -Infinity) < GRANT_TIMEOUT_MS) return;
-    this.#granting.set(device.id, now);
+    if (!device || this.isGettingControl(device)) return;
+    this.#granting.set(device.id, performance.now());
     device.controlRequestedAt = null;
     try {
       await this.socket.grantControlAndShare(device.id, screens);

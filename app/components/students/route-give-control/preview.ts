@@ -24,6 +24,7 @@ export default class ScreenPreview {
 
   start = async (device: DeviceInfo) => {
     const { logger, notifications, socket } = this.screen;
+    if (this.screen.isGettingControl(device)) return;
     if (this.choosing || this.open) {
       logger.error('could not preview screen, already selected device');
       return;
