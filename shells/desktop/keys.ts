@@ -2,14 +2,21 @@
  * Keeps the browser's own keys from leading away from the client. A frame in the client's page, such as an applet, gets
  * the keys while it has the focus, and then the client doesn't notice them.
  */
+import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Pipe } from './pipe.ts';
 import { info } from './system.ts';
 
 const SCRIPT = readFileSync(new URL('keys-in-page.js', import.meta.url), 'utf8');
-const source = `(() => { ${SCRIPT} blockKeys(${JSON.stringify({ isMac: info.system === 'mac' })}); })()`;
+/** By this name, the script finds the function with which a frame tells the host about a key. */
+const CHANNEL = `duru-${randomUUID()}`;
+const source = `(() => { ${SCRIPT} blockKeys(${JSON.stringify({ channel: CHANNEL, isMac: info.system === 'mac' })}); })()`;
 
-/** The browser's names for its two kinds of reload, and the key with which users ask for each of them. */
+/**
+ * The browser's names for its two kinds of reload, and the key with which users ask for each of them. The browser itself
+ * begins a reload only where the host's scripts don't see the key. Elsewhere, the second press could crash it while a
+ * frame is asked whether it may be left.
+ */
 const RELOADS = new Map<string, KeyboardEventInit>([
   ['reload', { key: 'F5' }],
   ['reloadBypassingCache', { key: 'R', ctrlKey: true, shiftKey: true }],
@@ -38,6 +45,10 @@ export async function watchKeys(pipe: Pipe, { session, target, press }: Page) {
 
   pipe.listen(({ method, params, sessionId }) => {
     if (method === 'Target.attachedToTarget' && params.targetInfo.type === 'iframe') prepare(params.sessionId);
+    if (method === 'Runtime.bindingCalled' && params.name === CHANNEL) {
+      // While the client already loads anew, a second reload would only disturb the first.
+      if (!isWanted && !departure) void press(JSON.parse(params.payload));
+    }
     if (method === 'Target.targetCreated' && BARE.test(params.targetInfo.url))
       pipe.tell('Target.closeTarget', { targetId: params.targetInfo.targetId });
     if (sessionId !== session || (params.frameId ?? params.frame?.id) !== target) return;
@@ -57,6 +68,8 @@ export async function watchKeys(pipe: Pipe, { session, target, press }: Page) {
   /** Blocks the keys in a page or frame. Frames of other sites run in processes of their own, and are prepared, too. */
   function prepare(session: string) {
     pipe.tell('Page.enable', {}, session);
+    pipe.tell('Runtime.addBinding', { name: CHANNEL }, session);
+    pipe.tell('Runtime.enable', {}, session); // new pages get the function only with this
     pipe.tell('Page.addScriptToEvaluateOnNewDocument', { source }, session);
     const frames = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] };
     pipe.tell('Target.setAutoAttach', frames, session);

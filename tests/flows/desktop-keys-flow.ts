@@ -137,10 +137,13 @@ test('a form in a frame neither hides the window nor keeps its user from a reloa
 
   box.room.remove(film);
   box.room.pushDisplays();
-  for (const key of ['F5', 'ctrl+shift+r']) {
+  for (const key of ['F5', 'ctrl+shift+r', 'F5', 'ctrl+r']) {
     const isReloaded = await watchReload(page);
     await field.click();
-    await press(desktop, key);
+    for (const pause of [300, 500, 0]) {
+      await press(desktop, key);
+      await page.waitForTimeout(pause);
+    }
     await expect.poll(isReloaded).toBe(true);
     await expect(page.getByRole('button', { name: 'Emergency' })).toBeVisible();
     await fillIn();
