@@ -399,6 +399,18 @@ test('a picture that comes late gets a whiteboard of its own', async ({ page, bo
   await expect.poll(isFullscreen).toBe(false);
   await openWhiteboard(page);
   await expectColour(page, [300, 300], BLACK);
+
+  // A reload loses both pictures. On the way back, the room takes their places.
+  await page.reload();
+  await expect(button(page, 'Back')).toBeVisible();
+  const place = () =>
+    page.evaluate(() => [window.navigation?.currentEntry?.index ?? 0, location.pathname.split('/').at(-1)] as const);
+  const [reloaded] = await place();
+  for (const [index, screen] of ['1', '1', '1', 'whiteboard'].entries()) {
+    await page.goBack();
+    await expect.poll(place).toEqual([reloaded - index - 1, screen]);
+  }
+  await expect(button(page, 'Back')).toBeVisible();
 });
 
 test('who may not see a display gets no picture of it, and is told why', async ({ page, box }) => {
