@@ -206,5 +206,6 @@ test('a page that hangs comes back at a second start, also after tries to close 
   await raiseEmergency(backend);
   for (let tries = 0; tries < 3; tries += 1) await desktop.command('wmctrl', '-c', 'Duru');
   expect(await desktop.launch().exited).toBe(0);
-  await expect.poll(() => titles(desktop)).toContain('Emergency Alert');
+  // On a busy machine, it takes long until the page has had the processor for ten seconds.
+  await expect.poll(() => titles(desktop), { timeout: 150_000 }).toContain('Emergency Alert');
 });
