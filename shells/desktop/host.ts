@@ -309,10 +309,10 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
       const reason = keys.whyLeave();
       // A frame, such as a message's form, doesn't keep the client from loading another page.
-      const accept = Boolean(ending) || reason === 'wanted';
-      pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
       const isOwn = isFreeing;
       isFreeing = false;
+      const accept = Boolean(ending) || (reason === 'wanted' && !isOwn);
+      pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
       if (accept || isOwn || reason === 'key') return;
       close().catch((error: Error) => console.warn(error.message));
       void bridge.raise('window.closed', null);
