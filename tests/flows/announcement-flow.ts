@@ -30,7 +30,12 @@ const test = base.extend<Fixtures>({
       await page.context().grantPermissions(['camera', 'microphone']);
       await page.addInitScript(noteMedia);
       await page.addInitScript(paintScreen, `rgb(${SCREEN.join()})`);
-      await playDesktop(page, { 'capture.choose': () => {}, 'mediaServer.start': start, 'mediaServer.stop': stop });
+      await playDesktop(page, {
+        'capture.choose': () => {},
+        'displays.list': () => [{ id: '1' }],
+        'mediaServer.start': start,
+        'mediaServer.stop': stop,
+      });
       await signIn(page);
       await prepareAnnouncement(page);
       await use(page);
