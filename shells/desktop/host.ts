@@ -143,6 +143,10 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   let isLost = false;
   /** Whether the host itself has just asked the page to close, so that the page refuses. */
   let isFreeing = false;
+  /** Whether there is a page that could answer whether it may be closed. */
+  let hasPage = false;
+  /** Whether the page has taken the place of such a page. */
+  let isReload = false;
   /** Whether the page is loaded as far as it ever will be. */
   let isLoaded = false;
   let startsHidden = launch.includes(AT_LOGIN);
@@ -223,7 +227,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
       // When the user closes the window, the client's `beforeunload` must be able to keep the page open. Browsers allow
       // that only after the user has pressed something in the page, so the host pretends a press.
       await countAsClick();
-      freeCloseButton();
+      if (isReload) freeCloseButton();
       return;
     }
     note('the window shows another page');
@@ -300,6 +304,8 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     if (sessionId !== session) return;
     if (method === 'Page.frameNavigated' && params.frame.id === target) {
       isLoaded = false;
+      isReload = hasPage;
+      hasPage = true;
       begin().catch((error: Error) => console.warn(error.message));
     }
     // Escape or the window's close button has stopped the load, and half a page is no client. If the user is closing the
@@ -330,6 +336,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     }
     if (method === 'Inspector.targetCrashed') {
       note('the page has crashed');
+      hasPage = false;
       openClient();
     }
   });

@@ -97,7 +97,10 @@ const IN_SIGHT: Record<string, Step> = {
       await expect.poll(() => frameOf(desktop), { timeout: 2000 }).toBeNull();
     }).toPass();
     model.isClosed = true;
-    if (model.page.isClosed()) await returnToRoom(model, desktop);
+    if (!model.page.isClosed()) return;
+    // The application starts anew, with a window of the usual size.
+    model.isMaximised = false;
+    await returnToRoom(model, desktop);
   },
   maximise: async (model, desktop) => {
     if (screenOf(model.page) !== 'client') return false;
@@ -152,6 +155,7 @@ test('the window is whole after any steps', async ({ box, desktop }) => {
   };
   await enterRoom(model.page);
   while (done.length < Number(DURU_STEPS)) {
+    if (screenOf(model.page) === 'stream-toolbar') model.isMaximised = false;
     const isAway = model.isClosed || model.isMinimised;
     const steps = Object.entries(isAway ? ANYWHERE : { ...ANYWHERE, ...IN_SIGHT });
     const [name = '', step] = steps[Math.floor(random() * steps.length)] ?? [];
@@ -164,7 +168,6 @@ test('the window is whole after any steps', async ({ box, desktop }) => {
         (error: Error) => error.message,
       );
     await expect.poll(problem, told).toBe('');
-    if (screenOf(model.page) === 'stream-toolbar') model.isMaximised = false;
     await model.page.waitForTimeout(random() * 1000);
   }
 });
