@@ -147,7 +147,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   let hasPage = false;
   /** Whether the page has taken the place of such a page. */
   let isReload = false;
-  /** Whether the page is loaded as far as it ever will be. */
+  /** Whether the page has all of its scripts. Its pictures may still follow. */
   let isLoaded = false;
   let startsHidden = launch.includes(AT_LOGIN);
   let isHidden = startsHidden;
@@ -323,8 +323,8 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
       close().catch((error: Error) => console.warn(error.message));
       void bridge.raise('window.closed', null);
     }
+    if (method === 'Page.domContentEventFired') isLoaded = true;
     if (method === 'Page.loadEventFired') {
-      isLoaded = true;
       welcome().catch((error: Error) => console.warn(error.message));
       if (startsHidden) close().catch((error: Error) => console.warn(error.message));
       startsHidden = false;

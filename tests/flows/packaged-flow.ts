@@ -58,6 +58,10 @@ test('after a reload, a Chromebook’s window leaves full screen with the whiteb
 
   await page.getByRole('button', { name: 'Maximize Window' }).click();
   await expect.poll(() => sizeOf(page)).not.toEqual(normal);
+  await whiteboard.click();
+  await expect(shrink).toBeVisible();
+  await page.getByRole('button', { name: 'Back', exact: true }).last().click();
+  await expect(shrink).toBeHidden();
   await page.reload();
   await page.getByRole('button', { name: 'Restore Window' }).click();
   await expect.poll(() => sizeOf(page)).toEqual(normal);

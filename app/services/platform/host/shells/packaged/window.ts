@@ -98,11 +98,7 @@ export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
     unmaximize: () => void change(() => restoreWithin(NORMAL)),
     become: (next) => void change(() => become(next)),
     isFullscreen: () => state === 'fullscreen',
-    setFullscreen: async (on) =>
-      void (await change(async () => {
-        if (on) await host.fullscreen(true);
-        else if ((await host.state()).state === 'fullscreen') await host.restore();
-      })),
+    setFullscreen: async (on) => void (await change(() => host.fullscreen(on))),
   };
 
   const controls: WindowControls = {
