@@ -11,6 +11,7 @@ import type { HostApi, HostInfo } from './api.ts';
 import { gatherFacts, localAddresses } from './facts.ts';
 import { createFiles } from './files.ts';
 import { watchKeys } from './keys.ts';
+import { watchLoads } from './loads.ts';
 import { keepInside, openOutside } from './links.ts';
 import { AT_LOGIN, openAtLogin } from './login.ts';
 import { createLogs } from './logs.ts';
@@ -141,14 +142,6 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   let restarts = false;
   /** Whether the browser has closed the client's page, for which nobody had asked. */
   let isLost = false;
-  /** Whether the host itself has just asked the page to close, so that the page refuses. */
-  let isFreeing = false;
-  /** Whether there is a page that could answer whether it may be closed. */
-  let hasPage = false;
-  /** Whether the page has taken the place of such a page. */
-  let isReload = false;
-  /** Whether the page has all of its scripts. Its pictures may still follow. */
-  let isLoaded = false;
   let startsHidden = launch.includes(AT_LOGIN);
   let isHidden = startsHidden;
 
@@ -227,22 +220,12 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
       // When the user closes the window, the client's `beforeunload` must be able to keep the page open. Browsers allow
       // that only after the user has pressed something in the page, so the host pretends a press.
       await countAsClick();
-      if (isReload) freeCloseButton();
+      loads.freeCloseButton();
       return;
     }
     note('the window shows another page');
     await wait(FOREIGN_MS, undefined, { ref: false });
     openClient();
-  }
-
-  /**
-   * If the user has closed the window while a page was being loaded, the browser still waits for the answer of the page
-   * before, and ignores the close button for good. When the new page refuses to be closed, the browser stops waiting.
-   */
-  function freeCloseButton() {
-    if (keys.isLeaving()) return; // the page would be closed, because it lets another one take its place
-    isFreeing = true;
-    pipe.tell('Page.close', {}, session);
   }
 
   async function end(shutdown: boolean) {
@@ -295,35 +278,26 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     if (ending) return;
     note('the page was closed');
     isLost = true;
-    isHidden ||= !isFreeing;
+    isHidden ||= !loads.hasAsked();
     ending = closeBrowser();
   }
 
+  const loads = watchLoads(pipe, { session, target, isLeaving: () => keys.isLeaving() });
   pipe.listen(({ method, params, sessionId }) => {
     if (method === 'Target.targetDestroyed' && params.targetId === target) lose();
     if (sessionId !== session) return;
-    if (method === 'Page.frameNavigated' && params.frame.id === target) {
-      isLoaded = false;
-      isReload = hasPage;
-      hasPage = true;
+    if (method === 'Page.frameNavigated' && params.frame.id === target)
       begin().catch((error: Error) => console.warn(error.message));
-    }
-    // Escape or the window's close button has stopped the load, and half a page is no client. If the user is closing the
-    // window, the page runs this script only after that.
-    if (method === 'Page.frameStoppedLoading' && params.frameId === target && !isLoaded)
-      pipe.tell('Runtime.evaluate', { expression: 'location.reload()' }, session);
     if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
       const reason = keys.whyLeave();
+      const isOwn = loads.hasAsked();
       // A frame, such as a message's form, doesn't keep the client from loading another page.
-      const isOwn = isFreeing;
-      isFreeing = false;
       const accept = Boolean(ending) || (reason === 'wanted' && !isOwn);
       pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
       if (accept || isOwn || reason === 'key') return;
       close().catch((error: Error) => console.warn(error.message));
       void bridge.raise('window.closed', null);
     }
-    if (method === 'Page.domContentEventFired') isLoaded = true;
     if (method === 'Page.loadEventFired') {
       welcome().catch((error: Error) => console.warn(error.message));
       if (startsHidden) close().catch((error: Error) => console.warn(error.message));
@@ -336,7 +310,6 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     }
     if (method === 'Inspector.targetCrashed') {
       note('the page has crashed');
-      hasPage = false;
       openClient();
     }
   });
