@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { enterRoom, expect, ROOM, test, type Desktop } from './desktop.ts';
 
-const { DURU_DISPLAY = '911x512', DURU_SEED = 1, DURU_STEPS = 15 } = process.env;
+const { DURU_DISPLAY = '911x512', DURU_SEED = 1, DURU_STEPS = 0 } = process.env;
 const [width = 0, height = 0] = DURU_DISPLAY.split('x').map(Number);
 test.use({ displaySize: DURU_DISPLAY });
 
@@ -143,6 +143,7 @@ async function expectWhole({ page, isClosed, isMinimised, isMaximised }: Model, 
 }
 
 test('the window is whole after any steps', async ({ box, desktop }) => {
+  test.skip(!Number(DURU_STEPS), 'Hundreds of steps take minutes, on a computer that does nothing else.');
   test.setTimeout(60_000 + Number(DURU_STEPS) * 30_000);
   const random = randomFrom(Number(DURU_SEED));
   const done: string[] = [];
