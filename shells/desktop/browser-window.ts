@@ -88,7 +88,7 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
    * What a hidden window gets when it is shown again. Window managers forget its state, and move a toolbar to make room
    * for a title bar.
    */
-  let hidden: (WindowState & { isMaximised: boolean }) | undefined;
+  let hidden: (Bounds & { fillsScreen: boolean; isMaximised: boolean }) | undefined;
 
   /** Changes the window's state, and waits until the window manager has done it. */
   async function enter(state: WindowState['state']) {
@@ -105,7 +105,7 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
 
   /** Brings the window into its normal state, because only then can it be moved. */
   async function restore() {
-    if (hidden) Object.assign(hidden, { state: 'normal', isMaximised: false });
+    if (hidden) Object.assign(hidden, { fillsScreen: false, isMaximised: false });
     // This can take several steps, for example from minimised to maximised to normal.
     for (let step = 0; step < 3 && (await info()).bounds.windowState !== 'normal'; step++) await enter('normal');
   }
@@ -114,7 +114,10 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
     /** Is called when the window manager has drawn a wider border than before. The window may then be too large. */
     onBorder: (handler: () => void) => void (borderFound = handler),
     async state(): Promise<WindowState> {
-      if (hidden) return hidden;
+      if (hidden) {
+        const { fillsScreen, isMaximised, ...bounds } = hidden;
+        return { ...bounds, state: fillsScreen ? 'fullscreen' : isMaximised ? 'maximized' : 'normal' };
+      }
       const { windowState: state, ...bounds } = (await info()).bounds;
       return { ...bounds, state };
     },
@@ -125,25 +128,24 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
       if (look.frameless) await setFrame();
       if (look.onTop) await setOnTop();
       if (before) {
-        const { state, isMaximised, ...bounds } = before;
+        const { fillsScreen, isMaximised, ...bounds } = before;
         await window.place(bounds);
         if (isMaximised) await enter('maximized');
-        if (state === 'fullscreen') await enter('fullscreen');
+        if (fillsScreen) await enter('fullscreen');
       } else if ((await info()).bounds.windowState === 'minimized') await set({ windowState: 'normal' });
       await pipe.send('Page.bringToFront', {}, session);
     },
     async hide() {
       if (!handle) return window.minimise();
       if (hidden) return;
-      const { state } = await window.state();
+      const fillsScreen = (await window.state()).state === 'fullscreen';
       // A hidden window can't leave full screen, and the browser would go on believing that it fills the screen.
-      if (state === 'fullscreen') await enter('normal');
+      if (fillsScreen) await enter('normal');
       const before = await window.state();
       await command('xdotool', 'windowunmap', '--sync', handle);
       await restore();
       const { left, top, width, height } = before.state === 'normal' ? before : (await info()).bounds;
-      const isMaximised = before.state === 'maximized';
-      hidden = { left, top, width, height, state: state === 'minimized' ? 'normal' : state, isMaximised };
+      hidden = { left, top, width, height, fillsScreen, isMaximised: before.state === 'maximized' };
     },
     async minimise() {
       if (!hidden) await set({ windowState: 'minimized' });
@@ -155,10 +157,7 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
     async fullscreen(on: boolean) {
       const { state } = await window.state();
       if (on === (state === 'fullscreen')) return;
-      if (hidden) {
-        hidden.state = on ? 'fullscreen' : hidden.isMaximised ? 'maximized' : 'normal';
-        return;
-      }
+      if (hidden) return void (hidden.fillsScreen = on);
       if (state === 'minimized') await restore();
       await enter(on ? 'fullscreen' : 'normal');
     },
@@ -181,7 +180,7 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
       if (!room) return void (await set(bounds));
       const fitting = fitInto(room, wanted);
       await set(fitting);
-      if (hidden) hidden = { ...fitting, state: 'normal', isMaximised: false };
+      if (hidden) Object.assign(hidden, fitting);
     },
     move: (place: Place) => set(place),
     /** Keeps the window above all other windows, or no longer. Resolves with false if the system can't do it. */

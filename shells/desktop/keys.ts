@@ -40,6 +40,7 @@ export async function watchKeys(pipe: Pipe, { session, target, press }: Page) {
   let isWanted = false;
   /** Why the browser loads another page in place of the client's: the key for a reload, or the page itself wants it. */
   let departure: 'wanted' | KeyboardEventInit | undefined;
+  const isLeaving = () => isWanted || departure !== undefined;
   /** The key about which the client decides now. */
   let pressed: KeyboardEventInit | undefined;
 
@@ -47,7 +48,7 @@ export async function watchKeys(pipe: Pipe, { session, target, press }: Page) {
     if (method === 'Target.attachedToTarget' && params.targetInfo.type === 'iframe') prepare(params.sessionId);
     if (method === 'Runtime.bindingCalled' && params.name === CHANNEL) {
       // While the client already loads anew, a second reload would only disturb the first.
-      if (!isWanted && !departure) void press(JSON.parse(params.payload));
+      if (!isLeaving()) void press(JSON.parse(params.payload));
     }
     if (method === 'Target.targetCreated' && BARE.test(params.targetInfo.url))
       pipe.tell('Target.closeTarget', { targetId: params.targetInfo.targetId });
@@ -89,7 +90,7 @@ export async function watchKeys(pipe: Pipe, { session, target, press }: Page) {
   }
 
   return {
-    isLeaving: () => isWanted || departure !== undefined,
+    isLeaving,
     /**
      * Call this when the browser asks whether it may leave the client's page. Says why it would: the page itself loads
      * another one, the user has pressed a key for a reload, or the user closes the window.
