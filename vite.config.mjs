@@ -1,13 +1,13 @@
 import { resolve } from 'node:path';
-import { defineConfig } from 'vite';
+import { defineConfig, normalizePath } from 'vite';
 import { extensions, ember } from '@embroider/vite';
 import { babel } from '@rollup/plugin-babel';
 import environment, { encode } from './config/environment.mjs';
 import { licences } from './build/licences.mjs';
 import { anyFolder, componentStyles, earlyParts, fetchParts, modulePreload } from './build/parts.mjs';
 
-const START = resolve('app/main.ts');
-const ROOMS = resolve('app/templates/home/rooms/index.gts');
+const START = normalizePath(resolve('app/main.ts'));
+const ROOMS = normalizePath(resolve('app/templates/home/rooms/index.gts'));
 const found = new Map();
 
 /** Whether a file imports the module `id`, directly or through other modules. */

@@ -1,3 +1,4 @@
+import { normalizePath } from 'vite';
 import { readdirSync, readFileSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 
@@ -69,7 +70,7 @@ function listLicences(files) {
 const filesIn = (part) =>
   part.type === 'chunk'
     ? Object.keys(part.modules).filter((id) => part.modules[id].renderedLength > 0)
-    : part.originalFileNames.map((file) => resolve(file));
+    : part.originalFileNames.map((file) => normalizePath(resolve(file)));
 
 /** Writes the licences of all packages in the build to a file, with an entry for each version of a package. */
 export const licences = {

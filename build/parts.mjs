@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
-import { dirname, join, relative } from 'node:path';
+import { dirname, join } from 'node:path';
+import { normalizePath } from 'vite';
 
-const COMPONENTS = join(import.meta.dirname, '../app/components');
+const COMPONENTS = normalizePath(join(import.meta.dirname, '../app/components/'));
 
 /** Lets each component import the styles that lie beside it, so that they are loaded with it. */
 export const componentStyles = {
@@ -14,7 +15,7 @@ export const componentStyles = {
     const lines = [
       "import styleMapOfFolder from './styles.module.css';",
       "import { addStyleMap } from '/app/lib/bases/style-maps.ts';",
-      `addStyleMap(${JSON.stringify(relative(COMPONENTS, folder).replace(/^[^/]+\//, ''))}, styleMapOfFolder);`,
+      `addStyleMap(${JSON.stringify(folder.slice(COMPONENTS.length).replace(/^[^/]+\//, ''))}, styleMapOfFolder);`,
     ];
     // The import stands at the end, because a component's styles must follow those of the components that it uses. So
     // the lines keep their numbers, too.
@@ -50,7 +51,7 @@ export const modulePreload = {
   resolveDependencies: (file, others, { hostType }) => (hostType === 'js' ? [...new Set([file, ...others])] : others),
 };
 
-const ROOMS = join(import.meta.dirname, '../app/templates/home/rooms/index.gts');
+const ROOMS = normalizePath(join(import.meta.dirname, '../app/templates/home/rooms/index.gts'));
 
 /**
  * Lets the page load the scripts of the rooms at once, before the client's own scripts ask for them. Styles are not
