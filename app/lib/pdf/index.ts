@@ -28,12 +28,18 @@ const ASSETS = new Map(
   ).map(([path, address]) => [path.split('/').at(-1), address]),
 );
 
-class BinaryDataFactory {
-  async fetch({ filename }: { filename: string }) {
-    const response = await fetch(ASSETS.get(filename) ?? '');
-    if (!response.ok) throw new Error(`${filename} could not be loaded`);
-    return new Uint8Array(await response.arrayBuffer());
-  }
+async function load(name: string) {
+  const response = await fetch(ASSETS.get(name) ?? '');
+  if (!response.ok) throw new Error(`${name} could not be loaded`);
+  return new Uint8Array(await response.arrayBuffer());
+}
+
+class FileFactory {
+  fetch = ({ filename }: { filename: string }) => load(filename);
+}
+
+class CMapFactory {
+  fetch = async ({ name }: { name: string }) => ({ cMapData: await load(`${name}.bcmap`), isCompressed: true });
 }
 
 async function draw(pdf: PDFDocumentProxy, number: number, target: Size) {
@@ -60,7 +66,14 @@ export async function* pdfPages(
   const reader = new Reader();
   const worker = PDFWorker.create({ port: reader });
   // Copy the bytes, because the worker takes them over and the caller would lose them.
-  const loading = getDocument({ BinaryDataFactory, data: bytes.slice(), isEvalSupported: false, worker });
+  const loading = getDocument({
+    CMapReaderFactory: CMapFactory,
+    StandardFontDataFactory: FileFactory,
+    WasmFactory: FileFactory,
+    data: bytes.slice(),
+    isEvalSupported: false,
+    worker,
+  });
   try {
     const pdf = await loading.promise;
     let isAnyDrawn = false;

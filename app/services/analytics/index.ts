@@ -54,7 +54,8 @@ export default class AnalyticsService extends DuruService {
     await firstScreen;
     // In a tab that waits, the library would store the user's id again after another tab has signed them out.
     await this.tabLock.ready;
-    const { default: client } = await loadPart(() => import('mixpanel-browser'));
+    // This file of the library can't record the screen. The main one can.
+    const { default: client } = await loadPart(() => import('mixpanel-browser/dist/mixpanel-core.cjs.js'));
     client.init(token, {
       api_host: `${backend}/proxy/mixpanel`,
       debug: true,
