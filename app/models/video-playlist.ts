@@ -24,6 +24,8 @@ interface Services {
  */
 export async function storePlaylist({ cloud, store }: Services, name: string, items: PlaylistEntry[]) {
   const { video_playlist } = await cloud.savePlaylist(name, items);
-  const [playlist] = store.restore('video-playlist', [video_playlist]) as VideoPlaylist[];
+  // Some backends answer with the id only.
+  const saved = { name, video_playlist_items: items, ...video_playlist };
+  const [playlist] = store.restore('video-playlist', [saved]) as VideoPlaylist[];
   return playlist!;
 }

@@ -1,44 +1,52 @@
-import { next } from '@ember/runloop';
 import Video, { type VideoContent } from '../../lib/content-item/index.ts';
+import { sideBySide } from '../../lib/util/sideBySide.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
 import type { OpaqueFile } from '../platform/index.ts';
 import { convertFile, getFileMime, type Converted, type Source } from './conversion.ts';
+import type ContentQueue from './content-queue.ts';
 import type PlayContentService from './index.ts';
-import { isMedia } from './kinds.ts';
+import { isMedia, isPresentation } from './kinds.ts';
+import { usePlaylist } from './playlist-reader.ts';
+
+/** A large photo needs some hundred megabytes of memory while it is converted. */
+const FILES_AT_ONCE = 3;
 
 /**
- * Returns the name of the queue to which an item is added. `playlist` is the playlist that was open when the user chose
- * the item. If none was open, the item belongs to the main queue, even if the user has opened a playlist since.
+ * Where the content belongs that the user has chosen. The user may open a playlist or leave the room while the content is
+ * being read.
  */
-const queueFor = ({ selectedPlaylist }: PlayContentService, playlist: VideoPlaylist | null) =>
-  playlist === null && selectedPlaylist ? 'currentQueue' : 'videoQueue';
-
-export const isFull = (service: PlayContentService, playlist: VideoPlaylist | null) =>
-  service[queueFor(service, playlist)].length >= service.socket.videoLimit;
-
-export function append(service: PlayContentService, video: Video, playlist = service.selectedPlaylist) {
-  const name = queueFor(service, playlist);
-  video.updateIndex(service[name].length);
-  service[name] = [...service[name], video];
-  if (name === 'videoQueue') service.playlistDirty = true;
+export interface Target {
+  queue: ContentQueue;
+  /** How many items the room's displays take. */
+  limit: number;
 }
 
+/** Whether nobody can see the queue any longer, because its playlist was closed, or because the user has signed out. */
+export const isGone = ({ mainQueue, openPlaylist }: PlayContentService, { queue }: Target) =>
+  queue !== mainQueue && queue !== openPlaylist;
+
+export const isFull = ({ limit, queue }: Target) => queue.videos.length >= limit;
+
+export const append = ({ queue }: Target, video: Video) => queue.change([...queue.videos, video]);
+
 /**
- * Replaces an item by other items, in its place or at the end of its queue. Looks for the item in the open playlist and
- * in the main queue, because the user may have opened a playlist since choosing it. Returns false when the user has
- * removed the item.
+ * Replaces an item by other items, in its place or at the end of the queue. Returns false when the user has removed the
+ * item.
  */
-export function replace(service: PlayContentService, old: Video, videos: Video[], atEnd = false) {
-  const name = (['videoQueue', 'currentQueue'] as const).find((each) => service[each].includes(old));
-  if (!name) return false;
-  const queue = service[name];
-  const place = queue.indexOf(old);
-  const [before, after] = [queue.slice(0, place), queue.slice(place + 1)];
-  const room = Math.max(0, service.socket.videoLimit - before.length - after.length);
-  if (videos.length > room) service.displayQueueLimitWarning();
+export function replace(
+  service: PlayContentService,
+  { limit, queue }: Target,
+  old: Video,
+  videos: Video[],
+  atEnd = false,
+) {
+  const place = queue.videos.indexOf(old);
+  if (place < 0) return false;
+  const [before, after] = [queue.videos.slice(0, place), queue.videos.slice(place + 1)];
+  const room = Math.max(0, limit - before.length - after.length);
+  if (videos.length > room) service.displayQueueLimitWarning(limit);
   const added = videos.slice(0, room);
-  service[name] = atEnd ? [...before, ...after, ...added] : [...before, ...added, ...after];
-  Video.updateIndices(service[name]);
+  queue.change(atEnd ? [...before, ...after, ...added] : [...before, ...added, ...after]);
   return true;
 }
 
@@ -50,10 +58,11 @@ function itemOf({ data, info, type }: Converted, { hash, mime, title }: Source) 
     : Video.newFile({ ...fields, file: data as OpaqueFile });
 }
 
-/** Converts a file, and puts its pictures and media in the place of its placeholder. Never rejects. */
+/** Converts a file, and puts its pictures and media in the place of its card. Never rejects. */
 export async function convert(
   service: PlayContentService,
-  placeholder: Video,
+  target: Target,
+  card: Video,
   room: number,
   read: () => Promise<Source>,
 ) {
@@ -61,65 +70,93 @@ export async function convert(
   try {
     const source = await read();
     const videos = (await convertFile(service, source, room)).map((entry) => itemOf(entry, source));
-    if (!replace(service, placeholder, videos)) logger.warn('video item cannot be found');
+    if (!replace(service, target, card, videos)) logger.warn('video item cannot be found');
     else Video.updateVideoMetadata(videos, platform);
   } catch (error) {
     logger.warn('convert file callback failed', { error });
-    fail(service, placeholder);
+    fail(service, target, card);
   }
 }
 
-function fail(service: PlayContentService, placeholder: Video) {
-  const { title } = placeholder.content;
-  replace(service, placeholder, [new Video({ type: 'local', status: 'error', title })], true);
+function fail(service: PlayContentService, target: Target, card: Video) {
+  const { title } = card.content;
+  replace(service, target, card, [new Video({ type: 'local', status: 'error', title })], true);
 }
 
-export const onNextTurn = (run: () => Promise<void>) =>
-  new Promise<void>((resolve) => next(() => void run().then(resolve)));
+export async function processFiles(service: PlayContentService, target: Target, files: OpaqueFile[], room: number) {
+  const { intl, logger, maxFileSize, notifications, platform, socket } = service;
+  const { hasPlayContentFeature } = socket;
+  const nameOf = (file: OpaqueFile) => platform.getFileName(file).catch(() => '');
+  const titles = await Promise.all(files.map(nameOf));
+  if (isGone(service, target)) return;
+  const free = Math.max(0, target.limit - target.queue.videos.length);
+  if (files.length > free) service.displayQueueLimitWarning(target.limit);
+  const cards = titles.slice(0, free).map((title) => new Video({ type: 'local', status: 'processing', title }));
+  target.queue.change([...target.queue.videos, ...cards]);
 
-export async function processFiles(service: PlayContentService, files: OpaqueFile[], room: number) {
-  const { intl, logger, maxFileSize, notifications, platform, selectedPlaylist, socket, visit } = service;
   const conversions: Promise<void>[] = [];
   let isAnyTooLarge = false;
+  const leaveOut = (card: Video) => replace(service, target, card, []);
 
-  for (const file of files) {
-    if (isFull(service, selectedPlaylist)) {
-      service.displayQueueLimitWarning();
-      break;
+  async function process(card: Video, file: OpaqueFile) {
+    const { title = '' } = card.content;
+    const mime = await getFileMime(service, file, title);
+    const size = isMedia(mime) ? 0 : await platform.getFileSize(file);
+    if (!isMedia(mime) && !hasPlayContentFeature) {
+      if (leaveOut(card)) notifications.showWarning(intl.t('service_play_content.file_support_error_notification'));
+      return;
     }
-    let title = '';
-    try {
-      title = await platform.getFileName(file);
-      const hash = await platform.getFileHash(file);
-      const mime = await getFileMime(service, file, title);
-      const size = isMedia(mime) ? 0 : await platform.getFileSize(file);
-      if (service.visit !== visit) return;
-
-      if (isMedia(mime)) {
-        const video = Video.newFile({ file, mime, originalHash: hash, originalMime: mime, title });
-        append(service, video, selectedPlaylist);
-        video.updateVideoMetadata(platform);
-      } else if (!socket.hasPlayContentFeature) {
-        notifications.showWarning(intl.t('service_play_content.file_support_error_notification'));
-      } else if (size > maxFileSize) {
-        logger.warn('file too big', { size });
-        isAnyTooLarge = true;
-      } else {
-        const placeholder = new Video({ type: 'local', status: 'processing', title });
-        append(service, placeholder, selectedPlaylist);
-        const read = async () => ({ ...(await platform.getFileData(file)), hash, mime, title });
-        conversions.push(onNextTurn(() => convert(service, placeholder, room, read)));
-      }
-    } catch (error) {
-      if (service.visit !== visit) return;
-      logger.warn('a file cannot be read', { error });
-      append(service, new Video({ type: 'local', status: 'error', title }), selectedPlaylist);
+    if (size > maxFileSize) {
+      logger.warn('file too big', { size });
+      isAnyTooLarge ||= leaveOut(card);
+      return;
     }
+    const hash = await platform.getFileHash(file);
+    if (isMedia(mime)) {
+      const video = Video.newFile({ file, mime, originalHash: hash, originalMime: mime, title });
+      if (replace(service, target, card, [video])) video.updateVideoMetadata(platform);
+      return;
+    }
+    const read = async () => ({ ...(await platform.getFileData(file)), hash, mime, title });
+    const conversion = convert(service, target, card, room, read);
+    // The backend converts presentations, which can take minutes. The next files don't wait for that.
+    if (isPresentation(mime)) conversions.push(conversion);
+    else await conversion;
   }
 
+  await sideBySide(
+    cards,
+    async (card, index) => {
+      if (!target.queue.videos.includes(card) || isGone(service, target)) return;
+      try {
+        await process(card, files[index]!);
+      } catch (error) {
+        logger.warn('a file cannot be read', { error });
+        fail(service, target, card);
+      }
+    },
+    FILES_AT_ONCE,
+  );
   if (isAnyTooLarge) {
     const words = { files: files.length, platform: platform.wrapper };
     notifications.showWarning(intl.t('service_play_content.large_files_error_notification_icu', words));
   }
   await Promise.all(conversions);
+}
+
+/** Adds the content of a saved playlist. A card with the playlist's name holds the place until the playlist is read. */
+export async function addPlaylist(service: PlayContentService, target: Target, playlist: VideoPlaylist) {
+  const { cloud, platform, socket } = service;
+  if (isFull(target)) {
+    service.displayQueueLimitWarning(target.limit);
+    return;
+  }
+  const card = new Video({ type: 'local', status: 'processing', title: playlist.name });
+  append(target, card);
+  await usePlaylist(service, playlist, (videos) => {
+    if (!replace(service, target, card, videos)) return;
+    // The next display request sends the pictures of links that come only after it.
+    socket.pendingUrlUpdatePromises.push(Video.updateUrlMetadata(videos, cloud));
+    Video.updateVideoMetadata(videos, platform);
+  });
 }

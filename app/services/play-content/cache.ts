@@ -74,11 +74,10 @@ export async function deleteCachedVideos(service: PlayContentService, paths: str
 }
 
 export async function deleteUnusedVideos(service: PlayContentService, used: string[]) {
-  const { currentQueue, filesInUse, hiddenPlaylistItems, socket, storage, videoQueue } = service;
+  const { allVideos, filesInUse, openPlaylist, socket, storage } = service;
   const played = Object.values(socket.videoFiles).map((served) => (served.type === 'local' ? served.file : null));
-  const queued = [...videoQueue, ...currentQueue].flatMap(filesOf);
-  const hidden = hiddenPlaylistItems.map(({ path }) => path);
-  const needed = new Set<unknown>([...used, ...played, ...queued, ...hidden]);
+  const opened = openPlaylist?.files ?? [];
+  const needed = new Set<unknown>([...used, ...played, ...opened, ...allVideos.flatMap(filesOf)]);
   // Check here, too, what is in use: the files of a playlist that is being read may lie in the queue, and no longer be
   // held, before the deletion comes to them.
   const unused = Object.keys(storage.cachedVideos).filter((path) => !needed.has(path) && !filesInUse.has(path));

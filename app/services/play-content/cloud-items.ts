@@ -4,9 +4,8 @@ import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
 import { inTime } from '../../lib/util/inTime.ts';
 import { readBody } from '../../lib/util/readBody.ts';
 import Video from '../../lib/content-item/index.ts';
-import type VideoPlaylist from '../../models/video-playlist.ts';
 import type { CloudItem } from '../cloud/operations/content.ts';
-import { append, convert, isFull, onNextTurn, replace } from './adding.ts';
+import { append, convert, isFull, isGone, replace, type Target } from './adding.ts';
 import type PlayContentService from './index.ts';
 import { downloadedAs, isAudioOrVideo, isPresentation } from './kinds.ts';
 
@@ -23,12 +22,11 @@ const isConverted = (mime: string) =>
 
 /** Adds a sound or video without downloading it, because the box itself fetches it from the drive. */
 async function addMedia(
-  service: PlayContentService,
+  { cloud, logger }: PlayContentService,
+  target: Target,
   { name, thumbnail_url, url }: CloudItem,
   headers: Headers,
-  playlist: VideoPlaylist | null,
 ) {
-  const { cloud, logger, visit } = service;
   const video = Video.newDefault();
   video.setUrl(url, name, headers, VideoSubTypes.GOOGLE_DRIVE);
   try {
@@ -36,20 +34,20 @@ async function addMedia(
   } catch (error) {
     logger.warn('failed to get google drive item thumbnail', { error });
   }
-  if (service.visit === visit) append(service, video, playlist);
+  append(target, video);
 }
 
 async function processCloudItem(
   service: PlayContentService,
+  target: Target,
   item: CloudItem,
   headers: Headers,
   room: number,
-  playlist: VideoPlaylist | null,
 ) {
   const { intl, logger, notifications, platform } = service;
   const { name: title, url } = item;
   const placeholder = new Video({ type: 'image', status: 'processing', title });
-  append(service, placeholder, playlist);
+  append(target, placeholder);
   try {
     logger.info('fetching cloud item');
     const blob = await readBody(await fetchWithTimeout(url, { headers }, TIMEOUT_MS), TIMEOUT_MS);
@@ -57,31 +55,32 @@ async function processCloudItem(
     const buffer = new Uint8Array(await blobToArrayBuffer(blob));
     const hash = await platform.getBlobHash(blob);
     const source = { blob, buffer, hash, mime: downloadedAs(item.mime ?? ''), title };
-    void onNextTurn(() => convert(service, placeholder, room, () => Promise.resolve(source)));
+    void convert(service, target, placeholder, room, () => Promise.resolve(source));
   } catch (error) {
     logger.warn('error while processing cloud item', { error });
-    if (!replace(service, placeholder, [])) return;
+    if (!replace(service, target, placeholder, [])) return;
     notifications.showWarning(intl.t('service_play_content.item_add_error_notification_icu', { item: title }));
   }
 }
 
 export async function processCloudItems(
   service: PlayContentService,
+  target: Target,
   items: CloudItem[],
   headers: Headers,
   room: number,
 ) {
-  const { intl, notifications, selectedPlaylist, visit } = service;
+  const { intl, notifications } = service;
   for (const item of items) {
-    if (service.visit !== visit) return;
-    if (isFull(service, selectedPlaylist)) {
-      service.displayQueueLimitWarning();
+    if (isGone(service, target)) return;
+    if (isFull(target)) {
+      service.displayQueueLimitWarning(target.limit);
       return;
     }
     const mime = item.mime ?? '';
     if (item.type === 'folder') continue;
-    if (isConverted(mime)) await processCloudItem(service, item, headers, room, selectedPlaylist);
-    else if (isAudioOrVideo(mime)) await addMedia(service, item, headers, selectedPlaylist);
+    if (isConverted(mime)) await processCloudItem(service, target, item, headers, room);
+    else if (isAudioOrVideo(mime)) await addMedia(service, target, item, headers);
     else {
       const text = intl.t('service_play_content.item_support_error_notification_icu', { item: item.name });
       notifications.showWarning(text);

@@ -4,7 +4,6 @@ import DuruService from '../../lib/bases/duru-service.ts';
 import Holds from '../../lib/util/holds.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import { resizeToTarget } from '../../lib/util/letterbox.ts';
-import type Video from '../../lib/content-item/index.ts';
 import type { VideoContent } from '../../lib/content-item/index.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
 import type CloudService from '../cloud/index.ts';
@@ -17,8 +16,11 @@ import type { OpaqueFile } from '../platform/index.ts';
 import type SessionService from '../session/index.ts';
 import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
+import ContentQueue from './content-queue.ts';
+import type { Target } from './adding.ts';
 import type { PdfOptions } from './conversion.ts';
 import { iconNameOf } from './kinds.ts';
+import type OpenPlaylist from './open-playlist.ts';
 
 const MEGABYTE = 1024 * 1024;
 
@@ -41,21 +43,11 @@ export default class PlayContentService extends DuruService {
   @service declare socket: SocketService;
   @service declare storage: StorageService;
 
-  /** The items that the queue panel shows: the main queue, or the content of the open playlist. */
-  @tracked videoQueue: readonly Video[] = [];
+  /** `forget` replaces this queue. After that, work that began earlier adds nothing that anybody sees. */
+  @tracked mainQueue = new ContentQueue();
+  /** The saved playlist that the queue panel shows instead of the main queue. */
+  @tracked openPlaylist: OpenPlaylist | null = null;
 
-  @tracked selectedPlaylist: VideoPlaylist | null = null;
-  @tracked playlistDirty = false;
-  /** The main queue, put aside while a playlist is open. */
-  @tracked currentQueue: readonly Video[] = [];
-  /**
-   * The links and pictures of the open playlist that the user can't play in this room. They stay in the playlist when
-   * the user saves it.
-   */
-  hiddenPlaylistItems: Record<string, unknown>[] = [];
-
-  /** `forget` replaces this object. After that, work that began earlier adds nothing to the queue. */
-  visit = {};
   /**
    * Holds the paths of cached files, so that they aren't deleted. A playlist's files are held while the playlist is
    * read, played or saved. What was cached, or found in the cache, since the page was loaded is held until the next load
@@ -63,18 +55,24 @@ export default class PlayContentService extends DuruService {
    */
   filesInUse = new Holds<unknown>();
 
-  setQueue(queue: readonly Video[]) {
-    this.videoQueue = queue;
+  /** The queue that the queue panel shows. */
+  get queue(): ContentQueue {
+    return this.openPlaylist ?? this.mainQueue;
+  }
+
+  get videoQueue() {
+    return this.queue.videos;
+  }
+
+  /** All items, also those of the main queue behind an open playlist. */
+  get allVideos() {
+    return [...this.mainQueue.videos, ...(this.openPlaylist?.videos ?? [])];
   }
 
   /** Forgets all content, because the next user must not find it. */
   forget() {
-    this.visit = {};
-    this.videoQueue = [];
-    this.currentQueue = [];
-    this.selectedPlaylist = null;
-    this.playlistDirty = false;
-    this.hiddenPlaylistItems = [];
+    this.mainQueue = new ContentQueue();
+    this.openPlaylist = null;
   }
 
   /**
@@ -82,13 +80,12 @@ export default class PlayContentService extends DuruService {
    * copies of the picked files when the user leaves a room.
    */
   get holdsFiles() {
-    return [...this.videoQueue, ...this.currentQueue].some(({ content }) => content.type === 'local');
+    return this.allVideos.some(({ content }) => content.type === 'local');
   }
 
   /** Is true when a reload would lose content. Only saved playlists outlast the page. */
   get hasUnsaved() {
-    const queue = this.selectedPlaylist ? this.currentQueue : this.videoQueue;
-    return queue.length > 0 || this.playlistDirty;
+    return this.mainQueue.videos.length > 0 || this.openPlaylist?.isDirty === true;
   }
 
   get maxFileSize() {
@@ -107,8 +104,7 @@ export default class PlayContentService extends DuruService {
 
   resizeToTarget = resizeToTarget;
 
-  displayQueueLimitWarning() {
-    const limit = this.socket.videoLimit;
+  displayQueueLimitWarning(limit = this.socket.videoLimit) {
     this.notifications.showWarning(this.intl.t('service_play_content.queue_limit_error_notification_icu', { limit }));
   }
 
@@ -119,16 +115,26 @@ export default class PlayContentService extends DuruService {
    * that says so. Files that are too large or too many are left out, with a warning.
    */
   async processFiles(files: OpaqueFile[], remainingVideoLimit: number) {
-    const { visit } = this;
-    const { processFiles } = await loadAdding();
-    if (this.visit === visit) await processFiles(this, files, remainingVideoLimit);
+    const target = this.target;
+    await (await loadAdding()).processFiles(this, target, files, remainingVideoLimit);
   }
 
   /** Adds items of a cloud drive to the queue. Waits for their downloads, but not for their conversion. */
   async processCloudItems(items: CloudItem[], headers: Record<string, string>, remainingVideoLimit: number) {
-    const { visit } = this;
+    const target = this.target;
     const { processCloudItems } = await loadPart(() => import('./cloud-items.ts'));
-    if (this.visit === visit) await processCloudItems(this, items, headers, remainingVideoLimit);
+    await processCloudItems(this, target, items, headers, remainingVideoLimit);
+  }
+
+  /** Adds the content of a saved playlist to the main queue. */
+  async addPlaylist(playlist: VideoPlaylist) {
+    const target = { ...this.target, queue: this.mainQueue };
+    await (await loadAdding()).addPlaylist(this, target, playlist);
+  }
+
+  /** Where the content belongs that the user chooses now. */
+  private get target(): Target {
+    return { limit: this.socket.videoLimit, queue: this.queue };
   }
 
   // Conversion

@@ -3,8 +3,10 @@ import { setupTest } from 'ember-qunit';
 import Video, { type VideoContent } from 'duru/lib/content-item/index.ts';
 import type PlatformService from 'duru/services/platform/index.ts';
 import { opaqueFile } from 'duru/services/platform/index.ts';
+import type VideoPlaylist from 'duru/models/video-playlist.ts';
 import type PlayContentService from 'duru/services/play-content/index.ts';
 import { append, replace } from 'duru/services/play-content/adding.ts';
+import OpenPlaylist from 'duru/services/play-content/open-playlist.ts';
 import { enterRoom } from '../../room.ts';
 
 const placeholder = (title: string) => new Video({ type: 'local', status: 'processing', title });
@@ -52,23 +54,26 @@ module('What a file becomes', function (hooks) {
   test('takes the place of its card, also behind an open playlist, and never comes back', function (assert) {
     enterRoom(this.owner, { features: { display_video: [2, 7] } });
     const service = this.owner.lookup('service:play-content') as PlayContentService;
+    const { mainQueue } = service;
+    const target = { limit: 200, queue: mainQueue };
     const [first, second] = [placeholder('first'), placeholder('second')];
-    for (const video of [first, link('a'), second]) append(service, video);
+    for (const video of [first, link('a'), second]) append(target, video);
 
-    assert.true(replace(service, first, [Video.newImage({ title: 'page 1' }), Video.newImage({ title: 'page 2' })]));
+    const pages = [Video.newImage({ title: 'page 1' }), Video.newImage({ title: 'page 2' })];
+    assert.true(replace(service, target, first, pages));
     assert.deepEqual(titlesOf(service.videoQueue), ['page 1', 'page 2', 'https://lava.example/a', 'second']);
     assert.deepEqual(
       service.videoQueue.map(({ content }) => content.index),
       [0, 1, 2, 3],
     );
 
-    service.currentQueue = service.videoQueue;
-    service.videoQueue = [];
-    replace(service, second, [Video.newFile({ file: opaqueFile('x'), title: 'film' })]);
-    assert.deepEqual([service.currentQueue.length, service.videoQueue.length], [4, 0]);
+    const record = { id: '1', name: 'Volcanoes', video_playlist_items: [] } as unknown as VideoPlaylist;
+    service.openPlaylist = new OpenPlaylist(service, record);
+    replace(service, target, second, [Video.newFile({ file: opaqueFile('x'), title: 'film' })]);
+    assert.deepEqual([mainQueue.videos.length, service.videoQueue.length], [4, 0]);
 
     service.forget();
-    assert.false(replace(service, second, [link('late')]));
-    assert.deepEqual([service.currentQueue, service.videoQueue], [[], []]);
+    replace(service, target, mainQueue.videos[0]!, [link('late')]);
+    assert.deepEqual(service.allVideos, []);
   });
 });

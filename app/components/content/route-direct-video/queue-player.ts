@@ -1,5 +1,7 @@
 import { tracked } from '@glimmer/tracking';
 import type Video from '../../../lib/content-item/index.ts';
+import type VideoPlaylist from '../../../models/video-playlist.ts';
+import { usePlaylist } from '../../../services/play-content/playlist-reader.ts';
 import type { PlayOptions } from '../../../services/socket/queue.ts';
 import type RouteDirectVideo from './index.gts';
 
@@ -23,6 +25,9 @@ export default class QueuePlayer {
   /** Is set until the box has started the content and has got all its pictures. */
   @tracked private starting: Play | null = null;
 
+  /** The saved playlist that plays as soon as it is read. */
+  @tracked private reading: VideoPlaylist | null = null;
+
   constructor(private screen: RouteDirectVideo) {
     this.fromStartLabel = screen.t('route_direct_video_video_queues.play_from_start_label');
     this.fromCurrentLabel = screen.t('route_direct_video_video_queues.play_from_current_label');
@@ -30,6 +35,10 @@ export default class QueuePlayer {
 
   get isStarting() {
     return this.starting !== null;
+  }
+
+  get isReading() {
+    return this.reading !== null;
   }
 
   play = (play: Play) => {
@@ -43,12 +52,31 @@ export default class QueuePlayer {
     if (startAt) return this.play({ fromStart: true, startAt, added });
   };
 
+  /** Plays a saved playlist, unless the user leaves the screen or plays something else before the playlist is read. */
+  async playPlaylist(playlist: VideoPlaylist, screens?: number[]) {
+    const { logger, notifications, playContent, socket, t } = this.screen;
+    this.reading = playlist;
+    try {
+      await usePlaylist(playContent, playlist, async (videos) => {
+        if (this.reading !== playlist || this.screen.isDestroying) return;
+        this.reading = null;
+        if (!videos.some(isPlayable)) throw new Error('nothing to play');
+        await socket.displayVideoQueue(videos, 0, screens, { playlistId: playlist.id ?? undefined });
+      });
+    } catch (error) {
+      logger.warn('failed to play playlist', { error });
+      notifications.showWarning(t('route_direct_video.playlist_error_notification'));
+    }
+    if (this.reading === playlist) this.reading = null;
+  }
+
   private async start(play: Play, screens?: number[]) {
     const { startAt, wellness } = play;
     const { logger, notifications, socket, t } = this.screen;
     const gathered = this.screen.videoQueue;
     const queue = this.queueFor(play);
     const wellnessData = wellness?.data;
+    this.reading = null;
     this.starting = play;
     try {
       if (!queue.some(isPlayable)) throw new Error('nothing to play');
