@@ -1,19 +1,13 @@
 import { modifier } from 'ember-modifier';
-import { SETTLES_IN_MS } from '../../kit/modal-frame/settling.ts';
+import { isDouble, rememberPress } from '../../../lib/util/presses.ts';
 
 /** What lies over a screen and can close after a press: dialogs, panels, alerts, notices and lists of options. */
 const LAYER = '[data-layer], .ember-basic-dropdown-content';
-const SAME_PLACE_PX = 30;
 /** Some buttons begin to count the time of a press, or act as soon as the finger leaves them. */
 const PRESS = ['touchstart', 'touchend', 'mousedown', 'click'] as const;
 
 const layerAt = ({ target }: Event) => (target as Element).closest(LAYER);
 const isOpen = (layer: Element) => layer.isConnected && !layer.closest('[inert]');
-
-/** The browser's own count of clicks leaves out the taps of a finger. */
-const isDouble = (first: PointerEvent, second: PointerEvent) =>
-  second.timeStamp - first.timeStamp < SETTLES_IN_MS &&
-  Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY) < SAME_PLACE_PX;
 
 /**
  * When a press has closed a dialog or another layer, the second half of a double press presses nothing on the screen
@@ -24,10 +18,13 @@ export const dropSecondHalf = modifier((page: HTMLElement) => {
   let latest: { layer: Element; press: PointerEvent } | null = null;
   let isDropped = false;
   const begin = (press: PointerEvent) => {
-    const isSecondHalf = latest && !layerAt(press) && isDouble(latest.press, press);
-    const layer = isSecondHalf ? latest?.layer : layerAt(press);
-    latest = layer ? { layer, press } : null;
+    rememberPress(press);
     isDropped = false;
+    // Keep the first half. If each dropped press counted as a new first half, somebody who goes on pressing fast, for
+    // example in an emergency, would press nothing at all.
+    if (latest && !layerAt(press) && isDouble(latest.press, press)) return;
+    const layer = layerAt(press);
+    latest = layer ? { layer, press } : null;
   };
   // The layer may also close during the press. The click of a finger then goes to what lies beneath.
   const drop = (event: UIEvent) => {

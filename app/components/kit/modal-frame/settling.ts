@@ -2,12 +2,7 @@ import { cancel, later, schedule } from '@ember/runloop';
 import { tracked } from '@glimmer/tracking';
 import { modifier } from 'ember-modifier';
 import { isFocusFree } from '../../../lib/util/focus.ts';
-
-/**
- * How long buttons stay disabled after they have appeared or moved. The second press of a hurried double press must not
- * hit them.
- */
-export const SETTLES_IN_MS = 500;
+import { SETTLES_IN_MS } from '../../../lib/util/presses.ts';
 
 const isGiven = (reason: unknown) => reason !== undefined && reason !== false;
 
