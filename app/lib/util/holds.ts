@@ -12,6 +12,11 @@ export default class Holds<Thing> {
     return this.#counts.has(thing);
   }
 
+  /** The thing that was held last, of those that are still held. */
+  get latest() {
+    return [...this.#counts.keys()].at(-1);
+  }
+
   /** Returns the function that lets the things go. */
   hold(...things: Thing[]) {
     const held = new Set(things);

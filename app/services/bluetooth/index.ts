@@ -1,8 +1,10 @@
+import { registerDestructor } from '@ember/destroyable';
 import { next } from '@ember/runloop';
 import { service } from '@ember/service';
 import type Owner from '@ember/owner';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
+import Holds from '../../lib/util/holds.ts';
 import type PlatformService from '../platform/index.ts';
 import { parsePayload, type RoomBeacon } from './payload.ts';
 import type { Heard } from './scanner.ts';
@@ -31,6 +33,7 @@ export default class BluetoothService extends DuruService {
   scanIntervalsPeriodMs = 300_000;
   scanIntervalsDurationMs = 15_000;
 
+  #followers = new Holds<'nearby rooms'>(() => this.stopScanning());
   #period?: number;
   #pause?: number;
   #scanner?: { start: () => void; stop: () => void };
@@ -55,6 +58,12 @@ export default class BluetoothService extends DuruService {
 
   get isSupported() {
     return SYSTEMS.includes(this.platform.platform);
+  }
+
+  /** Scans until the `follower`, and every other one, is destroyed. */
+  scanFor(follower: object) {
+    registerDestructor(follower, this.#followers.hold('nearby rooms'));
+    this.startScanning();
   }
 
   startScanning() {

@@ -54,7 +54,7 @@ import type StudentFeedback from './student-feedback.ts';
 import { requestWakeLock } from './wake-lock.ts';
 import { currentNetwork, forgetNetwork, joinNetwork, scanNetworks } from './wifi.ts';
 import { toolbarCoords } from './toolbar-coords.ts';
-import { changeFullscreen, fullscreenChanged, orientationChanged } from './window.ts';
+import { changeFullscreen, fullscreenChanged, type Orientation, orientationChanged, WindowHolds } from './window.ts';
 
 export * from './files.ts';
 
@@ -499,7 +499,7 @@ export default class PlatformService extends Capabilities {
   getAppDisplayId = this.host.window.getDisplayId;
   getWindowHandle = this.host.window.getHandle;
   getIsFullscreen = this.host.window.isFullscreen;
-  unlockOrientation = this.host.window.unlockOrientation;
+  #windowHolds = new WindowHolds(this);
 
   snap() {
     this.host.window.snap(true);
@@ -541,8 +541,22 @@ export default class PlatformService extends Capabilities {
     return changeFullscreen(this, !this.getIsFullscreen());
   }
 
-  lockOrientation(orientation = 'portrait-primary') {
-    this.host.window.lockOrientation(orientation);
+  /** The window leaves full screen when no `holder` is left, unless it was in full screen before. */
+  holdFullscreen(holder: object) {
+    this.#windowHolds.fullscreen(holder);
+  }
+
+  get isFullscreenHeld() {
+    return this.#windowHolds.isFullscreen;
+  }
+
+  /** The phone or tablet shows its picture in this orientation until the `holder` is destroyed. */
+  holdOrientation(holder: object, orientation: Orientation) {
+    this.#windowHolds.orientation(holder, orientation);
+  }
+
+  turnToOrientation() {
+    this.#windowHolds.turn();
   }
 
   private followWidth() {

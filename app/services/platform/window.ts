@@ -1,3 +1,5 @@
+import { registerDestructor } from '@ember/destroyable';
+import Holds from '../../lib/util/holds.ts';
 import { waitUntil } from '../../lib/util/waitUntil.ts';
 import type PlatformService from './index.ts';
 
@@ -31,4 +33,47 @@ export async function changeFullscreen(platform: PlatformService, wanted: boolea
   if (platform.isPhoneShell) return;
   await platform.host.window.setFullscreen(wanted);
   await waitFor(() => platform.isFullscreen === wanted, FULLSCREEN_TIMEOUT_MS);
+}
+
+/** The way in which a phone or a tablet is held. With "any", the picture turns with the device. */
+export type Orientation = 'any' | 'landscape-primary' | 'portrait-primary';
+
+/**
+ * Knows which screens need full screen, or an orientation of the device. The next screen begins before the last one has
+ * ended. So what a screen has asked for ends only when no other screen needs it.
+ */
+export class WindowHolds {
+  #fullscreen = new Holds<'fullscreen'>(() => this.#leaveFullscreen());
+  #orientations = new Holds<Orientation>(() => this.turn());
+  #wasFullscreen = false;
+
+  constructor(private platform: PlatformService) {}
+
+  get isFullscreen() {
+    return this.#fullscreen.has('fullscreen');
+  }
+
+  fullscreen(holder: object) {
+    if (!this.isFullscreen) this.#wasFullscreen = this.platform.getIsFullscreen();
+    registerDestructor(holder, this.#fullscreen.hold('fullscreen'));
+  }
+
+  orientation(holder: object, orientation: Orientation) {
+    registerDestructor(holder, this.#orientations.hold(orientation));
+    this.turn();
+  }
+
+  /** Turns the picture as the newest screen wants it. Otherwise phones are upright, and tablets turn freely. */
+  turn() {
+    const { host, isPhone } = this.platform;
+    const wanted = this.#orientations.latest ?? (isPhone ? 'portrait-primary' : 'any');
+    if (wanted === 'any') host.window.unlockOrientation();
+    else host.window.lockOrientation(wanted);
+  }
+
+  #leaveFullscreen() {
+    const { logger } = this.platform;
+    if (this.#wasFullscreen) return;
+    this.platform.exitFullscreen().catch((error: unknown) => logger.info('the window stays in full screen', { error }));
+  }
 }

@@ -81,7 +81,7 @@ export default class AppletView {
    */
   end() {
     const { applet, platform } = this.container;
-    if (this.mode === 'fullscreen') platform.exitFullscreen().catch(() => {});
+    if (this.mode === 'fullscreen' && !platform.isFullscreenHeld) platform.exitFullscreen().catch(() => {});
     this.adaptFrame(this.mode, 'normal');
     applet.clientViewMode = 'normal';
   }

@@ -148,13 +148,12 @@ export default class RoomsLayout extends DuruComponent<RoomsSignature> {
 
   private followNearbyRooms() {
     const copy = () => (this.nearbyRoomsToDisplay = this.nearbyRooms);
-    this.bluetooth.startScanning();
+    this.bluetooth.scanFor(this);
     const first = window.setTimeout(copy, FIRST_NEARBY_MS);
     const interval = window.setInterval(copy, NEARBY_EVERY_MS);
     registerDestructor(this, () => {
       window.clearTimeout(first);
       window.clearInterval(interval);
-      this.bluetooth.stopScanning();
     });
   }
 }

@@ -1,4 +1,3 @@
-import { registerDestructor } from '@ember/destroyable';
 import type Owner from '@ember/owner';
 import DuruComponent from '../../../lib/bases/duru-component.ts';
 
@@ -9,8 +8,7 @@ export default abstract class StudentFeedbackScreen extends DuruComponent {
 
   constructor(owner: Owner, args: object) {
     super(owner, args);
-    this.platform.lockOrientation('landscape-primary');
-    registerDestructor(this, () => this.platform.unlockOrientation());
+    this.platform.holdOrientation(this, 'landscape-primary');
   }
 
   get isPollActive() {

@@ -2,7 +2,6 @@ import type RouterService from '@ember/routing/router-service';
 import type Transition from '@ember/routing/transition';
 import { service } from '@ember/service';
 import { AuthenticatedRoute } from '../../../../lib/bases/duru-route.ts';
-import type PlatformService from '../../../../services/platform/index.ts';
 import type StorageService from '../../../../services/storage/index.ts';
 
 export interface WhiteboardModel {
@@ -14,11 +13,8 @@ export interface WhiteboardModel {
 }
 
 export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
-  @service declare platform: PlatformService;
   @service declare router: RouterService;
   @service declare storage: StorageService;
-
-  #wasFullscreen = false;
 
   queryParams = { annotating_camera: { refreshModel: true } };
 
@@ -33,23 +29,5 @@ export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
    */
   redirect({ url }: WhiteboardModel, { from }: Transition) {
     if (url !== 'whiteboard' && !from) this.router.transitionTo('home.rooms.room');
-  }
-
-  activate() {
-    this.#wasFullscreen = this.platform.getIsFullscreen();
-  }
-
-  /**
-   * Ends full screen when the user leaves the whiteboard, unless the window was in full screen before. The whiteboard's
-   * component can't do this: it is also replaced when another picture opens, and then the window must stay as it is.
-   */
-  deactivate() {
-    const { logger, platform } = this;
-    if (!this.#wasFullscreen) {
-      platform
-        .exitFullscreen()
-        .catch((error: unknown) => logger.info('the window could not leave full screen', { error }));
-    }
-    if (platform.isPhone) platform.lockOrientation();
   }
 }

@@ -16,9 +16,7 @@ export function followLife(shell: PhoneApi, platform: PlatformService) {
   setTimeout(() => platform.hidePhoneSplash(), SPLASH_TIMEOUT_MS);
   if (shell.info.system === 'ios') queueMicrotask(() => void platform.cleanLocalVideoFiles());
   // The constructor of `PlatformService` is still running. Lock the orientation when it has ended.
-  queueMicrotask(() => {
-    if (platform.isPhone) platform.lockOrientation();
-  });
+  queueMicrotask(() => platform.turnToOrientation());
 
   listen('pause', () => {
     logger.info('capacitor pause');
