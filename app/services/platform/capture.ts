@@ -18,7 +18,9 @@ export interface PreparedCapture {
 export interface Capture {
   /** Lists the windows that the user can share. The list is empty where only the browser knows the windows. */
   listWindows: () => Promise<CaptureWindow[]>;
-  /** The id of the client's own window. Is null until `listWindows` has run, and where the system doesn't tell it. */
+  /** Finds the id of the client's own window. Resolves with null where the system doesn't tell it. */
+  findOwnWindow: () => Promise<string | null>;
+  /** The same id. Is null until `listWindows` or `findOwnWindow` has run. */
   ownWindowId: string | null;
   /**
    * Prepares the next capture: of the window with the id `windowId`, or of the whole screen if `windowId` is null. On

@@ -9,7 +9,7 @@ const ANSWER_TIMEOUT_MS = 1500;
 const REPEAT_MS = 1500;
 
 /** A refusal of the box has a `reason`. An error from a lost connection has none. */
-const isRefusedByBox = (error: unknown) => Boolean((error as Reply | undefined)?.reason);
+export const isRefusedByBox = (error: unknown) => Boolean((error as Reply | undefined)?.reason);
 
 /**
  * The shares that this client has ended, but that the box still lists. The client asks the box to take them off. If the

@@ -5,10 +5,12 @@ import { StreamTypes, StreamingMethod } from '../../lib/enums/index.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import type { Wrapper } from '../platform/host/index.ts';
-import type { DisplayRecord, Source } from '../socket/index.ts';
+import type { DisplayRecord } from '../socket/index.ts';
+import Drawing from './drawing.ts';
 import EndedShares from './ended.ts';
 import { serveFilm } from './films.ts';
 import Share, { type ShellSharing, type StreamStats } from './share.ts';
+import { nameForBox, type ShareSource } from './source.ts';
 import Sources from './sources.ts';
 import StreamTargets from './targets.ts';
 
@@ -65,7 +67,7 @@ export default class StreamService extends StreamTargets {
       this.socket.on('my_display_stopped', this.stopMonitoring);
       this.socket.on('start_stream', this.noteOrder);
       this.socket.on('display_list', this.stopWhenUnseen);
-      this.socket.on('display_list', this.endForgottenShare);
+      this.socket.on('display_list', this.readFirstList);
       this.socket.on('display_list', this.ended.readList);
       this.socket.on('display_list', this.sources.readList);
       this.socket.on('stop_stream', this.forgetToolbarRoute);
@@ -76,16 +78,17 @@ export default class StreamService extends StreamTargets {
   }
 
   /**
-   * Shares this window, or the whole screen if `sourceId` is null. Resolves with false when macOS doesn't let the client
-   * record the screen or use the microphone, so that no share was started. The caller must then tell the box, which
-   * still expects the share.
+   * Starts a share of this source. Resolves with false if none was started: the camera is missing, or macOS doesn't let
+   * the client record the screen or use the microphone. The caller must then tell the box, which still expects the
+   * share.
    */
-  async startSharing(sourceId: string | null): Promise<boolean> {
+  async startSharing(source: ShareSource): Promise<boolean> {
+    if (source.kind === 'camera') return this.startSharingCamera(source.camera);
     this.stopSharing();
     this.logStart();
     const { platform, streamingMethod } = this;
     const isRtc = streamingMethod === StreamingMethod.WEBRTC || streamingMethod === StreamingMethod.BRIMRTC;
-    if (isRtc || sourceId !== null || !this.hasShell) await this.startRtc(sourceId);
+    if (isRtc || source.kind === 'window' || !this.hasShell) await this.startRtc(source);
     else if (platform.hasPermissionsToShare) await this.startNative();
     else return false;
     return true;
@@ -95,7 +98,7 @@ export default class StreamService extends StreamTargets {
    * Shares the preferred camera, or the camera of a share that was paused. Resolves with false if this camera is
    * missing.
    */
-  async startSharingCamera(camera?: MediaDeviceInfo | null): Promise<boolean> {
+  private async startSharingCamera(camera?: MediaDeviceInfo): Promise<boolean> {
     this.stopSharing();
     if (camera && !this.mediaDevices.prefer(camera.deviceId)) {
       const { intl, notifications } = this.platform;
@@ -105,7 +108,7 @@ export default class StreamService extends StreamTargets {
     const { preferredCamera } = this.mediaDevices;
     if (!preferredCamera) return false;
     this.logStart({ camera: preferredCamera });
-    await this.startRtc(null, preferredCamera);
+    await this.startRtc({ kind: 'camera', camera });
     return true;
   }
 
@@ -139,34 +142,46 @@ export default class StreamService extends StreamTargets {
     streamer.stop();
   }
 
-  /**
-   * Changes the source of the running stream to the screen, the window `sourceId` or the camera. Resolves with false if
-   * the box or this device can't do that.
-   */
-  async switchStreamSource(navigate: boolean, source: Source, sourceId: string | null = null) {
+  /** Changes the source of the running share. Resolves with false if the box or this device can't do that. */
+  async switchStreamSource(navigate: boolean, source: ShareSource) {
     const { socket, streamer } = this;
     if (!socket.hasSetStreamSourceFeature || !this.platform.canSwitchStreamSource) return false;
-    // `before` is the source that is really captured now. The box may already name the source of an earlier change that
-    // hasn't finished.
-    const before: Source = this.mediaDevices.preferredCameraStream ? 'camera' : 'screen';
-    const isShared = source === 'camera' ? socket.isSharingCamera : socket.isSharingScreen;
-    if (!isShared) await socket.setStreamSource(source);
+    const name = nameForBox(source);
+    if (!socket.isSharing || socket.streamSource !== name) await socket.setStreamSource(name);
     if (this.streamer !== streamer) return true;
-    const screen = navigate ? this.#screenFor(source, sourceId) : null;
-    void this.finishSwitch(source, before, sourceId, screen);
+    const screen = navigate ? this.#screenFor(source) : null;
+    void this.finishSwitch(source, screen);
     if (screen) this.router.transitionTo(screen);
     return true;
   }
 
-  #screenFor(source: Source, sourceId: string | null) {
-    if (source === 'camera') return `${ROOM}.camera-preview`;
-    return this.platform.hasToolbar && this.hasToolbarAfterSharing(sourceId) ? `${ROOM}.stream-toolbar` : ROOM;
+  #screenFor(source: ShareSource) {
+    if (source.kind === 'camera') return `${ROOM}.camera-preview`;
+    return this.platform.hasToolbar && this.hasToolbarAfterSharing(source) ? `${ROOM}.stream-toolbar` : ROOM;
   }
 
-  /** Captures the camera, the window `sourceId` or the screen for the running share. */
-  resetWebRTCSource(camera?: MediaDeviceInfo, sourceId = this.streamer?.sourceId ?? null) {
-    return new Promise<SwitchOutcome>((resolve) => this.trigger('resetWebRTCSource', camera, resolve, sourceId));
+  /** Changes the running share to this source. Without a source, captures anew what the share must show now. */
+  resetWebRTCSource(source?: ShareSource) {
+    return new Promise<SwitchOutcome>((resolve) => this.trigger('resetWebRTCSource', source, resolve));
   }
+
+  /**
+   * Shows the user's drawing in place of the shared window, or of the shared camera if `isOnCamera` says that this is
+   * what the user draws on. Returns undefined if the displays go on showing what they show.
+   */
+  showDrawing(isOnCamera: boolean) {
+    const { platform, socket, streamer } = this;
+    const kind = streamer?.source.kind;
+    const mayChange = isOnCamera && platform.canSwitchStreamSource && socket.hasSetStreamSourceFeature;
+    return streamer && (kind === 'window' || (kind === 'camera' && mayChange))
+      ? new Drawing(this, streamer)
+      : undefined;
+  }
+
+  /** Captures the screen anew after its displays have changed. Does nothing if the share shows something else. */
+  followScreen = async () => {
+    if (this.streamer?.source.kind === 'screen') await this.resetWebRTCSource();
+  };
 
   /**
    * Shows the user a button, and runs the action when the user clicks on it. Some browsers allow a capture only right
@@ -285,33 +300,34 @@ export default class StreamService extends StreamTargets {
     if (this.streamer === share) this.streamer = null;
   }
 
-  private async startRtc(sourceId: string | null, camera?: MediaDeviceInfo) {
+  private async startRtc(source: ShareSource) {
     if (this.streamingMethod === StreamingMethod.BRIMRTC) {
       this.logger.error('BrimRTC is not yet implemented');
       await this.socket.displayNone();
       return;
     }
-    await this.startWebRTC(sourceId, camera);
+    await this.startWebRTC(source);
   }
 
-  private async startWebRTC(sourceId: string | null, camera?: MediaDeviceInfo) {
-    const share = new Share(StreamTypes.WEBRTC, sourceId);
+  private async startWebRTC(source: ShareSource) {
+    const share = new Share(StreamTypes.WEBRTC, source);
     share.getNetworkStats = this.getWebRTCStreamNetworkStats;
     this.streamer = share;
     this.sources.begin(share);
+    this.correctSource();
     void this.startMonitoring(share);
-    if (this.hasShell) await this.prepare(share, camera);
+    if (this.hasShell) await this.prepare(share);
     else this.keepAwake(share);
     if (share.isStopped) return;
     share.onStop(() => this.trigger('stopWebRTC'));
-    this.trigger('startWebRTC', { camera });
+    this.trigger('startWebRTC', {});
   }
 
   /** Lets the shell prepare the share. If this fails, the share still starts, but without what the shell adds to it. */
-  private async prepare(share: Share, camera?: MediaDeviceInfo) {
+  private async prepare(share: Share) {
     try {
       const shell = await this.loadShell();
-      await shell?.prepare(share, camera);
+      await shell?.prepare(share);
     } catch (error) {
       this.logger.warn('not all is ready for the share', { error });
     }
@@ -329,16 +345,15 @@ export default class StreamService extends StreamTargets {
    * client and the box return to the old source, so that nobody reads "camera" below a shared screen. If no picture
    * runs any more, the share is taken off.
    */
-  private async finishSwitch(source: Source, before: Source, sourceId: string | null, screen: string | null) {
+  private async finishSwitch(source: ShareSource, screen: string | null) {
     const { streamer } = this;
-    const camera = source === 'camera' ? (this.mediaDevices.preferredCamera ?? undefined) : undefined;
-    const outcome = await this.resetWebRTCSource(camera, sourceId);
-    if (outcome === 'switched' && streamer) streamer.sourceId = sourceId;
+    const outcome = await this.resetWebRTCSource(source);
     if (outcome === 'switched' || outcome === 'replaced') return;
     const { currentRouteName } = this.router;
     if (screen && [screen, `${ROOM}.index`].includes(currentRouteName ?? '')) this.router.transitionTo(ROOM);
     try {
-      if (outcome === 'unchanged' && source !== before) await this.socket.setStreamSource(before);
+      const shown = streamer && nameForBox(streamer.source);
+      if (outcome === 'unchanged' && shown && shown !== nameForBox(source)) await this.socket.setStreamSource(shown);
       if (outcome === 'ended') await this.socket.stopMyDisplay();
     } catch (error) {
       this.logger.warn('failed to undo the change of the source', { error });
@@ -387,14 +402,31 @@ export default class StreamService extends StreamTargets {
     this.#orderedDisplay = this.socket.myDisplay?.id;
   };
 
+  /** Reads the first list of a connection. */
+  private readFirstList = () => {
+    const { linkCount } = this.socket;
+    if (linkCount === this.#listedLink) return;
+    this.#listedLink = linkCount;
+    this.endForgottenShare();
+    this.correctSource();
+  };
+
+  /** Tells the box what is shared now, if it has missed a change, or has started a share anew that was drawn on. */
+  private correctSource() {
+    const { sharedDisplay, socket, streamer } = this;
+    const name = streamer && nameForBox(streamer.standIn ?? streamer.source);
+    if (!sharedDisplay || !name || socket.streamSource === name) return;
+    socket.setStreamSource(name).catch((error: unknown) => {
+      this.logger.warn('the box has another source for the share', { error });
+    });
+  }
+
   /**
    * Takes off a share that the box never orders to start. The order gets lost when the connection drops right after the
    * request. The display would stay empty, and the user would read that they are sharing.
    */
-  private endForgottenShare = () => {
-    const { linkCount, myDisplay } = this.socket;
-    if (linkCount === this.#listedLink) return;
-    this.#listedLink = linkCount;
+  private endForgottenShare() {
+    const { myDisplay } = this.socket;
     clearTimeout(this.#orderTimer);
     if (!myDisplay || myDisplay.data.ready) return;
     this.#orderTimer = window.setTimeout(() => {
@@ -403,7 +435,7 @@ export default class StreamService extends StreamTargets {
       this.logger.warn('the box never ordered the share to start');
       void this.takeOff();
     }, ORDER_TIMEOUT_MS);
-  };
+  }
 
   /**
    * Ends this client's share and tells the box. Otherwise the box would still list the share, although no new picture

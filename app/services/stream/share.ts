@@ -1,5 +1,6 @@
 import { tracked } from '@glimmer/tracking';
 import type { StreamType } from '../../lib/enums/index.ts';
+import { WHOLE_SCREEN, type ShareSource } from './source.ts';
 
 /** What is measured of the network during a share. Unknown counts and times are null, unknown bit rates are missing. */
 export interface StreamStats {
@@ -21,7 +22,7 @@ export interface ShellSharing {
    */
   start: (share: Share) => Promise<boolean>;
   /** Does the shell's part of a share over WebRTC, such as keeping the device awake. */
-  prepare: (share: Share, camera?: MediaDeviceInfo) => Promise<void>;
+  prepare: (share: Share) => Promise<void>;
   /**
    * Is called when the room sees a share that was hidden until now. Silences the computer's loudspeakers if the
    * settings ask for that.
@@ -31,21 +32,13 @@ export interface ShellSharing {
   coversWindow?: () => Promise<boolean>;
 }
 
-/** What a share shows: this camera, or else the window with this id, or else the whole screen. */
-export interface ShareSource {
-  camera?: MediaDeviceInfo | null;
-  sourceId: string | null;
-}
-
 /** One share from this device. It starts in several steps, and may end between any two of them. */
-export default class Share implements ShareSource {
+export default class Share {
   isStopped = false;
-  /**
-   * The id of the shared window. Is null for the whole screen and for a camera, and `ANY_WINDOW` if the user chooses the
-   * window in the browser's own dialog.
-   */
-  @tracked sourceId: string | null;
-  camera?: MediaDeviceInfo | null;
+  /** What the user has chosen to show. Only `webrtc-bridge` changes it, when it captures something else. */
+  @tracked source: ShareSource;
+  /** Is what the displays show instead while the user draws. */
+  standIn: ShareSource | null = null;
   /** The id of the display that the box lists for this share. */
   displayId?: string;
   /**
@@ -61,9 +54,9 @@ export default class Share implements ShareSource {
 
   constructor(
     readonly streamType: StreamType,
-    sourceId: string | null = null,
+    source = WHOLE_SCREEN,
   ) {
-    this.sourceId = sourceId;
+    this.source = source;
   }
 
   /** Registers how a step is undone when the share stops. If the share has already stopped, `undo` runs at once. */

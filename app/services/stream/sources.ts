@@ -2,18 +2,17 @@ import { ANY_WINDOW } from '../platform/capture.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import type StreamService from './index.ts';
 import type Share from './share.ts';
-import type { ShareSource } from './share.ts';
+import { sourceNamed, WHOLE_SCREEN, type ShareSource } from './source.ts';
 
-/** The source of a display. Of a display whose share has run here, this is the share itself. */
-type Known = ShareSource & Partial<Pick<Share, 'displayId'>>;
+/** Has the source of a display. Of a display whose share has run here, this is the share itself. */
+type Known = Pick<Share, 'source'> & Partial<Pick<Share, 'displayId' | 'standIn'>>;
 
-const WHOLE_SCREEN: Known = { sourceId: null };
 /** Lets the user choose a window. */
-const UNKNOWN: Known = { sourceId: ANY_WINDOW };
+const UNKNOWN: Known = { source: { kind: 'window', id: ANY_WINDOW } };
 
 function rank(share: Known, running: Share | null) {
   if (share === running) return 0;
-  return share.sourceId === null ? 2 : 1;
+  return share.source.kind === 'screen' ? 2 : 1;
 }
 
 /**
@@ -23,34 +22,38 @@ function rank(share: Known, running: Share | null) {
 export default class Sources {
   /** By the id of the display. Until the share of a new display begins, this is the share that the display replaces. */
   #shares = new Map<string, { screens: number[]; share: Known }>();
-  /** What the share shows that this client has last asked the box for. */
-  #requested = WHOLE_SCREEN;
+  /** What the share shows that this client has asked the box for. Is null once this share has begun. */
+  #requested: ShareSource | null = null;
 
   constructor(private stream: StreamService) {}
 
   of({ id }: DisplayRecord) {
-    return this.#shares.get(id)?.share;
+    return this.#shares.get(id)?.share.source;
   }
 
   /** What the share must show that the box has ordered. */
   get ordered(): ShareSource {
     const { socket, streamer } = this.stream;
-    const { myDisplay } = socket;
+    const { myDisplay, streamSource } = socket;
     if (!myDisplay) return WHOLE_SCREEN;
-    const share = this.of(myDisplay);
-    if (share?.displayId !== myDisplay.id && socket.displayStartedByMe(myDisplay)) return this.#requested;
-    return share ?? streamer ?? WHOLE_SCREEN;
+    if (this.#requested && socket.displayStartedByMe(myDisplay)) return this.#requested;
+    const known = this.#shares.get(myDisplay.id)?.share ?? streamer;
+    // While the user draws on the camera's picture, the box calls the camera a screen.
+    if (known?.standIn && known.displayId === myDisplay.id) return known.source;
+    return sourceNamed(streamSource, known?.source);
   }
 
   /** Asks the box for a share of this source with `ask`. The share begins when the box orders it. */
-  request(source: ShareSource | null, ask: () => Promise<unknown>) {
-    this.#requested = source ?? WHOLE_SCREEN;
+  request(source: ShareSource, ask: () => Promise<unknown>) {
+    this.#requested = source;
     return this.stream.ended.replace(ask);
   }
 
   begin(share: Share) {
-    const { myDisplay } = this.stream.socket;
+    const { socket } = this.stream;
+    const { myDisplay } = socket;
     if (!myDisplay) return;
+    if (socket.displayStartedByMe(myDisplay)) this.#requested = null;
     share.displayId = myDisplay.id;
     this.#shares.set(myDisplay.id, { screens: myDisplay.screens, share });
   }

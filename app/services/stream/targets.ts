@@ -38,6 +38,7 @@ import type StorageService from '../storage/index.ts';
 import type { SwitchOutcome } from './index.ts';
 import type Share from './share.ts';
 import type { StreamStats } from './share.ts';
+import { WHOLE_SCREEN, type ShareSource } from './source.ts';
 
 /** A film file on this device that a display of the room plays. */
 export interface LocalVideo {
@@ -51,11 +52,14 @@ export interface StreamEvents {
   /** Tells the component `stream-bridge` to capture the screen. Is raised only in the application for Chromebooks. */
   startSharing: [Share];
   stopSharing: [];
-  startWebRTC: [{ camera?: MediaDeviceInfo; video?: LocalVideo }];
+  /** Without a film, the picture of the share `streamer` is captured and sent. */
+  startWebRTC: [{ video?: LocalVideo }];
   stopWebRTC: [];
   getWebRTCStats: [(stats?: StreamStats) => void];
-  /** The last value is the id of the window to capture. Is null for the whole screen. */
-  resetWebRTCSource: [MediaDeviceInfo | undefined, (outcome: SwitchOutcome) => void, string | null];
+  /** Sends black in place of the running picture, or the picture again. */
+  hidePicture: [isHidden: boolean];
+  /** Without a source, what the share must show now is captured anew. */
+  resetWebRTCSource: [source: ShareSource | undefined, done: (outcome: SwitchOutcome) => void];
 }
 
 const UPRIGHT = 9 / 16;
@@ -213,12 +217,12 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   }
 
   get toolbarAfterSharing() {
-    return this.hasToolbarAfterSharing(this.streamer?.sourceId ?? null);
+    return this.hasToolbarAfterSharing(this.streamer?.source ?? WHOLE_SCREEN);
   }
 
-  /** Whether the toolbar opens when the share of this window begins, or of the whole screen if `sourceId` is null. */
-  hasToolbarAfterSharing(sourceId: string | null) {
-    if (sourceId !== null && sourceId === this.ownWindowSourceId) return false;
+  /** Whether the toolbar opens when the share of this source begins. */
+  hasToolbarAfterSharing(source: ShareSource) {
+    if (this.#isOwnWindow(source)) return false;
     if (this.platform.hasBrowserToolbar) return this.toggle('browser_toolbar_after_sharing');
     return this.storage.toolbarAfterSharing;
   }
@@ -229,7 +233,11 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
   }
 
   get isSharingOwnWindow() {
-    return this.ownWindowSourceId !== null && this.streamer?.sourceId === this.ownWindowSourceId;
+    return this.streamer !== null && this.#isOwnWindow(this.streamer.source);
+  }
+
+  #isOwnWindow(source: ShareSource) {
+    return source.kind === 'window' && source.id === this.ownWindowSourceId;
   }
 
   private get configuration(): ClientConfiguration {

@@ -55,7 +55,7 @@ module('What a share is made of', function (hooks) {
       } as DisplayRecord;
     };
     const paused = display('lesson', 1, { hibernating: true });
-    const cases: [what: string, lists: DisplayRecord[][], sourceId: string | null][] = [
+    const cases: [what: string, lists: DisplayRecord[][], windowId: string | null][] = [
       ['a paused window goes on', [[paused], [display('new', 1)]], 'the window'],
       ['a running window spreads over a paused screen', [[display('new', [1, 2, 3])]], 'the window'],
       ['a running window moves', [[display('new', 2)]], 'the window'],
@@ -68,11 +68,11 @@ module('What a share is made of', function (hooks) {
     const stream = this.owner.lookup('service:stream') as StreamService;
     const { socket, sources } = stream;
     socket.id = 'me';
-    for (const [what, lists, sourceId] of cases) {
+    for (const [what, lists, windowId] of cases) {
       socket.displayList = [display('screen', 3)];
       sources.begin(new Share('webrtc'));
       socket.displayList = [display('screen', 3, { hibernating: true }), display('lesson', 1)];
-      const share = new Share('webrtc', 'the window');
+      const share = new Share('webrtc', { kind: 'window', id: 'the window' });
       stream.streamer = share;
       sources.begin(share);
       for (const list of lists) {
@@ -80,7 +80,7 @@ module('What a share is made of', function (hooks) {
         if (!socket.myDisplay) stream.streamer = null;
         sources.readList();
       }
-      assert.strictEqual(sources.ordered.sourceId, sourceId, what);
+      assert.deepEqual(sources.ordered, windowId ? { kind: 'window', id: windowId } : { kind: 'screen' }, what);
     }
   });
 

@@ -87,7 +87,7 @@ export function featuresOf({
       button: {
         label: t('route_room_main.share_screen_button'),
         ariaLabel: 'Share Screen',
-        disabled: !isSharingCamera && !stream.streamer?.sourceId && !canShare,
+        disabled: !isSharingCamera && stream.streamer?.source.kind !== 'window' && !canShare,
         link: 'shareButton',
         forceWrap: true,
       },

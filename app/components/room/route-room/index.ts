@@ -5,7 +5,8 @@ import { tracked } from '@glimmer/tracking';
 import config from '../../../config/index.ts';
 import DuruComponent from '../../../lib/bases/duru-component.ts';
 import { StreamTypes } from '../../../lib/enums/index.ts';
-import type { Source, StartStream } from '../../../services/socket/index.ts';
+import type { StartStream } from '../../../services/socket/index.ts';
+import { nameForBox, WHOLE_SCREEN, type ShareSource } from '../../../services/stream/source.ts';
 import { toggleFavourite } from '../../room-list/room-favourite-button/toggle-favourite.ts';
 import { RoomActions } from '../room-features/actions.ts';
 import { announceControlRequests } from '../room-features/control/requests.ts';
@@ -18,10 +19,9 @@ import Uncombine from './uncombine/index.ts';
 const ROOM = 'home.rooms.room';
 
 export interface ShareOptions {
-  captureWindowId?: string | null;
   longPress?: boolean;
   selectedScreens?: number[];
-  useCamera?: boolean;
+  source?: ShareSource;
 }
 
 const isSameList = (a: number[], b: number[]) => a.length === b.length && a.every((value, index) => value === b[index]);
@@ -43,9 +43,8 @@ export interface RoomSignature {
  * the box answers with `start_stream`. A presenter can also make the box send `start_stream`.
  */
 export default class RouteRoom extends DuruComponent<RoomSignature> {
-  @tracked selectedSource: Source = 'screen';
-  /** The id of the window to share. Is null if the user hasn't asked to share a window. */
-  private selectedWindow: string | null = null;
+  /** What the user has last asked to share. */
+  @tracked private selectedSource = WHOLE_SCREEN;
   /**
    * Is true while the picker of displays is open for a share of the screen. The next property is the same for the
    * camera.
@@ -83,6 +82,11 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     return !socket.emergency && storage.onboardingVersion !== config.onboardingVersion;
   }
 
+  /** Is "camera" or "screen", for texts about the share. */
+  get selectedName() {
+    return nameForBox(this.selectedSource);
+  }
+
   // Messages from the box
 
   handleStartStream = async (order: StartStream) => {
@@ -116,7 +120,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       return;
     }
     const isAutomatic = isRestart && this.platform.hasAutomaticShare;
-    const isScreen = streamSource === 'screen' && this.stream.sources.ordered.sourceId === null;
+    const isScreen = this.stream.sources.ordered.kind === 'screen';
     await this.handleStartStreamConfirm(isScreen && !isAutomatic);
   };
 
@@ -144,12 +148,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     // The presenter may have withdrawn the request for a preview before the user has answered.
     if (!this.socket.myDisplay) return;
     this.socket.showShareInstructions = showInstructions;
-    const { camera, sourceId } = this.stream.sources.ordered;
     try {
-      const started = await (this.socket.streamSource === 'camera'
-        ? this.stream.startSharingCamera(camera)
-        : this.stream.startSharing(sourceId));
-      if (!started) {
+      if (!(await this.stream.startSharing(this.stream.sources.ordered))) {
         await this.handleStartStreamCancel();
         return;
       }
@@ -203,21 +203,16 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
 
   // Sharing
 
-  startSharing = async ({
-    captureWindowId = null,
-    longPress = false,
-    selectedScreens,
-    useCamera = false,
-  }: ShareOptions = {}) => {
+  startSharing = async ({ longPress = false, selectedScreens, source = WHOLE_SCREEN }: ShareOptions = {}) => {
     const { socket } = this;
+    const useCamera = source.kind === 'camera';
     this.nudges.nudgeDeferred('streaming_started');
     this.survey.closeAsknicelyModal();
     if (useCamera && socket.isSharingCamera) {
       this.router.transitionTo(`${ROOM}.camera-preview`);
       return;
     }
-    this.selectedSource = useCamera ? 'camera' : 'screen';
-    this.selectedWindow = captureWindowId;
+    this.selectedSource = source;
     const hasChoice = socket.isMultiDisplay || (socket.isQuadrants && (longPress || socket.anyQuadrants));
     if (!selectedScreens && socket.inPresenterControl && hasChoice) {
       this.noTransitionsStartSharingOverlay = false;
@@ -240,7 +235,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       if (myDisplay && socket.displayFrozen(myDisplay) && socket.hasStreamHibernateFeature) {
         await socket.hibernateStream(myDisplay.id);
       }
-      if (source === 'camera' && !(await checkCamera(this))) return;
+      if (source.kind === 'camera' && !(await checkCamera(this))) return;
       // The browser's question about the camera may have been open for minutes. Stop if the user has left the room or
       // has chosen another source.
       if (this.isDestroying || source !== this.selectedSource) return;
@@ -259,14 +254,14 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     }
   };
 
-  private async requestShare(source: Source, screens?: number[]) {
-    const { selectedWindow, socket, stream } = this;
+  private async requestShare(source: ShareSource, screens?: number[]) {
+    const { socket, stream } = this;
     const { myDisplay } = socket;
     const staysInPlace = !screens || !myDisplay || isSameList(screens, myDisplay.screens);
     const mayChange = socket.isSharing && stream.streamer?.streamType === StreamTypes.WEBRTC;
-    const isRtc = source === 'camera' || selectedWindow || this.platform.streamType === StreamTypes.WEBRTC;
-    if (staysInPlace && mayChange && isRtc && (await stream.switchStreamSource(true, source, selectedWindow))) return;
-    await socket.shareMyScreen(screens, source, selectedWindow);
+    const isRtc = source.kind !== 'screen' || this.platform.streamType === StreamTypes.WEBRTC;
+    if (staysInPlace && mayChange && isRtc && (await stream.switchStreamSource(true, source))) return;
+    await socket.shareMyScreen(screens, source);
   }
 
   cancelSharing = () => this.stopMyDisplay();

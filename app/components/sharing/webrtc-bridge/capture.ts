@@ -50,19 +50,22 @@ export async function captureScreen(
 }
 
 /**
- * Captures this camera. If that fails, tries the next camera, unless the user has ended or changed the share meanwhile.
+ * Captures the camera `named`. Without a name, captures the preferred camera, or the next one if that fails. Another one
+ * than the named camera could show what the user never wanted to share.
  */
 export async function captureCamera(
   bridge: WebrtcBridge,
-  camera: MediaDeviceInfo,
+  named: MediaDeviceInfo | undefined,
   isCurrent: () => boolean,
 ): Promise<MediaStream> {
   const { logger, mediaDevices, notifications, platform, stream } = bridge;
   // The client may open another screen right after this notice about the camera. Keep the notice visible there.
   const tell = (text: string) => notifications.show('video-off', text, [], { persistAfterTransition: true });
+  const camera = named ?? mediaDevices.preferredCamera;
   logger.info('starting camera stream', { camera });
   try {
-    return await navigator.mediaDevices.getUserMedia({
+    if (!camera) throw new Error('there is no camera');
+    const capture = await navigator.mediaDevices.getUserMedia({
       video: {
         ...(!platform.turnsCameras && { aspectRatio: { ideal: 16 / 9 } }),
         deviceId: { exact: camera.deviceId },
@@ -71,16 +74,17 @@ export async function captureCamera(
         width: { ideal: platform.turnsCameras ? stream.targetHeight : stream.targetWidth },
       },
     });
+    if (named && isCurrent()) mediaDevices.prefer(named.deviceId);
+    return capture;
   } catch (error) {
     logger.info('error fetching stream from camera', { camera, error });
     if (!isCurrent()) throw error;
-    const another = mediaDevices.markCameraDefunct(camera) && mediaDevices.preferredCamera;
-    if (!another) {
+    if (!camera || named || !mediaDevices.markCameraDefunct(camera)) {
       tell(bridge.t('webrtc_bridge.no_available_camera'));
       throw new Error('unable to access the stream of any available camera');
     }
     tell(bridge.t('webrtc_bridge.camera_stream_not_available'));
-    return captureCamera(bridge, another, isCurrent);
+    return captureCamera(bridge, undefined, isCurrent);
   }
 }
 

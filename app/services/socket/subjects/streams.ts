@@ -1,7 +1,7 @@
 import { StreamTypes } from '../../../lib/enums/index.ts';
 import { capResolution } from '../../../lib/util/capResolution.ts';
 import { booleanP, stringP, unknownP, type Validated, type Validator } from '../../../lib/validation/index.ts';
-import type { ShareSource } from '../../stream/share.ts';
+import { nameForBox, sourceNamed, type ShareSource } from '../../stream/source.ts';
 import type SocketService from '../index.ts';
 import {
   amountP,
@@ -200,20 +200,22 @@ export const methods = {
 
   // Starting a share
 
-  /** Shares the screen or the camera of this client, or only the window `sourceId`. */
+  /**
+   * Shares the screen, a window or the camera of this client. Without `shows`, a window that is shared already is shared
+   * again, and otherwise the screen.
+   */
   shareMyScreen: async (
     socket: SocketService,
     screens?: Screens,
-    source: Source = 'screen',
-    sourceId?: string | null,
+    shows = sourceNamed('screen', socket.stream.streamer?.source),
   ) => {
+    const source = nameForBox(shows);
     if (!mayCapture(socket, source)) {
       socket.showShareScreenPermissionsModal = true;
       return;
     }
     const { id } = socket;
     if (id === null) throw new Error('no id');
-    const shows = sourceId === undefined ? undefined : { sourceId };
     await socket.shareScreen(id, { mute: isMutedOn(socket, screens), screens, shows, source });
     await socket.waitForStreamReady(id).catch(() => null);
   },
@@ -263,12 +265,12 @@ export const methods = {
     try {
       await socket.readyToDisplay();
       const { rtcMethod, sources, streamer } = socket.stream;
-      const own = id === socket.id ? (shows ?? streamer) : null;
+      const own = id === socket.id ? (shows ?? sourceNamed(wish.source ?? 'screen', streamer?.source)) : null;
       // Native streaming methods only capture the whole screen. WebRTC also captures cameras and single windows.
-      const stream = wish.source === 'camera' || own?.sourceId ? rtcMethod : wish.stream;
+      const stream = wish.source === 'camera' || own?.kind === 'window' ? rtcMethod : wish.stream;
       const version = socket.hasQuadrantsFeature ? 3 : 1;
       const ask = () => socket.request('display_stream', { ...wish, id, stream, version });
-      await (id === socket.id ? sources.request(own, ask) : ask());
+      await (own ? sources.request(own, ask) : ask());
     } finally {
       // Boxes answer in order, so no answer will come to earlier requests for this device.
       const { awaitedStreams } = socket;

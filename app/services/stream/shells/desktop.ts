@@ -25,10 +25,9 @@ export default function createSharing(stream: StreamService): ShellSharing {
       if (runs) await injection.follow(share);
       return runs;
     },
-    prepare: async (share, camera) => {
-      const picture = camera ? 'camera' : share.sourceId === null ? 'screen' : 'window';
-      await system.prepare(desktop, share, picture);
-      if (picture === 'screen') await injection.follow(share);
+    prepare: async (share) => {
+      await system.prepare(desktop, share);
+      if (share.source.kind === 'screen') await injection.follow(share);
     },
     showSound: () => sound.show(),
     coversWindow: () => extended.coversWindow(),

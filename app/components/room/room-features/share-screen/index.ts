@@ -1,3 +1,4 @@
+import { WHOLE_SCREEN } from '../../../../services/stream/source.ts';
 import type RouteRoom from '../../route-room/index.ts';
 import type { RoomAction } from '../actions.ts';
 import type { Place } from '../index.ts';
@@ -5,7 +6,7 @@ import type { Place } from '../index.ts';
 export default class ShareScreen implements RoomAction {
   longIcon = 'display-quarter-top-left';
 
-  protected useCamera = false;
+  protected source = WHOLE_SCREEN;
 
   constructor(
     protected place: Place,
@@ -20,7 +21,7 @@ export default class ShareScreen implements RoomAction {
     return this.screen?.showStartScreenSharingOverlay;
   }
 
-  start = () => this.screen?.startSharing({ useCamera: this.useCamera });
+  start = () => this.screen?.startSharing({ source: this.source });
 
   /**
    * In some rooms the screen can be split into quarters. While it isn't split, a short press shares to the whole
@@ -29,6 +30,6 @@ export default class ShareScreen implements RoomAction {
   get startLong() {
     const { anyQuadrants, canShare, isQuadrants, portraitMode } = this.place.socket;
     if (!isQuadrants || anyQuadrants || portraitMode || (this.isRunning && !canShare)) return undefined;
-    return () => this.screen?.startSharing({ longPress: true, useCamera: this.useCamera });
+    return () => this.screen?.startSharing({ longPress: true, source: this.source });
   }
 }

@@ -1,5 +1,6 @@
 import { StreamTypes } from '../../../../lib/enums/index.ts';
 import type { Module } from '../../../platform/modules.ts';
+import { WHOLE_SCREEN } from '../../source.ts';
 import type Desktop from './desktop.ts';
 
 const MENU_BAR_ICON = 'images/templates/macExtendedDisplayTemplate.png';
@@ -94,7 +95,7 @@ export default class ExtendedMenu {
     try {
       if ((await module.getExtend()) === extended) return;
       if (stream.socket.isSharingCamera) {
-        await stream.switchStreamSource(true, 'screen');
+        await stream.switchStreamSource(true, WHOLE_SCREEN);
         return;
       }
       if (extended) {
@@ -106,7 +107,7 @@ export default class ExtendedMenu {
       desktop.extended.captured = -1;
       // The share still captures the second display, which is about to be switched off. Capture the user's own display
       // instead.
-      if (stream.streamer?.streamType === StreamTypes.WEBRTC) await stream.resetWebRTCSource();
+      if (stream.streamer?.streamType === StreamTypes.WEBRTC) await stream.followScreen();
       else this.showDisplay(-1);
       await module.setExtend(false);
     } catch (error) {

@@ -98,13 +98,13 @@ export const mac: System = {
     return true;
   },
 
-  prepare: async (desktop, share, picture) => {
+  prepare: async (desktop, share) => {
     const { attempt, extended, sound, stream } = desktop;
-    if (picture === 'screen') await attempt(sound.prepareOnMac(share), null);
+    if (share.source.kind === 'screen') await attempt(sound.prepareOnMac(share), null);
     stream.keepAwake(share);
-    if (picture !== 'screen') return;
+    if (share.source.kind !== 'screen') return;
     const app = (await stream.platform.getAppDisplayId()) ?? -1;
-    await extended.startOnMac(share, () => void stream.resetWebRTCSource());
+    await extended.startOnMac(share, () => void stream.followScreen());
     share.getStreamingDisplayId = () => streamingDisplay(desktop, app);
     guardDisplays(desktop, share);
   },

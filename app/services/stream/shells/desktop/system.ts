@@ -11,7 +11,7 @@ export interface System {
    */
   start: (desktop: Desktop, share: Share) => Promise<boolean>;
   /** Prepares the computer for a share over WebRTC, for example its sound and a second display. */
-  prepare: (desktop: Desktop, share: Share, picture: 'camera' | 'screen' | 'window') => Promise<void>;
+  prepare: (desktop: Desktop, share: Share) => Promise<void>;
 }
 
 /** Loads the system's streamer for a share. When the share ends, the streamer ends too, and the other way round. */

@@ -99,13 +99,13 @@ export const windows: System = {
     return true;
   },
 
-  prepare: async (desktop, share, picture) => {
+  prepare: async (desktop, share) => {
     const { attempt, extended, sound, stream } = desktop;
     stream.keepAwake(share);
-    if (picture !== 'screen') return;
+    if (share.source.kind !== 'screen') return;
     const app = (await stream.platform.getAppDisplayId()) ?? -1;
     await attempt(sound.prepareOnWindows(share), null);
-    await extended.startOnWindows(share, () => void stream.resetWebRTCSource());
+    await extended.startOnWindows(share, () => void stream.followScreen());
     share.getStreamingDisplayId = () => streamingDisplay(desktop, share, app);
   },
 };

@@ -35,9 +35,9 @@ export function createCapture(
 
   const own: Capture = {
     ownWindowId: null,
+    findOwnWindow: async () => (own.ownWindowId = await capture.own()),
     listWindows: async () => {
-      const [windows, ownWindowId] = await Promise.all([capture.windows(), capture.own()]);
-      own.ownWindowId = ownWindowId;
+      const [windows] = await Promise.all([capture.windows(), own.findOwnWindow()]);
       return windows.map(({ id, icon, title }) => ({ id, name: title, thumbnailUrl: icon }));
     },
     prepare: async (windowId) => {

@@ -3,6 +3,7 @@ import type { Capture } from '../../../capture.ts';
 
 /** Before a capture, the host asks the user what to share. */
 export const createCapture = ({ capture }: PackagedAppApi): Capture => ({
+  findOwnWindow: () => Promise.resolve(null),
   ownWindowId: null,
   listWindows: () => Promise.resolve([]),
   prepare: async () => {
