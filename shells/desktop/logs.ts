@@ -88,7 +88,8 @@ export async function createLogs(profile: string, site: Site) {
           createGzip(),
           createWriteStream(unfinished, { mode: 0o600 }),
         );
-        const file = await open(unfinished);
+        // Windows brings a file to the disk only for somebody who may write to it.
+        const file = await open(unfinished, 'r+');
         await file.sync().finally(() => file.close());
         await rename(unfinished, path);
       } catch (error) {

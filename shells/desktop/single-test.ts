@@ -4,7 +4,7 @@ import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { claim } from './single.ts';
+import { address, claim } from './single.ts';
 
 test('the first start hears of all later ones, and of nothing else that reaches it', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'duru-starts-'));
@@ -13,7 +13,7 @@ test('the first start hears of all later ones, and of nothing else that reaches 
   assert.equal(await claim(profile, [], (args) => heard.push(args)), true);
 
   for (const odd of ['', '["duru:/', '{"length":1}', '[1]']) {
-    await new Promise((resolve) => connect(join(profile, 'starts')).on('close', resolve).resume().end(odd));
+    await new Promise((resolve) => connect(address(profile)).on('close', resolve).resume().end(odd));
   }
   const others = await Promise.all([1, 2, 3].map((number) => claim(profile, [`duru:/${number}`], () => assert.fail())));
   assert.deepEqual(others, [false, false, false]);

@@ -9,7 +9,7 @@ import { readStored, writeStored } from './stored.ts';
  * Returns the address at which the running host hears of later starts. Other users of the computer must not be able to
  * take this address, because they could read the arguments.
  */
-function address(profile: string) {
+export function address(profile: string) {
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   if (process.platform !== 'win32') return join(profile, 'starts');
   // On Windows, the address isn't a file that the profile's folder protects, but a name that is open to other users. So
@@ -20,6 +20,9 @@ function address(profile: string) {
   if (name !== known) writeStored(file, name);
   return `\\\\.\\pipe\\duru-${name}`;
 }
+
+/** Frees the address. On Windows, it is no file, and is free as soon as its host has ended. */
+const free = (path: string) => process.platform !== 'win32' && rmSync(path, { force: true });
 
 /** Returns null if the text is no list of arguments. */
 function argumentsIn(text: string): string[] | null {
@@ -66,11 +69,11 @@ export async function claim(profile: string, args: string[], launched: (args: st
   );
   if (isTaken) {
     if (await tell(path, args)) return false;
-    rmSync(path, { force: true }); // a host that was killed has left its socket behind
+    free(path); // a host that was killed has left its socket behind
     // Some network drives can't hold sockets. There, a second start doesn't find the first.
     await listen().catch((error: Error) => console.warn(`later starts of Duru will not be noticed: ${error.message}`));
   }
   server.on('error', (error) => console.warn(error.message)).unref();
-  process.on('exit', () => rmSync(path, { force: true }));
+  process.on('exit', () => free(path));
   return true;
 }
