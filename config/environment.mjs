@@ -1,11 +1,11 @@
-const developmentBackend = process.env.DURU_BACKEND ?? 'http://127.0.0.1:3000';
-
 /**
  * Returns the build configuration, which the page holds in a `meta` element. The environment variable `DURU_CONFIG`
  * (JSON) replaces single values in it.
  */
 export default function environment(mode) {
   const production = mode === 'production';
+  // Read the variable on each call, because the applications first look for a backend and set it then.
+  const developmentBackend = process.env.DURU_BACKEND ?? 'http://127.0.0.1:3000';
   return {
     modulePrefix: 'duru',
     podModulePrefix: 'duru',

@@ -6,15 +6,18 @@ import { runScriptedApplication } from '../shells/scripted/run.ts';
 import { startSchool } from './school.ts';
 
 const { DURU_BACKEND, DURU_CONFIG, DURU_DIST } = process.env;
+const LONGEST_WAIT_MS = 3000;
+
+/** Whether `npm start` has started a school. Other programs like to use the same port, and may answer anything. */
+const runsSchool = () =>
+  fetch('http://127.0.0.1:3000/control/log', { signal: AbortSignal.timeout(LONGEST_WAIT_MS) })
+    .then((answer) => answer.json())
+    .then(Array.isArray, () => false);
 
 /** Uses the school that `npm start` has started, or starts one. */
 async function findSchool() {
   if (DURU_BACKEND || DURU_CONFIG) return;
-  const runs = await fetch('http://127.0.0.1:3000/control/log').then(
-    ({ ok }) => ok,
-    () => false,
-  );
-  const room = runs ? undefined : (await startSchool()).boxes[0];
+  const room = (await runsSchool()) ? undefined : (await startSchool()).boxes[0];
   console.log(`
 Duru opens in its own window. Pick Harbourview School and sign in:
 

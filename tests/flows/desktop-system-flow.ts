@@ -1,5 +1,6 @@
 import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { chooseLabs, openAnnouncement, startButton } from './announcements.ts';
 import { AMIRA, enterRoom, expect, logIn, openRoom, shareButton, test } from './desktop.ts';
@@ -245,4 +246,14 @@ test('a closed window that its user brings back from the taskbar is open again',
   await desktop.command('wmctrl', '-a', 'Duru');
   // The client reads again what may have changed in the meantime.
   await expect.poll(() => backend.log.requests).toContain('GET organisations/1');
+});
+
+test('the application brings a school of its own when another program holds the usual port', async ({ desktop }) => {
+  // Many development servers answer every address with a page.
+  const other = createServer((_request, response) => response.end('<!doctype html>'));
+  await new Promise((resolve) => other.once('error', resolve).listen(3000, '127.0.0.1', () => resolve(null)));
+  const page = await desktop.start({ env: { DURU_CONFIG: undefined } });
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+  other.close();
 });

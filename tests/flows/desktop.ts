@@ -33,7 +33,7 @@ interface StartOptions {
   system?: 'windows' | 'mac' | 'linux';
   /** More arguments for the application, such as a link. */
   args?: string[];
-  env?: Record<string, string>;
+  env?: NodeJS.ProcessEnv;
   /** Values that replace those of the build configuration. */
   config?: object;
 }
