@@ -5,6 +5,6 @@ import { checkNode, installPackages, needChromium, run } from './setup.mjs';
 
 checkNode();
 installPackages();
-needChromium();
+await needChromium();
 const wanted = process.argv.slice(2);
 process.exit(run(process.execPath, ['--import', 'tsx', 'scripts/bench/index.ts', ...wanted]) ? 0 : 1);

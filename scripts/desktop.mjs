@@ -5,7 +5,7 @@ import { checkNode, installPackages, needDesktop, run } from './setup.mjs';
 
 checkNode();
 installPackages();
-needDesktop();
+await needDesktop();
 
 const SOURCES = [
   'app',

@@ -2,7 +2,7 @@
 import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import { extname, join, normalize } from 'node:path';
+import { extname, join, posix } from 'node:path';
 import environment, { configure } from '../config/environment.mjs';
 
 const TYPES = {
@@ -25,7 +25,7 @@ const isFile = async (path) => (await stat(path).catch(() => null))?.isFile() ??
 function readAddress(url) {
   const { pathname } = new URL(url, 'http://client');
   try {
-    return normalize(decodeURIComponent(pathname));
+    return posix.normalize(decodeURIComponent(pathname));
   } catch {
     return pathname;
   }

@@ -2,13 +2,12 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 // Relative paths in all scripts start at the project's folder, wherever the command was called.
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
-
-const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
 export function run(command, args, options = {}) {
   const { status, error } = spawnSync(command, args, { stdio: 'inherit', ...options });
@@ -52,8 +51,16 @@ function onPath(program) {
   return folder && join(folder, program);
 }
 
-export function findChromium() {
-  return process.env.CHROMIUM || BROWSERS.map(onPath).find(Boolean);
+/** Returns the browser for tests, or undefined if there is none. Needs the packages. */
+async function findChromium() {
+  if (process.env.CHROMIUM) return process.env.CHROMIUM;
+  const { tsImport } = await import('tsx/esm/api');
+  const { findBrowsers } = await tsImport('../shells/desktop/browsers.ts', import.meta.url);
+  try {
+    return findBrowsers()[0];
+  } catch {
+    return undefined;
+  }
 }
 
 /** Installs system packages, if that is possible without asking the user. */
@@ -69,10 +76,13 @@ function installForSystem(...packages) {
 }
 
 /** Finds or installs the browser in which the tests run, and returns its program. */
-export function needChromium() {
-  if (!findChromium()) installForSystem('chromium');
-  const chromium = findChromium();
-  if (!chromium) stop('The tests need Chromium. Install it, or name its program in the variable CHROMIUM.');
+export async function needChromium() {
+  let chromium = await findChromium();
+  if (!chromium) {
+    installForSystem('chromium');
+    chromium = await findChromium();
+  }
+  if (!chromium) stop('The tests need Chromium, Chrome or Edge. Install one, or name its program in CHROMIUM.');
   process.env.CHROMIUM = chromium;
   return chromium;
 }
@@ -101,22 +111,33 @@ const UNSEEN_DISPLAY = {
 const missingOf = (programs) => Object.keys(programs).filter((program) => !onPath(program));
 const packagesFor = (programs) => [...new Set(missingOf(programs).map((program) => programs[program]))];
 
-/** On Linux, installs what the desktop application needs: a browser and some small programs. */
-export function needDesktop() {
-  if (process.platform !== 'linux') return;
-  if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
-    stop('The desktop application needs a display, and there is none.');
-  const packages = packagesFor(DESKTOP_HELPERS);
-  if (!findChromium()) packages.push('chromium');
-  if (packages.length > 0) installForSystem(...packages);
+/** Finds the browser that the applications need, and on Linux also some small programs. Installs what is missing. */
+export async function needDesktop() {
+  if (process.platform === 'linux') {
+    if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
+      stop('The desktop application needs a display, and there is none.');
+    const packages = packagesFor(DESKTOP_HELPERS);
+    if (!(await findChromium())) packages.push('chromium');
+    if (packages.length > 0) installForSystem(...packages);
+  }
+  if (!(await findChromium()))
+    stop('The applications need Chromium, Chrome or Edge. Install one, or name its program in DURU_BROWSER.');
 }
 
 /** Whether this machine can open windows on an invisible display. */
 export const hasUnseenDisplay = () => missingOf(UNSEEN_DISPLAY).length === 0;
 
-/** Tries to install the programs of `UNSEEN_DISPLAY`. Returns those that are still missing. */
+/** Tries to install the programs of `UNSEEN_DISPLAY`. Returns what is still missing. */
 export function needUnseenDisplay() {
+  if (process.platform !== 'linux') return ['Linux'];
   const packages = packagesFor(UNSEEN_DISPLAY);
   if (packages.length > 0) installForSystem(...packages);
   return missingOf(UNSEEN_DISPLAY);
 }
+
+/** Whether a server can have another address than 127.0.0.1 on this computer. On macOS, it can't. */
+export const hasManyAddresses = () =>
+  new Promise((resolve) => {
+    const server = createServer().once('error', () => resolve(false));
+    server.listen(0, '127.0.1.2', () => server.close(() => resolve(true)));
+  });

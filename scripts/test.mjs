@@ -5,21 +5,33 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { checkNode, installPackages, needChromium, needUnseenDisplay } from './setup.mjs';
+import { checkNode, hasManyAddresses, installPackages, needChromium, needUnseenDisplay } from './setup.mjs';
 
 checkNode();
 installPackages();
-needChromium();
+await needChromium();
+
+/** The tools' own scripts. What lies in `node_modules/.bin` can't be started alike on every system. */
+const TOOLS = {
+  'ember-tsc': 'node_modules/@glint/ember-tsc/bin/ember-tsc.js',
+  eslint: 'node_modules/eslint/bin/eslint.js',
+  playwright: 'node_modules/@playwright/test/cli.js',
+  prettier: 'node_modules/prettier/bin/prettier.cjs',
+  testem: 'node_modules/testem/testem.js',
+  tsc: 'node_modules/typescript/bin/tsc',
+  tsx: 'node_modules/tsx/dist/cli.mjs',
+  vite: 'node_modules/vite/bin/vite.js',
+};
 
 /**
- * Runs a program. Several steps run at the same time, so the output is printed only when the program has ended, and for
+ * Runs a tool. Several steps run at the same time, so the output is printed only when the program has ended, and for
  * a `quiet` step only if it has failed. A step that runs `alone` prints each line at once.
  */
-function step(name, [program, ...args], { alone = false, quiet = true, env = {} } = {}) {
+function step(name, [tool, ...args], { alone = false, quiet = true, env = {} } = {}) {
   return new Promise((resolve) => {
     const begin = Date.now();
     const output = [];
-    const child = spawn(join('node_modules', '.bin', program), args, {
+    const child = spawn(process.execPath, [TOOLS[tool], ...args], {
       env: { ...process.env, ...env },
       stdio: ['ignore', ...(alone ? ['inherit', 'inherit'] : ['pipe', 'pipe'])],
     });
@@ -82,24 +94,25 @@ const checks = () => [
  * build.
  */
 function needGallery(name) {
-  const list = ['test', '--config', 'tests/flows', '--grep', name, '--list'];
-  const { stdout } = spawnSync(join('node_modules', '.bin', 'playwright'), list, { encoding: 'utf8' });
+  const list = [TOOLS.playwright, 'test', '--config', 'tests/flows', '--grep', name, '--list'];
+  const { stdout } = spawnSync(process.execPath, list, { encoding: 'utf8' });
   return stdout.includes('gallery-flow');
 }
+
+/** Prints as the last line what isn't tested, even if the run fails. Further up, nobody would see it. */
+const admit = (untested) => process.on('exit', () => console.log(`\nNOT TESTED: ${untested}`));
 
 const [, , part, name] = process.argv;
 if (part === 'check') await sideBySide(...checks());
 else if (part === 'unit') await sideBySide(browserTests(name));
 else {
+  const canRunFlows = await hasManyAddresses();
   const missing = needUnseenDisplay();
-  if (missing.length > 0) {
-    // Print this as the last line, even if the run fails: further up, nobody would see it.
-    process.on('exit', () =>
-      console.log(`\nNOT TESTED: desktop application, phone and Chromebook. Their flows need ${missing.join(', ')}.`),
-    );
-  }
+  if (!canRunFlows) admit('the flows. They need Linux or Windows, because each gives its box an address of its own.');
+  else if (missing.length > 0)
+    admit(`desktop application, phone and Chromebook. Their flows need ${missing.join(', ')}.`);
   const before = part !== 'flow' ? checks() : needGallery(name ?? '') ? [testBuild()] : [];
   await sideBySide(...before, productionBuild());
   // Some flows measure how fast pictures arrive, so nothing else may run at the same time.
-  await sideBySide(flows(name));
+  if (canRunFlows) await sideBySide(flows(name));
 }

@@ -5,15 +5,14 @@ import { startBox } from '../../peers/box/index.ts';
 
 /** Runs `npm start`, and resolves as soon as it has told where everything is. */
 async function start() {
-  const program = spawn('npm', ['start'], { detached: true, stdio: ['ignore', 'pipe', 'inherit'] });
+  const program = spawn(process.execPath, ['scripts/start.mjs'], { stdio: ['ignore', 'pipe', 'inherit'] });
   const found: Record<string, string> = {};
   for await (const line of createInterface(program.stdout)) {
     const [, name, value] = /^ {2}(\w+) +(\S+)/.exec(line) ?? [];
     if (name && value) found[name] = value;
     if (line.startsWith('Ctrl+C')) break;
   }
-  const end = () => program.pid && process.kill(-program.pid);
-  return { end, found };
+  return { end: () => program.kill(), found };
 }
 
 test('a newcomer gets into the room again and again, also beside another Duru', async ({ page }) => {
