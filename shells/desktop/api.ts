@@ -45,6 +45,11 @@ export interface HostApi {
   window: {
     show(): Promise<void>;
     hide(): Promise<void>;
+    /**
+     * Whether the window is hidden, because the user has closed it or because the application was opened at login. The
+     * events `window.closed` and `window.shown` tell of later changes.
+     */
+    isClosed(): Promise<boolean>;
     minimise(): Promise<void>;
     state(): Promise<WindowState>;
     /** Resolves when the window is no longer what the page before this one has made of it. */

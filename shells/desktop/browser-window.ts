@@ -136,6 +136,7 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
       await pipe.send('Page.bringToFront', {}, session);
     },
     async hide() {
+      findHandle();
       if (!handle) return window.minimise();
       if (hidden) return;
       const fillsScreen = (await window.state()).state === 'fullscreen';

@@ -6,11 +6,15 @@ import { mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
+import { arrayP, objectP, optionalP } from '../../app/lib/validation/combinators.ts';
+import { stringP } from '../../app/lib/validation/primitives.ts';
+import type { Validated } from '../../app/lib/validation/validator.ts';
+import { attempt } from './attempt.ts';
 import { findBrowsers } from './browsers.ts';
 import { MARK, screenName } from './capture.ts';
 import { Pipe } from './pipe.ts';
 import type { Site } from './site.ts';
-import { isRecord, readStored, writeStored } from './stored.ts';
+import { isRecord, readStored, readToChange, writeStored } from './stored.ts';
 
 /** The origin of the client's page. */
 export const ORIGIN = 'http://duru.localhost';
@@ -37,11 +41,16 @@ function merged(stored: unknown, own: Record<string, unknown>): Record<string, u
   return { ...known, ...Object.fromEntries(changed) };
 }
 
-function setPreferences(profile: string) {
+/** Resolves with whether the browser will start with all of `PREFERENCES`. */
+async function setPreferences(profile: string) {
   const file = join(profile, 'Default', 'Preferences');
-  // Keep other users of this computer out of this folder, because it contains the user's sign-ins.
-  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-  writeStored(file, merged(readStored(file, {}), PREFERENCES));
+  const areSet = await attempt('the preferences of its browser', () => {
+    // Keep other users of this computer out of this folder, because it contains the user's sign-ins.
+    mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+    writeStored(file, merged(readToChange(file), PREFERENCES));
+    return true;
+  });
+  return areSet ?? false;
 }
 
 /** The folder in which the browser writes its crash reports. */
@@ -64,7 +73,6 @@ interface Options {
 
 /** Starts the browser in a window that shows this page. */
 function start(program: string, page: string, { site, profile, flags = [] }: Options) {
-  setPreferences(profile);
   const browser = spawn(
     program,
     [
@@ -97,17 +105,24 @@ function start(program: string, page: string, { site, profile, flags = [] }: Opt
     },
   );
   const [, , , out, input] = browser.stdio;
+  const pipe = new Pipe(out as Writable, input as Readable);
+  const exited = new Promise<number | null>((resolve) => {
+    browser.once('exit', resolve).once('error', () => resolve(null));
+  });
   return {
-    pipe: new Pipe(out as Writable, input as Readable),
-    exited: new Promise<number | null>((resolve) => {
-      browser.once('exit', resolve).once('error', () => resolve(null));
-    }),
+    pipe,
+    /** Resolves with the browser's exit code. */
+    exited,
     pid: browser.pid,
-    kill: () => browser.kill('SIGKILL'),
+    /** Ends the browser, also if it follows no commands. Resolves when it has ended, so that another one can start. */
+    async end() {
+      pipe.tell('Browser.close');
+      await Promise.race([exited, pause(PATIENCE_MS.close)]);
+      browser.kill('SIGKILL');
+      await exited;
+    },
   };
 }
-
-type Running = ReturnType<typeof start>;
 
 const PATIENCE_MS = {
   /**
@@ -151,84 +166,117 @@ async function fail(reason: string, when: Promise<unknown>): Promise<never> {
 /** Resolves after `time` milliseconds. This timer alone doesn't keep the host's process running. */
 const pause = (time: number) => wait(time, undefined, { ref: false });
 
-async function end({ pipe, exited, kill }: Running) {
-  pipe.tell('Browser.close');
-  await Promise.race([exited, pause(PATIENCE_MS.close)]);
-  kill();
-  await exited;
+/** Notes that make the next start quick. */
+const notesP = objectP({
+  /** The browser's language. */
+  language: optionalP(stringP),
+  /** The browsers that the host could not control. They are tried again, but last. */
+  silent: optionalP(arrayP(stringP)),
+  /** The browser that the host has controlled last. If it is silent, it is only slow. */
+  last: optionalP(stringP),
+});
+type Notes = Partial<Validated<typeof notesP>>;
+const notesFile = (profile: string) => join(profile, 'browser.json');
+
+/** The notes of this run. They count even if their file can't be written. */
+let notes: Notes | undefined;
+
+function readNotes(profile: string): Notes {
+  const stored = notesP(readStored<unknown>(notesFile(profile), {}));
+  return (notes ??= stored.success ? stored.value : {});
 }
 
-/** Facts that make the next start quick: the browser's language, and which browsers couldn't show the client. */
-interface Known {
-  language?: string;
-  /** The browsers that could not show the client. They are tried again, but last. */
-  silent?: string[];
+async function addNotes(profile: string, news: Notes) {
+  notes = { ...readNotes(profile), ...news };
+  await attempt('notes for its next start', () => writeStored(notesFile(profile), notes));
 }
 
 /** The browser runs, but the host can't control it. Probably the school forbids remote control. */
 class Refusal extends Error {}
 
 async function startSteered(program: string, language: string, options: Options) {
-  const flags = [
-    '--remote-debugging-pipe',
-    // The browser shares the only screen, or a window that the user has chosen in the client, without asking.
-    `--auto-select-desktop-capture-source=${screenName(language)}`,
-    `--auto-select-window-capture-source-by-title=${MARK}`,
-    ...(options.flags ?? []),
-  ];
-  const visited = options.site.nextVisit();
-  const browser = start(program, '/', { ...options, flags });
+  const { profile, site } = options;
+  const flags = ['--remote-debugging-pipe'];
+  // The browser shares the only screen, or a window that the user has chosen in the client, without asking. Without the
+  // preferences, sign-in pages could profit from that, too.
+  if (await setPreferences(profile)) {
+    flags.push(`--auto-select-desktop-capture-source=${screenName(language)}`);
+    flags.push(`--auto-select-window-capture-source-by-title=${MARK}`);
+  }
+  const visited = site.nextVisit();
+  const browser = start(program, '/', { ...options, flags: [...flags, ...(options.flags ?? [])] });
+  const isKnown = readNotes(profile).last === program;
   try {
     const page = await Promise.race([
       attach(browser.pipe),
       fail('it opens no window', pause(PATIENCE_MS.window)),
       fail(
         'it answers no commands',
-        visited.then(() => pause(PATIENCE_MS.answer)),
+        visited.then(() => pause(isKnown ? PATIENCE_MS.window : PATIENCE_MS.answer)),
       ),
     ]);
     return { ...browser, ...page };
   } catch (error) {
     const hasEnded = await Promise.race([browser.exited.then(() => true), pause(PATIENCE_MS.end)]);
-    await end(browser);
+    await browser.end();
     throw hasEnded ? error : new Refusal((error as Error).message);
   }
 }
 
+/** A browser that shows the client's page, and follows the host's commands. */
+export type SteeredBrowser = Awaited<ReturnType<typeof startSteered>>;
+
+/** Starts a browser once more if it ends by itself. After its own update, a browser can do that once. */
+const startAnyway = (program: string, language: string, options: Options) =>
+  startSteered(program, language, options).catch((error: unknown) => {
+    if (error instanceof Refusal) throw error;
+    return startSteered(program, language, options);
+  });
+
 /**
- * Starts the client in the first installed browser that the host can control. Resolves with null if a browser has
- * started, but none lets the host control it. Rejects if no browser starts.
+ * Starts the client in the first installed browser that the host can control. If browsers have started, but none lets
+ * the host control it, resolves with the path of one of them. Rejects if no browser starts.
  */
 export async function openBrowser(options: Options) {
-  const file = join(options.profile, 'browser.json');
-  const known = readStored<Known>(file, {});
-  const silent = new Set(known.silent);
-  const programs = findBrowsers().sort((one, other) => Number(silent.has(one)) - Number(silent.has(other)));
-  const expected = known.language ?? Intl.DateTimeFormat().resolvedOptions().locale;
+  const { profile } = options;
+  const { language: expected = Intl.DateTimeFormat().resolvedOptions().locale, silent = [] } = readNotes(profile);
+  const programs = findBrowsers().sort((one, other) => Number(silent.includes(one)) - Number(silent.includes(other)));
+  const refusing = new Set(silent);
   const errors: unknown[] = [];
   for (const program of programs) {
     try {
-      const browser = await startSteered(program, expected, options);
+      const browser = await startAnyway(program, expected, options);
       const { language } = browser;
-      silent.delete(program);
-      writeStored(file, { language, silent: [...silent] } satisfies Known);
+      refusing.delete(program);
+      await addNotes(profile, { language, last: program, silent: [...refusing] });
       // To share the screen without asking, the browser was started with the screen's name in the language that we
       // expected. If the browser uses another language, start it again with the right name.
       if (screenName(language) === screenName(expected)) return browser;
-      await end(browser);
-      return await startSteered(program, language, options);
+      await browser.end();
+      return await startAnyway(program, language, options);
     } catch (error) {
       console.warn(`${program} can't show Duru: ${(error as Error).message}`);
       errors.push(error);
-      silent.add(program);
+      if (!(error instanceof Refusal)) continue;
+      refusing.add(program);
+      await addNotes(profile, { last: undefined });
     }
   }
-  if (errors.some((error) => error instanceof Refusal)) return null;
+  const [refused] = programs.filter((_, index) => errors[index] instanceof Refusal);
+  if (refused !== undefined) return refused;
   throw errors[0];
 }
 
-/** Shows a page without controlling the browser. This works even if the school forbids remote control. */
-export function showPage(page: string, options: Options) {
-  const [program = ''] = findBrowsers();
-  return start(program, page, options);
+/**
+ * Shows a page in a browser that the host can't control, because the school forbids it. `answered` is called if the
+ * browser follows commands after all, and was only slow.
+ */
+export function showPage(program: string, page: string, options: Options, answered: () => void) {
+  const browser = start(program, page, { ...options, flags: ['--remote-debugging-pipe'] });
+  const note = () => addNotes(options.profile, { last: program });
+  browser.pipe
+    .send('Browser.getVersion')
+    .then(note)
+    .then(answered, () => {}); // fails when the browser ends
+  return browser;
 }

@@ -2,18 +2,20 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { markActive } from './active.ts';
 import { createAlert } from './alert.ts';
+import { attempt } from './attempt.ts';
 import { Bridge } from './bridge.ts';
-import { openBrowser, ORIGIN } from './browser.ts';
+import { openBrowser, ORIGIN, type SteeredBrowser } from './browser.ts';
 import { createCapture } from './capture.ts';
 import { listDisplays } from './displays.ts';
 import { createExtension } from './extension.ts';
 import type { HostApi, HostInfo } from './api.ts';
 import { gatherFacts, localAddresses } from './facts.ts';
 import { createFiles } from './files.ts';
+import { downloadsFolder } from './folders.ts';
 import { watchKeys } from './keys.ts';
 import { keepInside, openOutside } from './links.ts';
 import { watchLoads } from './loads.ts';
-import { AT_LOGIN, openAtLogin } from './login.ts';
+import { openAtLogin } from './login.ts';
 import { createLogs } from './logs.ts';
 import { explainRefusal } from './managed.ts';
 import { createMediaServer } from './media-server.ts';
@@ -24,7 +26,7 @@ import { createPrograms, installedModules } from './programs.ts';
 import { signInToProxy } from './proxy.ts';
 import { watchPulse } from './pulse.ts';
 import { secrets } from './secrets.ts';
-import { serveSite } from './site.ts';
+import { serveSite, type Site } from './site.ts';
 import { watchSleep } from './sleep.ts';
 import { info } from './system.ts';
 import { createTray } from './tray.ts';
@@ -42,17 +44,20 @@ const PERMISSIONS = [
   'windowManagement',
   'wakeLockScreen',
 ];
-/**
- * When the application quits, the client first has the time `cleanUp` for its last work. Then the browser has the time
- * `close` to end.
- */
-const TIMEOUT_MS = { cleanUp: 10_000, close: 3000 };
+/** When the application quits, the client first has this time for its last work. */
+const CLEAN_UP_MS = 10_000;
 /** Where the window can't be hidden, it is minimised. This is how often to check whether the user has restored it. */
 const LOOK_EVERY_MS = 500;
 /** If the window shows a page other than the client's, the host loads the client again after this time. */
 const FOREIGN_MS = 500;
 
-export interface Options {
+/** What outlives the browser, because the application can start another one. */
+export interface Presence {
+  /** Whether the window is hidden, because the user has closed it or because the application was opened at login. */
+  isHidden: boolean;
+}
+
+interface Options {
   /** The folder of the built client. */
   dist: string;
   /**
@@ -61,7 +66,7 @@ export interface Options {
    */
   configure?: (page: string) => string;
   profile: string;
-  downloads: string;
+  presence: Presence;
   /**
    * The command-line arguments, such as a link. The client's page reads them once. Only options that begin with
    * `--duru-` stay, for the page that is loaded next.
@@ -76,13 +81,16 @@ export interface Host {
   quit: (shutdown?: boolean) => Promise<void>;
   /** Whether the application is to start again after it has ended. */
   restarts: () => boolean;
-  /** Whether the window is hidden, because the user has closed it or because the application was opened at login. */
-  isHidden: () => boolean;
   /** Is called when the user starts the application although it runs already. */
   startAgain: () => void;
 }
 
-export async function startHost({ dist, configure, profile, downloads, launch, startReason }: Options): Promise<Host> {
+/**
+ * Brings the client to its user. For that, the host needs a browser, the pipe to it and the client's page. Whatever else
+ * fails (see `attempt`), the client runs without it.
+ */
+export async function startHost(options: Options): Promise<Host> {
+  const { configure, dist, profile } = options;
   let letIn = () => {};
   const ready = new Promise<void>((resolve) => (letIn = resolve));
   const site = await serveSite({ dist, configure, origin: ORIGIN, ready });
@@ -90,9 +98,23 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     site.close();
     throw error;
   });
-  if (!browser) return explainRefusal(site, profile);
-  const { pipe, exited, pid, kill, target, session } = browser;
-  void exited.then(site.close);
+  if (typeof browser === 'string') return explainRefusal(browser, site, profile);
+  void browser.exited.then(site.close);
+  try {
+    const host = await showClient(browser, site, options);
+    letIn();
+    return host;
+  } catch (error) {
+    // Without its host, this browser would keep the profile and show an error. Each further start would only add a
+    // window to it.
+    await browser.end();
+    throw error;
+  }
+}
+
+async function showClient(browser: SteeredBrowser, site: Site, options: Options): Promise<Host> {
+  const { launch, presence, profile, startReason } = options;
+  const { pipe, exited, pid, end: closeBrowser, target, session } = browser;
   const bridge = new Bridge(pipe, { session, target, origin: ORIGIN });
   const hangs = watchPulse(pipe, session);
   const { window, begin, handle } = clientWindow(pipe, { target, session, pid });
@@ -131,7 +153,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     alert.hide();
     await unmark();
     await stopAll();
-    return isLost ? null : code;
+    return isWanted() ? code : null;
   });
 
   const openClient = () => pipe.tell('Page.navigate', { url: `${ORIGIN}/` }, session);
@@ -142,17 +164,21 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   let restarts = false;
   /** Whether the browser has closed the client's page, for which nobody had asked. */
   let isLost = false;
-  let startsHidden = launch.includes(AT_LOGIN);
-  let isHidden = startsHidden;
+  /**
+   * Whether somebody wants the application to end, and not only this browser. At the end of a Windows session, the
+   * browser ends without closing the page first.
+   */
+  const isWanted = () => !isLost && (Boolean(ending) || info.system === 'windows');
 
   const api: HostApi = {
     window: {
       ...window,
       async show() {
-        isHidden = false;
+        presence.isHidden = false;
         await window.show();
         await bridge.raise('window.shown', null);
       },
+      isClosed: async () => presence.isHidden,
     },
     displays: { list: () => listDisplays(pipe, session) },
     alert: alert.wishes,
@@ -197,16 +223,18 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     },
   };
 
-  async function close() {
-    isHidden = true;
+  async function hide() {
+    presence.isHidden = true;
     await window.hide();
-    if (handle()) return;
     // Only on an X server can the window be hidden. Elsewhere it is minimised, and the user can restore it without the
     // host, so check regularly whether that has happened.
+    if (!handle()) noticeReturn().catch((error: Error) => console.warn(error.message));
+  }
+
+  async function noticeReturn() {
     do await wait(LOOK_EVERY_MS, undefined, { ref: false });
     while ((await window.state()).state === 'minimized');
-    isHidden = false;
-    await bridge.raise('window.shown', null);
+    if (presence.isHidden) await api.window.show();
   }
 
   /**
@@ -234,15 +262,8 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     // Hide the window at once, because the client and the browser can need some seconds to end.
     window.hide().catch((error: Error) => console.warn(error.message));
     void bridge.raise('quitting', { shutdown });
-    await Promise.race([done, exited, wait(TIMEOUT_MS.cleanUp, undefined, { ref: false })]);
+    await Promise.race([done, exited, wait(CLEAN_UP_MS, undefined, { ref: false })]);
     await closeBrowser();
-  }
-
-  async function closeBrowser() {
-    pipe.tell('Browser.close');
-    await Promise.race([exited, wait(TIMEOUT_MS.close, undefined, { ref: false })]);
-    kill();
-    await exited;
   }
 
   /** Quits the application. The client can end its share first, but has only some seconds for that. */
@@ -278,7 +299,7 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     if (ending) return;
     note('the page was closed');
     isLost = true;
-    isHidden ||= !loads.hasAsked();
+    presence.isHidden ||= !loads.hasAsked();
     ending = closeBrowser();
   }
 
@@ -295,14 +316,10 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
       const accept = Boolean(ending) || (reason === 'wanted' && !isOwn);
       pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
       if (accept || isOwn || reason === 'key') return;
-      close().catch((error: Error) => console.warn(error.message));
+      hide().catch((error: Error) => console.warn(error.message));
       void bridge.raise('window.closed', null);
     }
-    if (method === 'Page.loadEventFired') {
-      welcome().catch((error: Error) => console.warn(error.message));
-      if (startsHidden) close().catch((error: Error) => console.warn(error.message));
-      startsHidden = false;
-    }
+    if (method === 'Page.loadEventFired') welcome().catch((error: Error) => console.warn(error.message));
     // Stop the programs that the last page has started, because the next page doesn't know them.
     if (method === 'Runtime.executionContextsCleared' || method === 'Inspector.targetCrashed') {
       void stopAll();
@@ -314,8 +331,13 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
     }
   });
 
-  await pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN });
-  await pipe.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloads });
+  // The page waits until all of this is done.
+  await attempt('rights that need no question', () =>
+    pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN }),
+  );
+  await attempt('the folder for downloads', () =>
+    pipe.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloadsFolder() }),
+  );
   const windows = await keepInside(pipe, {
     session,
     target,
@@ -327,7 +349,13 @@ export async function startHost({ dist, configure, profile, downloads, launch, s
   });
   const keys = await watchKeys(pipe, { session, target, press: (key) => bridge.press(key) });
   await bridge.open(api, { ...info, startReason, modules: installedModules() } satisfies HostInfo);
-  await hearPastedFiles(pipe, { session, origin: ORIGIN }, open);
-  letIn();
-  return { exited: ended, quit, restarts: () => restarts, isHidden: () => isHidden, startAgain };
+  await attempt('pasted files', () => hearPastedFiles(pipe, { session, origin: ORIGIN }, open));
+
+  // Hide the window before it shows anything.
+  if (await api.window.isClosed()) {
+    await attempt('a hidden window', hide);
+    // The user may have started the application again in the meantime.
+    if (!(await api.window.isClosed())) await window.show();
+  }
+  return { exited: ended, quit, restarts: () => restarts, startAgain };
 }

@@ -5,10 +5,7 @@ import { dirname, join } from 'node:path';
 import { runProgram } from './programs.ts';
 import { system } from './system.ts';
 
-/**
- * With this argument, the application starts with a hidden window: when the user signs in to the computer, or after the
- * application has crashed while its window was hidden.
- */
+/** With this argument, the system starts the application when the user signs in to the computer. No window is shown. */
 export const AT_LOGIN = '--was-opened-at-login';
 
 /** The command that has started the application, without the arguments for the application itself. */

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
+import { attempt } from './attempt.ts';
 import { crashRecords } from './browser.ts';
 import type { HostApi } from './api.ts';
 import type { Site } from './site.ts';
@@ -47,19 +48,24 @@ async function* archive(folder: string, names: string[]) {
   yield Buffer.alloc(2 * BLOCK_BYTES);
 }
 
+/** Deletes the archives that were unfinished when the application last ended. */
+async function deleteUnfinished(folder: string) {
+  const names = (await readdir(folder)).filter((name) => name.endsWith('.part'));
+  await Promise.all(names.map((name) => rm(join(folder, name), { force: true, recursive: true })));
+}
+
 /** Moves the browser's crash reports into the folder of the logs, from which the client sends them to the backend. */
 async function takeCrashes(from: string, folder: string) {
   const names = await readdir(from).catch(() => []);
   const records = names.filter((name) => name.endsWith('.dmp'));
-  await Promise.all(records.map((name) => rename(join(from, name), join(folder, name))));
+  // If another program still holds a report, the next start takes it.
+  await Promise.all(records.map((name) => attempt(name, () => rename(join(from, name), join(folder, name)))));
 }
 
 export async function createLogs(profile: string, site: Site) {
   const folder = join(profile, 'Logs');
-  await mkdir(folder, { recursive: true, mode: 0o700 });
-  // Delete the archives that were unfinished when the application last ended.
-  const unfinished = (await readdir(folder)).filter((name) => name.endsWith('.part'));
-  await Promise.all(unfinished.map((name) => rm(join(folder, name), { force: true })));
+  await attempt('the folder of its logs', () => mkdir(folder, { recursive: true, mode: 0o700 }));
+  await attempt('tidy logs', () => deleteUnfinished(folder));
   await takeCrashes(crashRecords(profile), folder);
   const run = `${new Date().toISOString().replace(/\W/g, '')}-${process.pid}`;
   const own = join(folder, `${run}.main`);

@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import environment from '../../config/environment.mjs';
 import { showPage } from './browser.ts';
+import type { Host } from './host.ts';
 import type { Site } from './site.ts';
 
 const TEXTS = fileURLToPath(new URL('../../translations/', import.meta.url));
@@ -46,9 +47,16 @@ function managedPage(locale = Intl.DateTimeFormat().resolvedOptions().locale) {
 `;
 }
 
-/** Shows a page that tells the user why the client can't open, until the user closes the window. */
-export function explainRefusal(site: Site, profile: string) {
-  const { exited, kill } = showPage(site.show(managedPage()), { site, profile });
-  const quit = async () => void kill();
-  return { exited: exited.finally(site.close), quit, restarts: () => false, isHidden: () => false, startAgain() {} };
+/**
+ * Shows a page that tells the user why the client can't open, until the user closes the window. If the user starts the
+ * application again meanwhile, it tries again. It also does so if the browser was only slow.
+ */
+export function explainRefusal(program: string, site: Site, profile: string): Host {
+  let restarts = false;
+  const tryAgain = () => {
+    restarts = true;
+    void end();
+  };
+  const { exited, end } = showPage(program, site.show(managedPage()), { site, profile }, tryAgain);
+  return { exited: exited.finally(site.close), quit: end, restarts: () => restarts, startAgain: tryAgain };
 }

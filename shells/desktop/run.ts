@@ -4,8 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { configure, withBoxPassword } from '../../config/environment.mjs';
 import type { HostInfo } from './api.ts';
 import { findBrowsers } from './browsers.ts';
-import { downloadsFolder } from './folders.ts';
-import { startHost, type Host } from './host.ts';
+import { startHost, type Host, type Presence } from './host.ts';
 import { AT_LOGIN } from './login.ts';
 import { registerScheme } from './scheme.ts';
 import { claim } from './single.ts';
@@ -36,11 +35,17 @@ const CALM_MS = 3_600_000;
  * returns.
  */
 export async function runDesktop({ dist, launch, prepare }: Application) {
+  const isLogin = launch.includes(AT_LOGIN);
+  /** What the client's page hasn't read yet. */
+  const args = launch.filter((argument) => argument !== AT_LOGIN);
+  const presence: Presence = { isHidden: isLogin };
   let host: Host | undefined;
   let isEnding = false;
   let endPause = () => {};
   const isFirst = await claim(profile, launch, (later) => {
-    launch.splice(0, launch.length, ...launch.filter((argument) => argument !== AT_LOGIN), ...later);
+    if (later.includes(AT_LOGIN)) return; // the user has opened the application before the system did
+    args.push(...later);
+    presence.isHidden = false;
     host?.startAgain();
     endPause();
   });
@@ -48,6 +53,9 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   findBrowsers();
 
   await prepare?.();
+  // The application brings the alarms, so it must not end because a small part of it has failed.
+  for (const event of ['uncaughtException', 'unhandledRejection'] as const)
+    process.on(event, (error) => console.warn('a part of Duru has failed:', error));
   registerScheme().catch((error: Error) => console.warn(`links don’t open Duru: ${error.message}`));
   const quit = (shutdown?: boolean) => {
     isEnding = true;
@@ -58,21 +66,19 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   // The system sends this signal when it shuts down.
   process.on('SIGTERM', () => quit(true));
   const configured = (page: string) => configure(page, withBoxPassword('production'));
-  let startReason: HostInfo['startReason'] = launch.includes(AT_LOGIN) ? 'login' : 'user';
+  let startReason: HostInfo['startReason'] = isLogin ? 'login' : 'user';
   let pause = 0;
   while (!isEnding) {
     const began = Date.now();
-    const downloads = downloadsFolder();
     let code: number | null = null;
     try {
-      host = await startHost({ dist, configure: configured, profile, downloads, launch, startReason });
+      host = await startHost({ dist, configure: configured, profile, launch: args, presence, startReason });
       if (isEnding) void host.quit();
       code = await host.exited;
     } catch (error) {
       console.warn(`Duru could not start: ${(error as Error).message}`);
     }
     const restarts = host?.restarts();
-    if (!restarts && host?.isHidden() && !launch.includes(AT_LOGIN)) launch.push(AT_LOGIN);
     host = undefined;
     startReason = restarts ? 'restart' : 'crash';
     if (restarts) continue;

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -9,11 +9,14 @@ import { address, claim } from './single.ts';
 test('the first start hears of all later ones, and of nothing else that reaches it', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'duru-starts-'));
   const heard: string[][] = [];
-  await writeFile(join(profile, 'starts'), ''); // stands for the socket that a killed host has left behind
+  // This stands for what a killed host, or anybody else, has left behind.
+  await mkdir(join(profile, 'starts'));
+  await writeFile(join(profile, 'starts', 'rubbish'), '');
   assert.equal(await claim(profile, [], (args) => heard.push(args)), true);
 
   for (const odd of ['', '["duru:/', '{"length":1}', '[1]']) {
-    await new Promise((resolve) => connect(address(profile)).on('close', resolve).resume().end(odd));
+    const path = await address(profile);
+    await new Promise((resolve) => connect(path).on('close', resolve).resume().end(odd));
   }
   const others = await Promise.all([1, 2, 3].map((number) => claim(profile, [`duru:/${number}`], () => assert.fail())));
   assert.deepEqual(others, [false, false, false]);

@@ -3,26 +3,27 @@ import { randomUUID } from 'node:crypto';
 import { mkdirSync, rmSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
+import { attempt } from './attempt.ts';
 import { readStored, writeStored } from './stored.ts';
 
 /**
  * Returns the address at which the running host hears of later starts. Other users of the computer must not be able to
  * take this address, because they could read the arguments.
  */
-export function address(profile: string) {
-  mkdirSync(profile, { recursive: true, mode: 0o700 });
+export async function address(profile: string) {
+  await attempt('a folder of its own', () => void mkdirSync(profile, { recursive: true, mode: 0o700 }));
   if (process.platform !== 'win32') return join(profile, 'starts');
   // On Windows, the address isn't a file that the profile's folder protects, but a name that is open to other users. So
   // nobody must be able to guess the name.
   const file = join(profile, 'starts.json');
   const known = readStored<unknown>(file, null);
   const name = typeof known === 'string' ? known : randomUUID();
-  if (name !== known) writeStored(file, name);
+  if (name !== known) await attempt('hearing of later starts', () => writeStored(file, name));
   return `\\\\.\\pipe\\duru-${name}`;
 }
 
 /** Frees the address. On Windows, it is no file, and is free as soon as its host has ended. */
-const free = (path: string) => process.platform !== 'win32' && rmSync(path, { force: true });
+const free = (path: string) => process.platform !== 'win32' && rmSync(path, { force: true, recursive: true });
 
 /** Returns null if the text is no list of arguments. */
 function argumentsIn(text: string): string[] | null {
@@ -46,7 +47,7 @@ const tell = (path: string, args: string[]) =>
  * later start. If another host already uses the folder, that host gets `args`, and this resolves with false.
  */
 export async function claim(profile: string, args: string[], launched: (args: string[]) => void): Promise<boolean> {
-  const path = address(profile);
+  const path = await address(profile);
   const server = createServer((second) => {
     let text = '';
     second.setEncoding('utf8').on('data', (part: string) => (text += part));
@@ -69,7 +70,7 @@ export async function claim(profile: string, args: string[], launched: (args: st
   );
   if (isTaken) {
     if (await tell(path, args)) return false;
-    free(path); // a host that was killed has left its socket behind
+    await attempt('its old address', () => free(path)); // a host that was killed has left its socket behind
     // Some network drives can't hold sockets. There, a second start doesn't find the first.
     await listen().catch((error: Error) => console.warn(`later starts of Duru will not be noticed: ${error.message}`));
   }

@@ -4,11 +4,12 @@
  */
 import { createHash, randomUUID } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import nodePath, { posix } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { copyOf } from './copy.ts';
 
 const TYPES: Record<string, string> = {
   '.css': 'text/css',
@@ -67,8 +68,8 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
   async function canBeMissing(path: string) {
     const [, folder = '', name] = path.split('/');
     if (name === undefined) return false;
-    const own = fileIn(dist, folder);
-    return ['new', 'opened'].includes(folder) || (own !== null && (await isFolder(own)));
+    const { folders } = await copyOf(dist);
+    return ['new', 'opened'].includes(folder) || folders.has(fileIn(dist, folder) ?? '');
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
@@ -86,9 +87,10 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
     const file = opened.get(path);
     if (file) return sendRange(file, request, response);
 
-    const asset = path !== '/' && fileIn(dist, path);
-    const found = asset && (await stat(asset).catch(() => null))?.isFile();
-    if (found && !asset.endsWith('.html')) return sendRange(asset, request, response);
+    const { files } = await copyOf(dist);
+    const asset = fileIn(dist, path) ?? '';
+    const found = files.get(asset);
+    if (found && !asset.endsWith('.html')) return sendRange(asset, request, response, found);
     // A path without a file usually means a screen of the client. It gets the client's page, whose router then shows
     // the screen.
     const isPage = found || !(await canBeMissing(path));
@@ -97,10 +99,11 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
     const own = pages.get(path);
     if (own) return void response.writeHead(200, headersFor(own)).end(own);
     await ready;
-    const page = configure(await readFile(found ? asset : nodePath.join(dist, 'index.html'), 'utf8'));
+    const page = configure(String(found ?? files.get(nodePath.join(dist, 'index.html'))));
     response.writeHead(200, headersFor(page)).end(page);
   }
 
+  copyOf(dist).catch((error: Error) => console.warn(`the client can't be read: ${error.message}`));
   const server = createServer((request, response) => {
     answer(request, response).catch((error: Error) => {
       console.warn(`${request.method} failed: ${error.message}`);
@@ -146,8 +149,6 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
   };
 }
 
-const isFolder = async (path: string) => (await stat(path).catch(() => null))?.isDirectory() ?? false;
-
 /** Returns the path part of a URL, decoded. Its names are separated by `/` on every operating system. */
 function pathIn(address: string) {
   try {
@@ -167,8 +168,9 @@ export function fileIn(folder: string, address: string, { join, relative, isAbso
   return isAbsolute(way) || way.split(sep)[0] === '..' ? null : file;
 }
 
-async function sendRange(file: string, request: IncomingMessage, response: ServerResponse) {
-  const size = (await stat(file).catch(() => null))?.size;
+/** Sends the file, or the part of it that the browser has asked for. `content` is what the file holds, if it is known. */
+async function sendRange(file: string, request: IncomingMessage, response: ServerResponse, content?: Buffer) {
+  const size = content ? content.length : (await stat(file).catch(() => null))?.size;
   if (size === undefined) return void response.writeHead(404).end();
   const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '') ?? [];
   const start = Number(first ?? 0);
@@ -181,6 +183,7 @@ async function sendRange(file: string, request: IncomingMessage, response: Serve
     ...(first && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
   });
   if (size === 0) return void response.end();
+  if (content) return void response.end(content.subarray(start, end + 1));
   const stream = createReadStream(file, { start, end });
   stream.on('error', () => response.destroy());
   response.on('close', () => stream.destroy()); // close the file even if the browser stops reading early

@@ -10,8 +10,31 @@ export function readStored<Value>(file: string, otherwise: Value): Value {
   }
 }
 
-/** Writes a value into a file. If the application ends in the middle of this, the file still holds the old value. */
+/**
+ * Reads a value that is about to be changed and written back. Throws if the file is there but can't be read, for example
+ * because a virus scanner holds it: writing would then delete what nobody has read.
+ */
+export function readToChange(file: string): unknown {
+  let text: string;
+  try {
+    text = readFileSync(file, 'utf8');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+    throw error;
+  }
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined; // the file is broken
+  }
+}
+
+/**
+ * Writes a value into a file. If the application ends in the middle of this, the file still holds the old value. A value
+ * that the file already has isn't written again, because the disk may be full.
+ */
 export function writeStored(file: string, value: unknown) {
+  if (JSON.stringify(readStored<unknown>(file, undefined)) === JSON.stringify(value)) return;
   const unfinished = `${file}.part`;
   writeFileSync(unfinished, JSON.stringify(value), { mode: 0o600 });
   renameSync(unfinished, file);

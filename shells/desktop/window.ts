@@ -129,7 +129,7 @@ export function clientWindow(pipe: Pipe, ids: PageIds) {
   }
 
   let windowsHandle = 0;
-  const window: HostApi['window'] = {
+  const window: Omit<HostApi['window'], 'isClosed'> = {
     show: () =>
       change(async () => {
         await own.show();

@@ -2,7 +2,6 @@
  * The common part of the hosts that simulate a phone and a packaged application: a browser that shows the client's
  * page.
  */
-import { setTimeout as wait } from 'node:timers/promises';
 import { Bridge } from '../desktop/bridge.ts';
 import { openBrowser, ORIGIN } from '../desktop/browser.ts';
 import type { Pipe } from '../desktop/pipe.ts';
@@ -10,8 +9,6 @@ import { serveSite, type Site } from '../desktop/site.ts';
 import { followOrders, scripted } from './script.ts';
 
 const PERMISSIONS = ['audioCapture', 'videoCapture', 'notifications', 'clipboardReadWrite', 'clipboardSanitizedWrite'];
-/** How long the browser may take to close. */
-const TIMEOUT_MS = 3000;
 
 export interface Start {
   /** The folder of the built client. */
@@ -64,20 +61,15 @@ export async function startScripted<Events extends object>(application: Applicat
   const ready = new Promise<void>((resolve) => (letIn = resolve));
   const site = await serveSite({ dist, configure, origin: ORIGIN, ready });
   const browser = await openBrowser({ site, profile, flags });
-  if (!browser) throw new Error('None of this computer’s browsers can be controlled.');
-  const { pipe, exited, pid, kill, target, session } = browser;
+  if (typeof browser === 'string') throw new Error('None of this computer’s browsers can be controlled.');
+  const { pipe, end, exited, pid, target, session } = browser;
   const bridge = new Bridge<Events>(pipe, { session, target, origin: ORIGIN });
   const raise: typeof bridge.raise = (name, data) => bridge.raise(name, data);
 
-  async function quit() {
-    pipe.tell('Browser.close');
-    await Promise.race([exited, wait(TIMEOUT_MS, undefined, { ref: false })]);
-    kill();
-  }
   let isRestarting = false;
   const restart = () => {
     isRestarting = true;
-    void quit();
+    void end();
   };
 
   const device = { pipe, pid, session, target, site, origin: ORIGIN, raise, restart };
@@ -99,6 +91,6 @@ export async function startScripted<Events extends object>(application: Applicat
     /** Resolves when the browser has closed, with true if the application is to start again. */
     exited: exited.then(() => isRestarting),
     launched,
-    quit,
+    quit: end,
   };
 }

@@ -7,12 +7,6 @@ import { guardReloadKey } from '../../reload-key.ts';
 /** Links with this scheme open the application. */
 const SCHEME = 'duru:';
 
-/**
- * The application starts with this argument when the user logs in to the computer, and after a crash with a hidden
- * window. It then hides its window as soon as the page has loaded.
- */
-const AT_LOGIN = '--was-opened-at-login';
-
 /** Reacts to the events of the application, from its start until the host ends it. */
 export function followLife(shell: DesktopApi, platform: PlatformService) {
   const { logger, signal } = platform;
@@ -75,10 +69,12 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
   listen('launched', () => void followStart());
   const begin = (args: string[]) => {
     platform.launchArguments = args;
-    if (args.includes(AT_LOGIN)) platform.closed = true;
     follow(args);
   };
   shell.system.launch().then(begin, fail);
+  // The page may have been loaded for a window that is already hidden.
+  const note = (isClosed: boolean) => void (platform.closed = isClosed);
+  shell.window.isClosed().then(note, (error: unknown) => logger.error('the window may be closed', { error }));
 
   guardReloadKey(platform);
   listen('quitting', ({ shutdown }) => void cleanUp(shell, platform, shutdown));
