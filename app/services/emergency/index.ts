@@ -12,7 +12,6 @@ import type CurrentUserService from '../current-user/index.ts';
 import type DeviceAlertsService from '../device-alerts/index.ts';
 import type IntlService from '../intl/index.ts';
 import type NetworkService from '../network/index.ts';
-import Retries from '../network/retries.ts';
 import type NotificationsService from '../notifications/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SessionService from '../session/index.ts';
@@ -23,13 +22,10 @@ import type SyncService from '../sync/index.ts';
 import Deliveries from './deliveries.ts';
 import { end, raise } from './orders.ts';
 import { concernsRoom } from './places.ts';
+import Questions from './questions.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 
-/** When the list of emergencies or of their types takes longer than this, the client asks the backend for it again. */
-const ANSWER_TIMEOUT_MS = 3000;
-/** The longest pause before the client asks again for the list of emergencies, which protects people. */
-const LONGEST_PAUSE_MS = 6000;
 /**
  * All clients of a school can lose their connection to the backend at once, so they spread their requests over this
  * time.
@@ -53,20 +49,8 @@ export default class EmergencyService extends DuruService {
   @service declare stream: StreamService;
   @service declare sync: SyncService;
 
-  /**
-   * `#questions` counts the requests for the list of emergencies. `#answered` is the number of the latest request that
-   * was answered.
-   */
-  #questions = 0;
-  #answered = 0;
-
   #deliveries = new Deliveries(this);
-  #retries?: Retries;
-  /**
-   * Repeats the request for the list of emergencies while an alert covers the room or the page, and the backend doesn't
-   * report the alert's end to this client.
-   */
-  #questionsInRoom?: Retries;
+  #questions = new Questions(this);
 
   constructor(owner: Owner) {
     super(owner);
@@ -83,21 +67,14 @@ export default class EmergencyService extends DuruService {
       'sync_emergency_types',
       oneAtATime(() => this.refreshEmergencyTypes()),
     );
-    this.sync.on('sync_lost', () => this.missesEnd && void this.cloud.jitter(SPREAD_S, this.reloadList));
-    // When the user enters a room, the client may cover that room's screen with an emergency that has already ended. A
-    // client that uses no sync link isn't told of the end, so `followRoom` then asks the backend for the list of
-    // emergencies.
-    this.socket.on('status_changed', this.followRoom);
+    this.sync.on('sync_lost', () => this.missesEnd && void this.cloud.jitter(SPREAD_S, this.#questions.repeat));
+    // When the user enters a room, the client may cover that room's screen with an emergency that has already ended.
+    this.socket.on('status_changed', this.#questions.follow);
   }
 
   willDestroy() {
     super.willDestroy();
-    this.#retries?.destroy();
-    this.#questionsInRoom?.destroy();
-  }
-
-  private get retries() {
-    return (this.#retries ??= new Retries(this.network, LONGEST_PAUSE_MS));
+    this.#questions.destroy();
   }
 
   // Emergencies and their types
@@ -183,18 +160,16 @@ export default class EmergencyService extends DuruService {
   /** Loads the list of emergencies. Resolves with true when it has come. After a failure, the client asks again. */
   async refreshEmergencies({ isRepeated = false } = {}) {
     if (!this.session.isAuthenticated) return false;
-    const question = (this.#questions += 1);
+    const question = this.#questions.begin();
     const { partyKey } = this.currentUser;
     const { seen } = this.deviceAlerts;
     const { reports } = this.#deliveries;
-    // If the list takes too long, ask again. The answer to this request still counts when it comes.
-    const silence = window.setTimeout(() => this.followList(false), ANSWER_TIMEOUT_MS);
     try {
       const { emergencies } = await this.cloud.getEmergencies();
       if (partyKey !== this.currentUser.partyKey) return false;
       // Ignore an older list: two lists can come in the wrong order.
-      if (question < this.#answered) return true;
-      this.#answered = question;
+      if (question.isOutdated()) return true;
+      question.accept();
       const wasHere = this.activeDeviceAlertAtCurrentLocation;
       this.cache.setCache('emergencies', emergencies);
       const active = new Set(this.activeEmergencies.map(({ id }) => id));
@@ -206,18 +181,16 @@ export default class EmergencyService extends DuruService {
       return true;
     } catch (error) {
       this.logger.warn('failed to reload emergencies', { error });
-      return question < this.#answered;
+      return question.isOutdated();
     } finally {
-      window.clearTimeout(silence);
-      this.followList(question <= this.#answered);
+      question.end();
     }
   }
 
-  async refreshEmergencyTypes() {
+  refreshEmergencyTypes = async () => {
     const { partyKey, user } = this.currentUser;
     if (!user) return;
     let hasCome = false;
-    const silence = window.setTimeout(() => this.followTypes(false), ANSWER_TIMEOUT_MS);
     try {
       const { emergency_types } = await this.cloud.getEmergencyTypes();
       hasCome = true;
@@ -225,46 +198,22 @@ export default class EmergencyService extends DuruService {
     } catch (error) {
       this.logger.warn('failed to reload emergency types', { error });
     }
-    window.clearTimeout(silence);
-    this.followTypes(hasCome);
-  }
-
-  private reloadList = () => this.refreshEmergencies({ isRepeated: true });
-  private reloadTypes = () => this.refreshEmergencyTypes();
-
-  private followList(hasCome: boolean) {
-    const isDone = (hasCome && !this.missesEnd) || !this.session.isAuthenticated;
-    if (!this.isDestroying) this.retries.report(this.reloadList, isDone);
-    this.followRoom();
-  }
-
-  private followTypes(hasCome: boolean) {
-    if (!this.isDestroying) this.cache.retries.report(this.reloadTypes, hasCome || !this.session.isAuthenticated);
-  }
-
-  private followRoom = () => {
     if (this.isDestroying) return;
-    this.#questionsInRoom ??= new Retries(this.network, LONGEST_PAUSE_MS);
-    this.#questionsInRoom.report(this.reloadList, !this.session.isAuthenticated || !this.isKeptOut);
+    this.cache.retries.report(this.refreshEmergencyTypes, hasCome || !this.session.isAuthenticated);
   };
 
-  /**
-   * Is true when an emergency goes on, and the connection is down over which the backend would report the emergency's
-   * end.
-   */
-  private get missesEnd() {
-    const goesOn = this.activeDeviceAlertId !== null || this.emergencies.length > 0;
-    return goesOn && this.currentUser.canUseDeviceAlerts && !this.sync.connected;
+  /** Is true when an emergency goes on, as far as this client knows. */
+  get goesOn() {
+    return this.activeDeviceAlertId !== null || this.emergencies.length > 0;
   }
 
-  /**
-   * Is true when an alert covers the room or the page, and the backend doesn't report the alert's end to this client.
-   * The client must then ask for the list of emergencies again and again.
-   */
-  private get isKeptOut() {
+  /** Is true when an emergency goes on, and nobody would tell this client of its end. The client must then ask. */
+  get missesEnd() {
     const { canUseDeviceAlerts, enableDeviceAlerts } = this.currentUser;
-    const isCovered = enableDeviceAlerts && this.activeDeviceAlertAtCurrentLocation;
-    return !canUseDeviceAlerts && (isCovered || this.deviceAlerts.takesPage);
+    if (canUseDeviceAlerts) return this.goesOn && !this.sync.connected;
+    // Where the backend never reports an end, ask only while the alert covers the room or the page. An emergency can go
+    // on for days, and a whole school would ask.
+    return this.deviceAlerts.takesPage || (enableDeviceAlerts && this.activeDeviceAlertAtCurrentLocation);
   }
 
   /**
@@ -298,6 +247,7 @@ export default class EmergencyService extends DuruService {
   async trigger(type: EmergencyType, location: EmergencyLocation, conflicts: Pick<Emergency, 'id'>[]) {
     await Promise.all(conflicts.map((conflict) => this.cancel(conflict, false)));
     const emergency = await raise(this, type, location);
+    if (emergency) this.#questions.expectNews();
     if (emergency && type.deliver_to_displays) void this.floodEmergency(emergency, false);
     return emergency;
   }

@@ -3,6 +3,7 @@ import type NetworkService from './index.ts';
 type Load = () => Promise<unknown>;
 
 const FIRST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 30_000;
 
 /** Repeats failed requests: soon, then less and less often, and at once when the network is back. */
 export default class Retries {
@@ -13,7 +14,7 @@ export default class Retries {
 
   constructor(
     private network: NetworkService,
-    private longestPause = 30_000,
+    private longestPause = () => LONGEST_PAUSE_MS,
   ) {
     network.on('network_change', this.handleNetworkChange);
   }
@@ -26,7 +27,7 @@ export default class Retries {
     if (isDone) this.#failed.delete(load);
     else this.#failed.add(load);
     if (this.#failed.size === 0) this.stop();
-    else if (!this.#isOver) this.#timer ??= window.setTimeout(this.run, this.#pause);
+    else if (!this.#isOver) this.#timer ??= window.setTimeout(this.run, this.nextPause());
   }
 
   /** Forgets all failed requests, so that they aren't repeated. */
@@ -43,6 +44,11 @@ export default class Retries {
     this.network.off('network_change', this.handleNetworkChange);
   }
 
+  /** The pauses vary: after a failure of the backend, the clients of a school would otherwise all ask in step. */
+  private nextPause() {
+    return Math.min(this.#pause, this.longestPause()) * (0.5 + Math.random() / 2);
+  }
+
   private handleNetworkChange = (change: string) => {
     if (change !== 'offline') this.run();
   };
@@ -51,7 +57,7 @@ export default class Retries {
     window.clearTimeout(this.#timer);
     this.#timer = undefined;
     if (this.#failed.size === 0) return;
-    this.#pause = Math.min(this.longestPause, this.#pause * 2);
+    this.#pause = Math.min(this.longestPause(), this.#pause * 2);
     for (const load of this.#failed) void load();
   };
 }
