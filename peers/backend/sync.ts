@@ -13,11 +13,18 @@ const TIMEOUT_MS = 2000;
 export class SyncLink {
   #server: SocketServer;
 
-  constructor({ http, log, state }: Backend, onLink: (client: Client, push: Push) => void) {
+  constructor({ faults, http, log, state }: Backend, onLink: (client: Client, push: Push) => void) {
     this.#server = new SocketServer(http, {
       path: `/${PATH}`,
       cors: { origin: true },
-      allowRequest: ({ headers }, answer) => answer(null, isNear(headers)),
+      allowRequest: ({ headers }, answer) => {
+        // The fault "UPGRADE" is a filter that lets no WebSocket pass.
+        const fault = headers.upgrade ? faults.apply('UPGRADE', PATH) : Promise.resolve();
+        void fault.then(
+          () => answer(null, isNear(headers)),
+          () => answer(null, false),
+        );
+      },
     });
     this.#server.use((socket, next) => {
       const { authToken, clientId } = socket.handshake.auth as Record<string, string>;

@@ -17,7 +17,12 @@ import { emergencyP, SYNC_EVENTS, type SyncEvents } from './messages.ts';
 const PATH = '/sync/client/v1/live';
 const TIMEOUT_MS = 15_000;
 const RECONNECT_AFTER_MS = 5000;
-const SPREAD_MS = 5000;
+/**
+ * After a failure of the backend, all clients of a school reconnect in the same second. So they spread their requests for
+ * what they have missed. The emergencies come first, because they protect people.
+ */
+const SPREAD_MS = 45_000;
+const SPREAD_OF_EMERGENCIES_MS = 5000;
 const REFUSED = new Set(['authentication_failed', 'authentication_error']);
 
 /** Keeps the connection over which the backend reports changes. If it fails, it is opened again until it works. */
@@ -37,6 +42,10 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
    * everything again.
    */
   #missesChanges = false;
+  /** What the client announces soon, because it may have changed while the connection was down. */
+  #late = new Set<string>();
+  /** The transports in the order in which the next attempt to connect uses them. */
+  #transports = ['websocket', 'polling'];
   /** The running attempt to connect. All calls of `openSocketIo` wait for the same attempt. */
   #attempt: PromiseWithResolvers<void> | null = null;
 
@@ -111,7 +120,7 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
         auth: { appVersion: config.appVersion, authToken, clientId },
         reconnection: false,
         timeout: TIMEOUT_MS,
-        transports: ['websocket', 'polling'],
+        transports: this.#transports,
         forceNew: true,
       });
       this.syncSocket = socket;
@@ -136,16 +145,23 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
     this.connected = true;
     this.currentUser.registration.resetTokenPause();
     this.logger.info('sync service connection successful');
-    this.network.notifyConnectionChange();
-    if (this.#missesChanges) void this.catchUp();
+    if (this.#missesChanges) this.catchUp();
+    else this.network.notifyConnectionChange();
   };
 
-  private async catchUp() {
+  private catchUp() {
     this.#missesChanges = false;
-    // Wait for a random time before everything is loaded again: after a failure of the backend, all clients of a school
-    // reconnect at the same moment.
-    await sleep(Math.random() * SPREAD_MS);
-    if (this.connected) for (const event of SYNC_EVENTS.values()) this.trigger(event);
+    for (const event of SYNC_EVENTS.values()) void this.announceLater(event, () => this.trigger(event));
+    void this.announceLater('connection', () => this.network.notifyConnectionChange());
+  }
+
+  private async announceLater(what: string, announce: () => void) {
+    if (this.#late.has(what)) return;
+    this.#late.add(what);
+    await sleep(Math.random() * (what === 'sync_active_emergencies' ? SPREAD_OF_EMERGENCIES_MS : SPREAD_MS));
+    this.#late.delete(what);
+    // If the connection is down again, the next one begins with this.
+    if (this.connected) announce();
   }
 
   private handleSync = (payload: unknown, acknowledge?: () => void) => {
@@ -166,6 +182,8 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
       void this.renewToken(this.currentUser.registration.renewToken());
     } else {
       this.logger.error('socket connection error to sync service', { error });
+      // Some filters and proxies refuse WebSockets, and the library itself never tries the second transport.
+      this.#transports = [...this.#transports].reverse();
       this.scheduleReconnection();
     }
   };
