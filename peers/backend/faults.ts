@@ -8,6 +8,8 @@ export interface Fault {
   delay?: number;
   /** Leaves the request without an answer for ever. */
   hang?: boolean;
+  /** Sends only the beginning of the answer, and never its end. */
+  stops?: boolean;
   status?: number;
   body?: object;
   /** Answers with a page, as a proxy in front of the backend does. Unless it is "readable", the browser hides it. */
@@ -34,6 +36,7 @@ export class Faults {
     if (!fault) return;
     if (fault.hang) await new Promise(() => {});
     if (fault.delay) await wait(fault.delay);
+    if (fault.stops) return new Reply('{', 'application/json', 200, { 'Content-Length': '2' });
     if (fault.page) return pageOfProxy(fault);
     if (fault.status) throw new Refusal(fault.status, fault.body);
   }

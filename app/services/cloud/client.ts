@@ -3,6 +3,7 @@ import config from '../../config/index.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { askTwice } from '../../lib/util/askTwice.ts';
 import { fetchWithTimeout } from '../../lib/util/fetchWithTimeout.ts';
+import { readBody } from '../../lib/util/readBody.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type IntlService from '../intl/index.ts';
 import type NetworkService from '../network/index.ts';
@@ -29,6 +30,9 @@ interface Call extends ApiRequest {
  */
 const wasLost = (failure: unknown) =>
   isRequestFailure(failure) && failure.error !== 'timeout' && (failure.status ?? 500) >= 500;
+
+/** Reads an answer's text. Fails when the answer stops in the middle: the browser would wait for the rest for ever. */
+const textOf = async (response: Response) => (await readBody(response, TIMEOUT_MS)).text();
 
 /** Sends requests to the backend. */
 export default class CloudClient extends DuruService {
@@ -90,7 +94,9 @@ export default class CloudClient extends DuruService {
     // eslint-disable-next-line @typescript-eslint/only-throw-error -- callers read it as a record
     if (!response.ok) throw await this.refused(response, call, place);
 
-    const reply: unknown = await response.json().catch(() => undefined);
+    const reply: unknown = await textOf(response)
+      .then(JSON.parse)
+      .catch(() => undefined);
     if (log) this.logger.info(`done ${place}`, told(reply));
     return reply;
   }
@@ -126,7 +132,7 @@ export default class CloudClient extends DuruService {
 
   private async refused(response: Response, call: Call, place: string): Promise<RequestFailure> {
     const { status } = response;
-    const responseText = await response.text().catch(() => 'unknown, body already used');
+    const responseText = await textOf(response).catch(() => 'unknown, body already used');
     const failure: RequestFailure = { body: responseText, error: 'response not ok', status };
     this.logger.warn(`fail ${place}`, {
       error: failure.error,

@@ -1,0 +1,56 @@
+/** A whole school asks one backend: what a client does while the backend is slow, and where a filter stands between. */
+import type { Page } from '@playwright/test';
+import type { Backend } from '../../peers/backend/index.ts';
+import { BEN, expect, signIn, test } from './client.ts';
+import { acknowledge, raiseEmergency } from './emergencies.ts';
+
+const linked = (backend: Backend, count = 1) => expect.poll(() => backend.sync.connections()).toBe(count);
+const count = (backend: Backend, wanted: string) => backend.log.requests.filter((request) => request === wanted).length;
+const comeBack = (page: Page) => page.evaluate(() => void window.dispatchEvent(new Event('focus')));
+
+for (const [when, isInEmergency] of [
+  ['on a quiet day', false],
+  ['in a drill', true],
+] as const) {
+  test(`${when}, a client waits for a slow answer before it asks again`, async ({ backend, page }) => {
+    await page.clock.install();
+    await signIn(page, BEN);
+    await linked(backend);
+    if (isInEmergency) {
+      await raiseEmergency(backend);
+      await acknowledge(page).click();
+    }
+    // After a new link and after an alert, the client asks once, at some time in the next five seconds.
+    await page.clock.runFor(6000);
+    await page.waitForLoadState('networkidle');
+    backend.faults.set({ path: '', delay: 10_000 });
+    backend.log.clear();
+    await comeBack(page);
+    const answered = () => backend.log.entries.filter(({ path, status }) => path === 'emergencies' && status).length;
+    await expect.poll(answered).toBe(1);
+    expect(count(backend, 'GET emergencies')).toBe(1);
+  });
+}
+
+test('an answer that stops in the middle closes no later question', async ({ backend, page }) => {
+  await page.clock.install();
+  await signIn(page, BEN);
+  await linked(backend);
+  backend.faults.set({ path: 'GET emergencies', stops: true });
+  backend.log.clear();
+  await backend.sync.push('sync:emergencies');
+  await expect.poll(() => count(backend, 'GET emergencies')).toBe(1);
+  backend.faults.set();
+  await expect(async () => {
+    await page.clock.runFor(5000);
+    expect(backend.log.entries.some(({ path, status }) => path === 'emergencies' && status === 200)).toBe(true);
+  }).toPass();
+});
+
+test('an alarm passes a filter that refuses WebSockets', async ({ backend, page }) => {
+  backend.faults.set({ path: 'UPGRADE', status: 403 });
+  await signIn(page, BEN);
+  await linked(backend);
+  await raiseEmergency(backend);
+  await expect(acknowledge(page)).toBeVisible();
+});
