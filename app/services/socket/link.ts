@@ -3,6 +3,7 @@ import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import type Owner from '@ember/owner';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
+import { atMost } from '../../lib/util/inTime.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import type Room from '../../models/room.ts';
@@ -17,6 +18,10 @@ import type { SubjectEvents } from './subjects/index.ts';
 
 const PORT = 12_800;
 const CONNECTION_TIMEOUT_MS = 5000;
+/** Behind the backend's relay, a connection needs three answers: from the relay, from the backend, and from the box. */
+const RELAY_TIMEOUT_MS = 15_000;
+/** The client waits this long for the room's new record. A later one counts at the next attempt to connect. */
+const RECORD_TIMEOUT_MS = 1000;
 const RETRY_AFTER_MS = 2000;
 const MOST_HTTPS_ERRORS = 3;
 const GRACE_MS = 60_000;
@@ -314,8 +319,10 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     const { room } = this;
     if (!room || room.containerised || !(this.roomNeedsReload || (this.isGraceful && !room.ip_address))) return;
     try {
-      await room.reload();
-      this.roomNeedsReload = false;
+      const reload = room.reload().then(() => {
+        if (this.room === room) this.roomNeedsReload = false;
+      });
+      await atMost(reload, RECORD_TIMEOUT_MS);
     } catch (error) {
       this.logger.warn('failed to reload room', { error });
     }
@@ -324,7 +331,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   protected setUpSocket(socket: BoxSocket) {
     this.socket = socket;
     // A further attempt to connect doesn't restart a timeout that already runs.
-    this.#timeout ??= later(this, this.handleTimeout, CONNECTION_TIMEOUT_MS);
+    const timeout = this.room?.containerised ? RELAY_TIMEOUT_MS : CONNECTION_TIMEOUT_MS;
+    this.#timeout ??= later(this, this.handleTimeout, timeout);
     // A socket that was closed can still raise events.
     const whileOpen = (handle: (detail: unknown) => unknown) => (detail: unknown) => {
       if (this.socket === socket) handle(detail);
