@@ -105,7 +105,8 @@ test('saml: the provider hears of the sign-out, which ends also when its page ne
 }) => {
   await signInAt(page, 'Brightwater Institute', 'Carl Odum');
   await expect(rooms(page)).toBeVisible();
-  backend.faults.set({ path: 'users/saml_logout', hang: true });
+  // With slow answers, the little time for the logout must not go to another question.
+  backend.faults.set({ path: 'url_blocklist', delay: 5000 }, { path: 'users/saml_logout', hang: true });
   const logout = await popupAfter(page, () => logOut(page));
   await expect(page.getByRole('heading', { name: 'Brightwater Institute' })).toBeVisible({ timeout: 6000 });
   expect(logout.isClosed()).toBe(true);
