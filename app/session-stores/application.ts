@@ -20,6 +20,10 @@ export default class ApplicationStore extends DuruStorage {
     await super.clear();
   }
 
+  protected override adoptLate() {
+    return this.tabLock.adoptLateSession();
+  }
+
   /** Is true if the page was closed before a sign-out had ended. Then other data of the user must still be deleted. */
   wasLeft = false;
 

@@ -10,8 +10,12 @@ import { secretStore } from '../lib/device-storage/secret-store.ts';
 import { secretPaths, withoutMisfits, type StoredValues } from '../lib/device-storage/stored-values.ts';
 import Logger from '../lib/logger/index.ts';
 import { isPlainRecord } from '../lib/util/isPlainRecord.ts';
+import { sleep } from '../lib/util/sleep.ts';
 import { tryParseJson } from '../lib/util/tryParseJson.ts';
 import type TabLockService from '../services/tab-lock/index.ts';
+
+/** If the device was too busy to read the stored record, the client tries again after this pause. */
+const READ_AGAIN_MS = 2000;
 
 /** Stores a record on the device as one text. Its secrets go to a protected store, if the device has one. */
 export default abstract class DuruStorage extends BaseStore {
@@ -33,6 +37,10 @@ export default abstract class DuruStorage extends BaseStore {
    * newer record, which this tab must not overwrite.
    */
   protected mayWrite = false;
+  /** True while the stored record can't be read. It may be whole all the same, so nothing must overwrite it. */
+  #isUnread = false;
+  /** The stored text, when it has come too late for the start. */
+  #late?: { text: string | null };
   #protected = new Map<string, string | undefined>();
 
   constructor(owner: Owner) {
@@ -61,12 +69,17 @@ export default abstract class DuruStorage extends BaseStore {
     for (const [path, text] of this.#protected) if (text === undefined) this.#protected.delete(path);
   }
 
-  /** Returns the stored record, or what can be read of it. Rejects only when the stored text isn't a valid record. */
+  /**
+   * Returns the stored record, or what can be read of it. Rejects only when the stored text isn't a valid record. If the
+   * device doesn't answer, returns an empty record, and the client adopts the stored one as soon as it can be read.
+   */
   override async restore(): Promise<Entries> {
     const mayWrite = await this.tabLock.acquire({ wait: false });
     await this.lastWrite;
     const text = await this.#read();
-    this.mayWrite = mayWrite;
+    this.#isUnread = text === undefined;
+    this.mayWrite = mayWrite && !this.#isUnread;
+    if (text === undefined) return {};
     const stored: unknown = JSON.parse(text || '{}');
     if (!isPlainRecord(stored)) throw new Error('the stored text holds no record');
     // Without a stored record there are no secrets. Don't look for them, so that the first start is quick.
@@ -80,18 +93,37 @@ export default abstract class DuruStorage extends BaseStore {
   }
   override clearRedirectTarget() {}
 
+  /** Adopts the stored record, which the device could read only after the start. */
+  protected abstract adoptLate(): Promise<void>;
+
   async #read() {
+    const late = this.#late;
+    this.#late = undefined;
+    if (late) return late.text;
     try {
       return await this.texts.read(this.key);
     } catch (error) {
       this.logger.error('restore failed', { error });
-      // Don't return null, which means that nothing is stored. The record may exist, and then `restore` must still read
-      // its secrets.
-      return '{}';
+      if (!this.#isUnread) void this.#readLater();
+      return undefined;
+    }
+  }
+
+  async #readLater() {
+    this.#isUnread = true;
+    while (this.#isUnread && !this.isDestroying) {
+      await sleep(READ_AGAIN_MS);
+      try {
+        this.#late = { text: await this.texts.read(this.key) };
+        await this.adoptLate();
+      } catch {
+        // The device is still busy, or refuses this page its storage.
+      }
     }
   }
 
   #enqueue(operation: string, write: () => Promise<void>) {
+    if (this.#isUnread) this.lastWrite = Promise.resolve(false);
     if (!this.mayWrite) return;
     this.lastWrite = this.lastWrite.then(write).then(
       () => true,

@@ -194,6 +194,15 @@ test('a Chromebook whose host answers nothing still lets its user in, and the ba
     .toContainEqual(expect.stringContaining('update_client'));
 });
 
+test('a Chromebook that is too busy for its storage keeps its user all the same', async ({ chromebook, desktop }) => {
+  await enterRoom(await chromebook.start('chromebook'));
+  await desktop.close();
+  await chromebook.rule({ 'texts.read': { delay: 8000 } });
+  const page = await chromebook.start('chromebook');
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+});
+
 test('other services are shown in the window itself, and their answer signs the user in', async ({ chromebook }) => {
   await chromebook.rule({ 'views.forgetUsers': { silent: true } });
   const page = await chromebook.start('chromebook');

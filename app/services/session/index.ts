@@ -1,6 +1,7 @@
 import { get } from '@ember/object';
 import { getOwner } from '@ember/owner';
 import type Owner from '@ember/owner';
+import type Transition from '@ember/routing/transition';
 import type BaseAuthenticator from 'ember-simple-auth/authenticators/base';
 import Configuration from 'ember-simple-auth/configuration';
 import BaseSessionService from 'ember-simple-auth/services/session';
@@ -52,9 +53,24 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     return Promise.race([signedIn, this.#signIn!.promise]);
   }
 
+  /** Is true as soon as somebody has signed in since the start of the page. */
+  hasSignedIn = false;
+
   override handleAuthentication(route: string) {
+    this.hasSignedIn = true;
     this.onAuthenticated?.();
     super.handleAuthentication(route);
+  }
+
+  /**
+   * Sends people who haven't signed in to `route`. After the next sign-in, the library repeats the move that it gets
+   * here. So it gets only the one with which the page was opened: after a sign-out, "Back" would lead the next user into
+   * the last one's room.
+   */
+  override requireAuthentication(transition: Transition, route: string) {
+    const isStart = !transition.from;
+    // The library accepts null, but its type declarations don't say so.
+    return super.requireAuthentication((isStart ? transition : null)!, route) as boolean;
   }
 
   /** The library calls this after a sign-out. Its own method would reload the page. */
@@ -126,6 +142,13 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   reload() {
     // `restore` of the library rejects when nobody is signed in.
     return this.#restore(this.session.restore().catch(() => {}));
+  }
+
+  /** Reads the session that the device couldn't read at the start. If somebody has signed in since then, they stay. */
+  async adoptLate() {
+    if (!this.hasSignedIn) return this.reload();
+    await this.store.restore();
+    await this.store.persist(this.data);
   }
 
   async #restore(restoring: Promise<void>) {

@@ -58,6 +58,17 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     keys.filter(changed).forEach((key) => this.trigger(key));
   }
 
+  /**
+   * Reads the settings that the device couldn't read at the start. Those that were changed since then stay. If another
+   * user has signed in meanwhile, they get nothing of the last one.
+   */
+  async adoptLate(hasOtherUser: boolean) {
+    const changed = this.content;
+    await this.reload();
+    if (hasOtherUser) await this.forgetPerson();
+    for (const key of Object.keys(changed) as Key[]) void this.write(key, changed[key] as never);
+  }
+
   /** Returns the stored value of a setting, or its default. */
   read<Name extends Key>(key: Name): Settings[Name] | (typeof SETTINGS)[Name]['standard'] {
     const value = this.content[key];

@@ -6,4 +6,9 @@ import { SETTINGS } from './settings.ts';
 export default class StorageStore extends DuruStorage {
   key = config.storageKey;
   values = SETTINGS;
+
+  protected override adoptLate() {
+    const { session, storage } = this.tabLock;
+    return storage.adoptLate(session.hasSignedIn);
+  }
 }

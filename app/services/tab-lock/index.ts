@@ -52,11 +52,21 @@ export default class TabLockService extends DuruService {
   async #takeOver() {
     await this.#request({});
     await Promise.all([this.storage.reload(), this.session.reload()]);
-    this.cache.restoreFromStorage();
-    // Somebody may have signed in or out in the other tab, so the routes must check again who may see them.
-    if (this.router.currentRouteName) await Promise.resolve(this.router.refresh()).catch(() => {});
+    await this.#showStored();
     this.#ready.resolve();
     return true;
+  }
+
+  /** Takes over the stored sign-in, when the device was too busy to read it at the start. */
+  async adoptLateSession() {
+    await this.session.adoptLate();
+    await this.#showStored();
+  }
+
+  async #showStored() {
+    this.cache.restoreFromStorage();
+    // Somebody else may be signed in now, or nobody any more, so the routes must check again who may see them.
+    if (this.router.currentRouteName) await Promise.resolve(this.router.refresh()).catch(() => {});
   }
 
   async #request(options: LockOptions) {

@@ -13,6 +13,18 @@ export function patientTexts({ name, read, remove, write }: KeyValueStore): KeyV
    */
   let patienceMs = TIMEOUT_MS;
 
+  /** The texts for which the storage still searches. The next read of such a text gets the same answer. */
+  const awaited = new Map<string, Promise<string | null>>();
+
+  function ask(key: string) {
+    const asked = awaited.get(key);
+    if (asked) return asked;
+    const answer = Promise.resolve(read(key));
+    awaited.set(key, answer);
+    answer.catch(() => awaited.delete(key));
+    return answer;
+  }
+
   async function soon<Answer>(answer: Answer | Promise<Answer>) {
     let timer: number | undefined;
     const silence = new Promise<never>((_, reject) => {
@@ -30,8 +42,18 @@ export function patientTexts({ name, read, remove, write }: KeyValueStore): KeyV
 
   return {
     name,
-    read: (key) => soon(read(key)),
-    write: (key, text) => soon(write(key, text)),
-    remove: (key) => soon(remove(key)),
+    read: async (key) => {
+      const text = await soon(ask(key));
+      awaited.delete(key);
+      return text;
+    },
+    write: (key, text) => {
+      awaited.delete(key);
+      return soon(write(key, text));
+    },
+    remove: (key) => {
+      awaited.delete(key);
+      return soon(remove(key));
+    },
   };
 }
