@@ -157,6 +157,7 @@ test('a change that comes while the lists are loading is seen', async ({ page, b
 });
 
 test('a change that comes while the link is down is seen once it is back', async ({ page, backend }) => {
+  await page.clock.install();
   await signIn(page);
   await expect.poll(() => backend.sync.connections()).toBe(1);
   await page.getByText('Science Wing').click();
@@ -164,7 +165,10 @@ test('a change that comes while the link is down is seen once it is back', async
   backend.sync.drop();
   await expect.poll(() => backend.sync.connections()).toBe(0);
   await backend.change('rooms', '1', { name: 'Alchemy Lab' });
-  await expect(page.getByText('Alchemy Lab')).toBeVisible();
+  await expect(async () => {
+    await page.clock.runFor(10_000);
+    await expect(page.getByText('Alchemy Lab')).toBeVisible({ timeout: 500 });
+  }).toPass();
 });
 
 test('a device that could not be registered at its first sign-in is so later, and then hears of changes', async ({
@@ -406,6 +410,9 @@ test('an address behind the sign-in waits for it, but not for the next user', as
   await expect(page).toHaveURL(/\/home\/messages$/);
   await page.goto('/');
   await logOut(page);
+  await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
   await logIn(page, BEN);
   await expect(rooms(page)).toBeVisible();
 });

@@ -12,8 +12,13 @@ export async function followStartLink(platform: PlatformService) {
   // The token signs a user in, so it must stay neither in the address nor in the history.
   history.replaceState(history.state, '', cleaned);
   await firstScreen;
-  // If the client is already open in another tab, sign in and follow the link only when that tab is closed.
-  await platform.tabLock.ready;
+  // If the client is already open in another tab, follow the link only when that tab is closed. By then, somebody else
+  // may sit here: don't sign them in with a token that has waited, and don't do what another user has asked for.
+  const { currentUser, tabLock } = platform;
+  const { partyKey } = currentUser;
+  const hasWaited = !(await tabLock.acquire({ wait: false }));
+  await tabLock.ready;
+  if (hasWaited && (token || currentUser.partyKey !== partyKey)) return;
   if (token) await platform.handleAutoSignIn(token);
   if (link) await platform.handleLink(link);
 }
