@@ -259,3 +259,30 @@ test('an alert leaves within ten seconds after the backend is back, also while t
   backend.faults.set({ path: 'POST', status: 503 });
   await expect(alert).toHaveCount(0, { timeout: 10_000 });
 });
+
+test('"Back" keeps the place that was chosen, and leads nowhere once the emergency is confirmed', async ({
+  backend,
+  page,
+}) => {
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await choose(page, 'Lockdown', 'Sports Hall');
+  await button(page, 'Back').click();
+  await button(page, /Evacuation/).click();
+  await button(page, 'Confirm').click();
+  await expect(page.getByLabel('Emergency Location Dialog')).toContainText('Sports Hall');
+
+  backend.faults.set({ path: 'users/me', hang: true });
+  await expect(button(page, 'Confirm')).toBeEnabled();
+  // The second press comes while the first one still waits for the user's rights.
+  await dialog(page).evaluate((element) => {
+    const buttons = [...element.querySelectorAll('button')];
+    for (const name of ['Back', 'Confirm']) {
+      buttons.find(({ ariaLabel, textContent }) => [ariaLabel, textContent.trim()].includes(name))?.click();
+    }
+  });
+  await expect(page.getByRole('alertdialog', { name: /^Evacuation/ })).toBeVisible();
+  expect(orders(backend)).toEqual([['emergencies', { emergency_type_id: '2', room_group_id: SPORTS_HALL }]]);
+  await page.getByRole('button', { name: 'Acknowledge' }).click();
+  await expect(page.getByText('Trigger an Emergency')).toHaveCount(0);
+});
