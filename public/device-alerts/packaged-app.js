@@ -11,8 +11,9 @@ function followPackagedPayload(show) {
 }
 
 function acknowledgeInPackagedApp(id) {
+  // The storage tells only of values that differ from the last one. The client may have missed that, so add the time.
   packagedStorage
-    .write('emergency_ack', id)
+    .write('emergency_ack', JSON.stringify({ id, time: Date.now() }))
     .catch((error) => console.error('the acknowledgement was not written', error));
 }
 

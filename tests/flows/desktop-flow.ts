@@ -141,6 +141,21 @@ test('an alert covers the screen when the window is closed, and a second start o
   await expect(page).toHaveURL(/delete-account/);
 });
 
+test('an alert from yesterday doesn’t fill the screen at the next start', async ({ backend, desktop }) => {
+  await enterRoom(await desktop.start());
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  await raiseEmergency(backend);
+  await expect.poll(() => titles(desktop)).toContain('Emergency Alert');
+  await desktop.close();
+  backend.state.data.emergencies[0]!.is_cancelled = true;
+  backend.faults.set({ path: 'GET emergencies', hang: true });
+  backend.log.clear();
+  const page = await desktop.start();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await expect.poll(() => backend.log.requests).toContain('GET emergencies');
+  expect(await titles(desktop)).not.toContain('Emergency Alert');
+});
+
 test('the next alert takes the window over with nothing of the last one', async ({ backend, desktop }) => {
   const page = await desktop.start();
   await enterRoom(page);

@@ -44,13 +44,17 @@ export default class DeviceAlertsService extends DuruService {
 
   #reports = new Set<string>();
   #refreshes = false;
+  #started = Promise.withResolvers<void>();
   #notice = new SystemNotice(this.logger, () => this.emergency.activeUnacknowledgedDeviceAlert?.message);
 
   /** Begins to listen for alerts. Is called at the start, before the backend can report one. */
   listen() {
     this.sync.on('sync_emergency', this.handlePush);
     this.storage.on('active_device_alert_id', this.showAlert);
-    this.platform.alertWindow?.onAcknowledged(this.handleEmergencyAck);
+    this.platform.alertWindow?.onAcknowledged((id) => {
+      // Before the stored alerts are read, none could be marked as acknowledged.
+      void this.#started.promise.then(() => this.handleEmergencyAck(id));
+    });
     // The backend doesn't repeat which alerts have ended while the link was down. Ask for the list.
     this.network.on('network_change', (change) => {
       if (change !== 'offline') void this.refreshSoon();
@@ -61,14 +65,13 @@ export default class DeviceAlertsService extends DuruService {
   }
 
   /**
-   * Called at the start. Shows an alert again that the user hasn't acknowledged yet, and asks the backend whether the
-   * emergency has ended in the meantime.
+   * Called at the start, when the stored alerts have been read. If the user hasn't acknowledged the last one, asks the
+   * backend whether it still goes on. A window of its own opens only then: it fills the screen, and the alert may be from
+   * yesterday.
    */
   resume() {
-    const alert = this.emergency.activeUnacknowledgedDeviceAlert;
-    if (!alert || !this.session.isAuthenticated) return;
-    this.platform.alertWindow?.show(alert.message);
-    void this.emergency.refreshEmergencies();
+    this.#started.resolve();
+    if (this.emergency.activeUnacknowledgedDeviceAlert) void this.emergency.refreshEmergencies();
   }
 
   willDestroy() {

@@ -1,14 +1,17 @@
 import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
+import { tryParseJson } from '../../../../../lib/util/tryParseJson.ts';
+import { objectP, stringP } from '../../../../../lib/validation/index.ts';
 import type { EmergencySyncPayload } from '../../../../sync/messages.ts';
 import type PlatformService from '../../../index.ts';
 import type { AlertWindow } from '../../index.ts';
 
 /**
- * The client and the page that shows an alert share a storage. The page reads the alert from the first key there, and
- * writes the id of an alert to the second when the user acknowledges it.
+ * The client and the page that shows an alert share a storage. The page reads the alert from the first key there. When
+ * the user acknowledges it, the page writes its id and the time to the second.
  */
 const PAYLOAD = 'emergency_payload';
 const ANSWER = 'emergency_ack';
+const answerP = objectP({ id: stringP });
 /** While an alert is open, its window is brought back to the front this often. */
 const REFOCUS_MS = 500;
 
@@ -65,11 +68,17 @@ export function createAlertWindow({ alert, on, texts }: PackagedAppApi, platform
     },
     hide,
     onAcknowledged: (handle) => {
-      on('stored', ({ key, text }) => {
-        if (key !== ANSWER || text === null) return;
+      const take = (text: string | null) => {
+        if (text === null) return;
         texts.remove(ANSWER).catch(report);
-        handle(text);
+        const answer = answerP(tryParseJson(text));
+        if (answer.success) handle(answer.value.id);
+      };
+      on('stored', ({ key, text }) => {
+        if (key === ANSWER) take(text);
       });
+      // The user may have pressed while this page was loading.
+      texts.read(ANSWER).then(take).catch(report);
     },
   };
 }
