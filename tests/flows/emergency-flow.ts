@@ -384,3 +384,23 @@ test('whoever is typing when an alert comes doesn’t confirm it unseen', async 
   await page.keyboard.type(' d e');
   await expect(acknowledge(page)).toBeVisible();
 });
+
+test('a browser that stores nothing shows alarms all the same, and can raise them', async ({ backend, page }) => {
+  await page.addInitScript(() => {
+    const refuse = () => {
+      throw new DOMException('This page may store nothing.', 'SecurityError');
+    };
+    for (const name of ['localStorage', 'indexedDB']) Object.defineProperty(window, name, { get: refuse });
+    window.BroadcastChannel = class {
+      constructor() {
+        refuse();
+      }
+    } as never;
+  });
+  await signIn(page);
+  await linked(backend);
+  await button(page, 'Emergency').click();
+  await choose(page, 'Lockdown', 'Science Wing');
+  await button(page, 'Confirm').click();
+  await expect(acknowledge(page)).toBeVisible();
+});

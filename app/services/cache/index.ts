@@ -229,12 +229,15 @@ export default class CacheService extends DuruService {
     whenIdle(() => !this.isDestroying && this.searchRooms(''));
   }
 
-  /** Deletes the stored lists if the device couldn't store all of them. */
+  /**
+   * Deletes the stored lists if the device couldn't store all of them. Those in memory stay: without them, the user could
+   * neither see nor raise an emergency.
+   */
   private async dropIfRefused() {
     const { lists } = this.session.store;
     if (await lists.lastWrite) return;
     this.logger.error('could not persist cache to session storage');
-    this.session.write('cache', undefined);
+    lists.write({});
     if (!(await lists.lastWrite)) this.logger.error('failed to clear cache from session storage');
   }
 

@@ -1,5 +1,5 @@
 import config from '../../config/index.ts';
-import { localStorageStore, type KeyValueStore } from '../../lib/device-storage/key-value-store.ts';
+import type { KeyValueStore } from '../../lib/device-storage/key-value-store.ts';
 import Logger from '../../lib/logger/index.ts';
 import { firstScreen } from '../../lib/util/firstScreen.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
@@ -17,11 +17,26 @@ async function getFingerprint() {
   return visitorId;
 }
 
+/** The page's own storage, which some browsers refuse. The client then makes the id of this device at each start. */
+const pageTexts = {
+  read(key: string) {
+    try {
+      return localStorage.getItem(key);
+    } catch {
+      return null;
+    }
+  },
+  write(key: string, text: string) {
+    try {
+      localStorage.setItem(key, text);
+    } catch {
+      // The id counts all the same. Without it, the backend couldn't send this client any alarm.
+    }
+  },
+};
+
 /** Returns the id that the client has stored for this device. The first call makes this id. */
-export async function getStoredHardwareId(
-  logger: Logger,
-  texts: Pick<KeyValueStore, 'read' | 'write'> = localStorageStore,
-) {
+export async function getStoredHardwareId(logger: Logger, texts: Pick<KeyValueStore, 'read' | 'write'> = pageTexts) {
   const known = await texts.read(config.hardwareKey);
   if (known) return known;
   const fingerprint = await getFingerprint().catch((error: unknown) => {

@@ -27,9 +27,14 @@ export default class ServiceWorkerService extends DuruService {
   listenForEvents() {
     if (!('BroadcastChannel' in window)) return;
     this.register();
-    const channel = new BroadcastChannel(CHANNEL);
-    channel.addEventListener('message', this.handleMessage);
-    registerDestructor(this, () => channel.close());
+    try {
+      const channel = new BroadcastChannel(CHANNEL);
+      channel.addEventListener('message', this.handleMessage);
+      registerDestructor(this, () => channel.close());
+    } catch (error) {
+      // Some browsers refuse a channel to a page that may store nothing.
+      this.logger.warn('the service worker can’t reach this page', { error });
+    }
   }
 
   async showNotification(text: string, actions: NotificationAction[]) {
