@@ -1,10 +1,13 @@
 import config from '../../../config/index.ts';
 import { DefaultAnnouncementsConfig } from '../../../lib/enums/index.ts';
+import { inTime } from '../../../lib/util/inTime.ts';
 import { arrayP, booleanP, defaultP, objectP, orP, stringP } from '../../../lib/validation/index.ts';
 import { amountP, listP, mapP, recordWithP, textP, yesP } from '../../../lib/validation/tolerant.ts';
 import type { VideoChoice } from '../../session/data.ts';
 import { path } from '../request.ts';
 import type { Row } from './index.ts';
+
+const FACTS_TIMEOUT_MS = 500;
 
 const maybeTextP = defaultP(undefined, textP);
 
@@ -111,7 +114,9 @@ export const rooms = {
   updateClient: async ({ network, platform }) => {
     const [hardware_id, info, local_ip, os_version_friendly] = await Promise.all([
       platform.hardwareId,
-      platform.systemInfo,
+      // Some systems need many seconds for these facts, and no alarm comes before the first registration. Then the next
+      // one has them.
+      inTime(Promise.resolve(platform.systemInfo), FACTS_TIMEOUT_MS).catch(() => undefined),
       network.getLocalIpAddress(),
       platform.osVersionFriendly,
     ]);
