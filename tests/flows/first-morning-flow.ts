@@ -43,3 +43,19 @@ for (const [what, enter, days, fault] of mornings) {
     await expect(shareButton(page)).toBeVisible();
   });
 }
+
+test('after the holidays, whoever starts before the network is there stays signed in', async ({ page, backend }) => {
+  await teacher(page);
+  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+  await expect(page.getByText('Science Wing')).toBeVisible();
+  await page.clock.setSystemTime(Date.now() + 8 * DAY_MS);
+  await page.route(`${backend.url}/**`, (route) => route.abort());
+  const isAsked = page.waitForEvent('requestfailed', (request) => request.method() === 'HEAD');
+  await page.reload();
+  await isAsked;
+  backend.log.clear();
+  await page.unrouteAll();
+  await expect.poll(() => backend.log.requests).toContain('GET users/identity');
+  await expect(page.getByText('Science Wing')).toBeVisible();
+  await expect(page.getByText('Sorry, your session has expired. Please log in again.')).toBeHidden();
+});

@@ -78,7 +78,7 @@ export default class IdentityCheck {
         }
       }
       // Go on with an expired identity: this device's clock may be wrong, so the box decides.
-      if (crypto.keyPair?.hasIdentity && session.read('identity')) return;
+      if (crypto.keyPair && session.read('identity')) return;
       await sleep(LOOK_AGAIN_MS);
     }
   }

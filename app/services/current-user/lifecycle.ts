@@ -1,10 +1,14 @@
 import Logger from '../../lib/logger/index.ts';
 import { atMost, inTime } from '../../lib/util/inTime.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
+import { sleep } from '../../lib/util/sleep.ts';
 import type CurrentUserService from './index.ts';
 
 /** An overloaded backend must not hold up the start: after this time, the client goes on without its answer. */
 const TIMEOUT_MS = 1000;
+/** The client looks this often, with this pause, for a network before it ends an expired session. */
+const MOST_TRIES = 20;
+const PAUSE_MS = 3000;
 
 /** Registers this client. When that fails, the id of the last registration is used. */
 async function clientIdOf(user: CurrentUserService) {
@@ -29,16 +33,20 @@ async function endIfExpiredOffline(user: CurrentUserService, isCurrent: () => bo
     logger.info('signed in while offline, but identity still valid');
     return false;
   }
-  if (await cloud.isReachable()) {
-    // The backend may be overloaded. If it refuses the user, the check of the identity ends the session.
-    logger.info('signed in without an answer of the backend, but a server is there');
-    return false;
+  // When a computer starts, its network may come later than the client. So ask again for a while.
+  for (let tries = 1; !(await cloud.isReachable()); tries++) {
+    // Some networks report their failure only after minutes. Meanwhile, the user may be in the middle of a lesson.
+    if (!isCurrent() || user.identityIsValid || user.socket.isConnected) return false;
+    if (tries < MOST_TRIES) await sleep(PAUSE_MS);
+    else {
+      logger.info('signed in while offline, identity expired or missing, invalidating session');
+      await user.identityCheck.endSession();
+      return true;
+    }
   }
-  // Some networks report their failure only after minutes. Meanwhile, the user may be in the middle of a lesson.
-  if (!isCurrent() || user.identityIsValid || user.socket.isConnected) return false;
-  logger.info('signed in while offline, identity expired or missing, invalidating session');
-  await user.identityCheck.endSession();
-  return true;
+  // The backend may be overloaded. If it refuses the user, the check of the identity ends the session.
+  logger.info('signed in without an answer of the backend, but a server is there');
+  return false;
 }
 
 /**
