@@ -28,6 +28,7 @@ module('Utilities', function () {
     ['noon', formatDate(new Date(2024, 2, 5, 12, 7)), '05/03/2024 12:07PM'],
     ['midnight', formatDate(new Date(2024, 2, 5, 0, 7)), '05/03/2024 12:07AM'],
     ['no date', formatDate(null), ''],
+    ['a date that nobody can read', formatDate('soon'), ''],
     ['a query', decodeURIComponent(serializeQueryParams(query)), 'scopes[]=a&scopes[]=b&user[name]=1&note='],
     ['signs in a query', serializeQueryParams({ email: 'a+b&c@d.example' }), 'email=a%2Bb%26c%40d.example'],
     ['a Windows file', parseFilePath('file:///C:/My%20Films/a.mp4', windows), 'C:\\My Films\\a.mp4'],
