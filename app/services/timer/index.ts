@@ -35,40 +35,53 @@ export default class TimerService extends DuruService {
   @service declare socket: SocketService;
   @service declare storage: StorageService;
 
-  @tracked currentTimeRemaining = DEFAULT_DURATION_S;
-  @tracked originalTime = DEFAULT_DURATION_S;
+  /** What the box last said of the timer. A lost link doesn't stop the timer, so this is kept until the user leaves. */
+  @tracked private record: TimerUpdate | null = null;
+  /** How long the timer has run since `record` came, in seconds. The box reports only now and then. */
+  @tracked private elapsed = 0;
   @tracked minutesInput = '05';
   @tracked secondsInput = '00';
-  @tracked ownerSessionId: string | null = null;
-  @tracked paused = false;
-  @tracked timing = false;
-  @tracked timerCompleted = false;
-  @tracked position: TimerPosition;
   /** The timer's panel is open in this client. */
   @tracked showTimer = false;
   @tracked showStopSharingModal = false;
-  /** Whether this client has started the timer. Only then does it sound the alert at the end. */
-  @tracked didStartTimer = false;
 
-  /**
-   * Between two updates of the box, the client counts by itself: from this remaining time, which was right at
-   * `timeUpdatedAt`.
-   */
-  previousUnpauseTime = DEFAULT_DURATION_S;
-  timeUpdatedAt = 0;
   timerAudio: HTMLAudioElement | null = null;
 
+  #recordedAt = 0;
   #ticking?: number;
 
   constructor(owner: Owner) {
     super(owner);
-    this.position = this.storage.timerPosition;
-    registerDestructor(this, () => this.stopTicking());
+    registerDestructor(this, () => clearInterval(this.#ticking));
     next(this, () => {
       if (this.isDestroying) return;
       this.platform.on('resume', this.handleTimerResume);
       this.socket.on('timer_update', this.handleTimerUpdate);
     });
+  }
+
+  get timing() {
+    return this.record !== null && TIMING.includes(this.record.phase);
+  }
+
+  get paused() {
+    return this.record !== null && PAUSED.includes(this.record.phase);
+  }
+
+  get timerCompleted() {
+    return this.record?.phase === TimerPhase.END;
+  }
+
+  get originalTime() {
+    return this.record ? this.record.duration / 1000 : DEFAULT_DURATION_S;
+  }
+
+  get currentTimeRemaining() {
+    return this.record ? Math.max(0, this.record.remainingTime / 1000 - this.elapsed) : DEFAULT_DURATION_S;
+  }
+
+  get position() {
+    return this.record?.position ?? this.storage.timerPosition;
   }
 
   get minutes() {
@@ -116,7 +129,8 @@ export default class TimerService extends DuruService {
 
   /** True when another client has started the timer. */
   get isTimerDisabled() {
-    return this.ownerSessionId !== null && this.ownerSessionId !== this.currentUser.sessionId;
+    const owner = this.record?.ownerSessionId ?? null;
+    return owner !== null && owner !== this.currentUser.sessionId;
   }
 
   get isTimerEnabled() {
@@ -135,7 +149,7 @@ export default class TimerService extends DuruService {
   get showRoomTimer() {
     const { currentRouteName } = this.router;
     const onRoomScreen = currentRouteName === 'home.rooms.room.index' || currentRouteName === 'home.rooms.room.applets';
-    return this.showTimer && !this.platform.isMobile && onRoomScreen;
+    return this.showTimer && !this.platform.isMobile && onRoomScreen && this.socket.isConnected;
   }
 
   get showWhiteboardTimerButton() {
@@ -167,39 +181,24 @@ export default class TimerService extends DuruService {
     return this.paused ? 'lightPurple' : 'purple';
   }
 
-  async startTimer() {
-    await this.socket.startTimer();
-    this.didStartTimer = true;
-    this.countFromNow();
-  }
-
-  async unpauseTimer() {
-    await this.socket.startTimer();
-    this.countFromNow();
-  }
-
-  async pauseTimer() {
-    this.stopTicking();
-    await this.socket.pauseTimer();
-  }
-
-  async reset() {
-    this.stopTicking();
-    await this.socket.resetTimer(DEFAULT_DURATION_S * 1000, this.position);
-  }
+  /** Starts the timer, or lets a paused one go on. */
+  startTimer = () => this.socket.startTimer();
+  pauseTimer = () => this.socket.pauseTimer();
+  reset = () => this.socket.resetTimer(DEFAULT_DURATION_S * 1000, this.position);
 
   async fullReset() {
-    this.stopTicking();
+    this.forget();
+    await this.reset();
+  }
+
+  /** Forgets the room's timer in this client. In the room it goes on. */
+  forget() {
+    this.record = null;
+    this.followTime();
     this.stopTimerAudio();
-    this.paused = false;
-    this.timing = false;
-    this.timerCompleted = false;
-    this.didStartTimer = false;
     this.showTimer = false;
     this.showStopSharingModal = false;
-    this.currentTimeRemaining = DEFAULT_DURATION_S;
     this.resetTimerInput();
-    await this.socket.resetTimer(DEFAULT_DURATION_S * 1000, this.position);
   }
 
   /** Sends the box the time that the user has typed. */
@@ -253,30 +252,25 @@ export default class TimerService extends DuruService {
 
   handleTimerUpdate = (update: TimerUpdate | null) => {
     if (!update) return;
-    const wasCompleted = this.timerCompleted;
-    this.timing = TIMING.includes(update.phase);
-    this.paused = PAUSED.includes(update.phase);
-    this.timerCompleted = update.phase === TimerPhase.END;
-    if (!this.timing || this.paused) this.stopTicking();
-    if (wasCompleted && update.phase === TimerPhase.PRESTART) {
+    const before = this.record;
+    this.record = update;
+    this.followTime();
+    this.resetTimerInput();
+    if (update.position && update.position !== this.storage.timerPosition) {
+      void this.storage.write('timer_position', update.position);
+    }
+    if (this.timerCompleted && before?.phase !== TimerPhase.END) {
+      this.showTimer = true;
+      // The sound belongs to the client that has started this countdown, even if the box no longer names an owner.
+      const owner = update.ownerSessionId ?? before?.ownerSessionId;
+      if (owner === this.currentUser.sessionId) this.playTimerAudio();
+    } else if (before?.phase === TimerPhase.END && update.phase === TimerPhase.PRESTART) {
       this.stopTimerAudio();
       this.showTimer = false;
-    } else if (this.timerCompleted) {
-      this.timerComplete();
     }
     // The timer isn't running now, so close the question whether to stop the last shared content, and the timer with
     // it. A late answer would stop the content that others show by now.
     if (!this.timing) this.closeStopSharingModal();
-
-    this.originalTime = update.duration / 1000;
-    this.currentTimeRemaining = update.remainingTime / 1000;
-    this.resetTimerInput();
-    this.ownerSessionId = update.ownerSessionId ?? null;
-    if (update.position === this.position) this.countFrom(this.currentTimeRemaining);
-    else if (update.position) {
-      this.position = update.position;
-      void this.storage.write('timer_position', update.position);
-    }
     if (this.isTimerDisabled || update.visible === false) this.showTimer = false;
   };
 
@@ -286,13 +280,8 @@ export default class TimerService extends DuruService {
     this.socket.showTimer().catch((error: unknown) => this.logger.warn('failed to show the timer again', { error }));
   };
 
-  private timerComplete() {
-    this.stopTicking();
-    this.showTimer = true;
-    if (!this.didStartTimer) return;
-    this.didStartTimer = false;
+  private playTimerAudio() {
     this.timerAudio = new Audio(ALERT);
-    // Don't await the sound: this update of the timer must be applied completely before the box's next update comes.
     this.timerAudio.play().catch((error: unknown) => this.logger.warn('failed to play the timer alert', { error }));
   }
 
@@ -301,23 +290,16 @@ export default class TimerService extends DuruService {
     this.timerAudio = null;
   }
 
-  private countFrom(remaining: number) {
-    this.previousUnpauseTime = remaining;
-    this.timeUpdatedAt = performance.now();
-  }
-
-  private countFromNow() {
-    this.countFrom(this.currentTimeRemaining);
-    this.stopTicking();
-    this.#ticking = setIntervalInRunLoop(this.tick, 1000 / TICKS_A_SECOND);
+  /** Counts on from the box's latest record while this client's own timer runs. */
+  private followTime() {
+    clearInterval(this.#ticking);
+    this.elapsed = 0;
+    this.#recordedAt = performance.now();
+    const runs = this.timing && !this.paused && !this.isTimerDisabled;
+    if (runs) this.#ticking = setIntervalInRunLoop(this.tick, 1000 / TICKS_A_SECOND);
   }
 
   private tick = () => {
-    const elapsed = (performance.now() - this.timeUpdatedAt) / 1000;
-    this.currentTimeRemaining = Math.max(0, this.previousUnpauseTime - elapsed);
+    this.elapsed = (performance.now() - this.#recordedAt) / 1000;
   };
-
-  private stopTicking() {
-    clearInterval(this.#ticking);
-  }
 }

@@ -219,8 +219,9 @@ module('The link to a room', function (hooks) {
     const { box, socket } = enterRoom(this.owner);
     const { timer } = socket;
     await settled();
+    const ownerSessionId = socket.currentUser.sessionId;
     const say = (phase: string) => {
-      box.push({ timer: { duration: 9000, phase, position: timer.position, remainingTime: 9000 } });
+      box.push({ timer: { duration: 9000, ownerSessionId, phase, position: timer.position, remainingTime: 9000 } });
     };
     const ticked = () => new Promise((resolve) => setTimeout(() => resolve(timer.currentTimeRemaining < 9), 70));
     const start = timer.startTimer();
@@ -231,12 +232,14 @@ module('The link to a room', function (hooks) {
     say('pause');
     assert.false(await ticked());
     timer.showStopSharingModal = true;
+    socket.clearState();
+    assert.true(timer.timing, 'a lost link doesn’t stop it');
     socket.disconnect();
     assert.false(timer.timing);
     assert.false(timer.showStopSharingModal, 'a yes in the next room would stop what is shown there');
 
     timer.handleTimerUpdate({ duration: 9000, phase: 'end', remainingTime: 0 } as never);
-    socket.clearState();
+    socket.disconnect();
     assert.false(timer.timerCompleted, 'the next room could start none');
   });
 

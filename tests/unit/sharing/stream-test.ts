@@ -173,12 +173,17 @@ module('What a share is made of', function (hooks) {
       [timer.formattedTimeButtonText, timer.phase, Math.round(timer.timerProgress)],
       ['5s', 'pause_low', 98],
     );
-    timer.didStartTimer = true;
+    const ownerSessionId = timer.currentUser.sessionId;
+    timer.handleTimerUpdate({ ...update, ownerSessionId, phase: 'start' } as never);
     timer.handleTimerUpdate({ ...update, phase: 'end', remainingTime: 0 } as never);
     assert.true(timer.timerCompleted);
     assert.strictEqual(timer.timerAudio?.src, new URL('/audio/timer-alert.mp3', location.href).href, 'on any screen');
     timer.handleTimerUpdate({ ...update, phase: 'prestart' } as never);
     assert.false(timer.showTimer);
+    timer.handleTimerUpdate({ ...update, ownerSessionId: 'somebody', phase: 'start' } as never);
+    timer.handleTimerUpdate({ ...update, phase: 'end', remainingTime: 0 } as never);
+    assert.strictEqual(timer.timerAudio, null, 'a colleague’s countdown sounds at the colleague’s');
+    timer.handleTimerUpdate({ ...update, phase: 'prestart' } as never);
 
     timer.handleTimerUpdate({ ...update, phase: 'start' } as never);
     timer.showStopSharingModal = true;

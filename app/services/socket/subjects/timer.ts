@@ -26,18 +26,7 @@ export const state = {
   },
 };
 
-/**
- * Resets the timer only in this client. The room's timer goes on: the connection is closed, so no request gets through.
- */
-const forgetTimer = (socket: SocketService) => void socket.timer.fullReset().catch(() => {});
-
-export function linkLost(socket: SocketService) {
-  if (socket.timer.showTimer) forgetTimer(socket);
-}
-
-export function roomLeft(socket: SocketService) {
-  if (socket.timer.timing) forgetTimer(socket);
-}
+export const roomLeft = (socket: SocketService) => socket.timer.forget();
 
 export const methods = {
   showTimer: (socket: SocketService) => socket.request('timer_show'),

@@ -15,7 +15,7 @@ const steer = <Payload>(change: (container: AppletContainer, payload: Payload) =
 export default {
   'toggle-client-timer-controls': { run: ({ timer }) => timer.toggleTimerVisible() },
   'get-client-timer-status': { answer: 'timer-status-changed', run: timerStatus },
-  'start-timer': steer(({ timer }) => (timer.paused ? timer.unpauseTimer() : timer.startTimer())),
+  'start-timer': steer(({ timer }) => timer.startTimer()),
   'pause-timer': steer(({ timer }) => timer.pauseTimer()),
   'stop-timer': steer(({ timer }) => timer.reset()),
   'show-timer': steer(async ({ socket, timer }) => {
