@@ -1,4 +1,4 @@
-import { test as base, type Browser, type Page } from '@playwright/test';
+import { expect, test as base, type Browser, type Page } from '@playwright/test';
 import { PASSWORD, startBackend, type Backend } from '../../peers/backend/index.ts';
 import { startBox, type Box, type BoxOptions } from '../../peers/box/index.ts';
 import { serveClient } from '../../scripts/serve.mjs';
@@ -89,8 +89,7 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
   },
 });
 
-export { expect } from '@playwright/test';
-export { PASSWORD };
+export { expect, PASSWORD };
 
 export const AMIRA = 'amira@harbourview.example';
 /** Ben is a student. */
@@ -163,6 +162,14 @@ export async function enterRoom(page: Page, email = AMIRA) {
 export async function openRoom(page: Page, name = ROOM.name) {
   await page.getByLabel('Room Filter').fill(name);
   await page.getByRole('button', { name }).first().dblclick();
+}
+
+/** Ends the connection to the room as a change of the access point does, and waits until the client is back. */
+export async function dropLink(box: Box) {
+  const handshakes = () => box.requests.filter((name) => name === 'handshake').length;
+  const before = handshakes();
+  box.dropLinks();
+  await expect.poll(handshakes).toBeGreaterThan(before);
 }
 
 /** Opens a page for another user, with a browser of their own. */

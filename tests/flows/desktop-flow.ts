@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from '@playwright/test';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
+import { dropLink } from './client.ts';
 import { chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
 import { acknowledge, acknowledgements, correctAlert, raiseEmergency } from './emergencies.ts';
 
@@ -38,6 +39,38 @@ test('a share turns the window into a toolbar, and its end brings the window bac
   await page.getByRole('button', { name: 'Home' }).click();
   await expect.poll(() => boundsOf(page)).toMatchObject({ width: before.width, height: before.height });
   expect(await stateOf(desktop, 'Duru')).not.toContain('ABOVE');
+});
+
+test('the toolbar stays over the slides without the link, and goes when the share has ended', async ({
+  box,
+  desktop,
+}) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  const before = await boundsOf(page);
+  await page.getByRole('button', { name: 'Share Screen' }).click();
+  await expect.poll(() => boundsOf(page)).toMatchObject({ height: 54 });
+  await page.evaluate(() => {
+    const heights = new Set<number>();
+    Object.assign(window, { heights });
+    addEventListener('resize', () => heights.add(innerHeight));
+  });
+  await dropLink(box);
+  await expect(page.getByRole('button', { name: 'Pause' })).toBeEnabled();
+  expect(await page.evaluate(() => [...(window as unknown as { heights: Set<number> }).heights])).toEqual([]);
+
+  // A box that has restarted shows nothing any more.
+  await box.restart();
+  await expect.poll(() => boundsOf(page)).toMatchObject({ width: before.width, height: before.height });
+  await expect(page.getByRole('button', { name: 'Share Screen' })).toBeEnabled();
+
+  // Without a link, Stop ends the share at once.
+  await page.getByRole('button', { name: 'Share Screen' }).click();
+  await expect(page).toHaveURL(/stream-toolbar/);
+  await box.close();
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await expect(page).not.toHaveURL(/stream-toolbar/);
+  await box.start();
 });
 
 test('the toolbar survives the key for slide shows and a closed window, and its crash leaves no strip', async ({

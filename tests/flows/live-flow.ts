@@ -7,6 +7,7 @@ import {
   AMIRA,
   anotherPage,
   BEN,
+  dropLink,
   enterRoom,
   expect,
   logInAsGuest,
@@ -62,10 +63,7 @@ test('a room behind the relay is entered, shared to and entered again after a lo
   await expect.poll(() => near(colour(), [200, 40, 90])).toBe(true);
   await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
 
-  const handshakes = () => box.requests.filter((name) => name === 'handshake').length;
-  const before = handshakes();
-  box.dropLinks();
-  await expect.poll(handshakes).toBeGreaterThan(before);
+  await dropLink(box);
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await expect(shareButton(page)).toBeEnabled();
   expect(box.room.displays).toEqual([]);

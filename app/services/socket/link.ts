@@ -25,6 +25,8 @@ const RECORD_TIMEOUT_MS = 1000;
 const RETRY_AFTER_MS = 2000;
 const MOST_HTTPS_ERRORS = 3;
 const GRACE_MS = 60_000;
+/** While a box isn't found, the client asks the backend for its address again after this time. */
+const RELOAD_EVERY_MS = 30_000;
 /** While the relay refuses a user, the client asks the backend about their session at most once in this time. */
 const SESSION_CHECK_EVERY_MS = 60_000;
 
@@ -72,6 +74,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   wantsTrust?: boolean = false;
   /** The signature of the box's last challenge, in Base64. */
   @tracked signedChallenge?: string;
+  /** Is true when the box may have a new address: after the user has entered the room, and after a lost connection. */
   @tracked roomNeedsReload = false;
   /**
    * The id of a room whose box may be restarting, because rooms were just combined or a box has sent the user there.
@@ -103,6 +106,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
    */
   #attempt = 0;
   #checksSessionFrom = 0;
+  #reloadsFrom = 0;
+  #reload?: { room: Room; answer: Promise<void> };
   #timeout?: Timer;
   #retry?: Timer;
   #graceTimer?: Timer;
@@ -293,7 +298,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
       const { openSocket } = await loadPart(() => import('./open-socket.ts'));
       const relay = this.room?.containerised && (await loadPart(() => import('./relay.ts')));
       const { room } = this;
-      if (attempt !== this.#attempt || !room || this.socket) return;
+      if (attempt !== this.#attempt || !room || room.isUnsupported || this.socket) return;
       const query = { features: JSON.stringify(this.supportedFeatures) };
       const address = this.getSocketAddress(room);
       if (relay) this.setUpSocket(new relay.default(openSocket, this, room.id ?? ''));
@@ -314,15 +319,29 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.retry('scheduling connection retry', () => void this.createConnection());
   }
 
-  /** Loads the room again when its box may have a new address. Boxes behind the relay need no address. */
+  /**
+   * Loads the room again when its box may have a new address. A late answer still counts: the next attempt to connect
+   * uses it.
+   */
   private async reloadRoom() {
     const { room } = this;
-    if (!room || room.containerised || !(this.roomNeedsReload || (this.isGraceful && !room.ip_address))) return;
+    if (!room) return;
+    // Boxes behind the relay need no address.
+    const isDue = !room.containerised && performance.now() >= this.#reloadsFrom;
+    if (!this.roomNeedsReload && !isDue && !(this.isGraceful && !room.ip_address)) return;
+    if (this.#reload?.room !== room) {
+      const reload = { room, answer: this.loadAddress(room) };
+      this.#reload = reload;
+      void reload.answer.then(() => this.#reload === reload && (this.#reload = undefined));
+    }
+    await atMost(this.#reload.answer, RECORD_TIMEOUT_MS);
+  }
+
+  private async loadAddress(room: Room) {
+    this.#reloadsFrom = performance.now() + RELOAD_EVERY_MS;
     try {
-      const reload = room.reload().then(() => {
-        if (this.room === room) this.roomNeedsReload = false;
-      });
-      await atMost(reload, RECORD_TIMEOUT_MS);
+      await room.reload();
+      if (this.room === room) this.roomNeedsReload = false;
     } catch (error) {
       this.logger.warn('failed to reload room', { error });
     }
@@ -366,7 +385,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   private handleDrop = (reason: unknown) => {
     if (this.isConnected) {
       this.logger.info('socket disconnect');
-      this.roomNeedsReload = true;
+      this.roomNeedsReload = !this.room?.containerised;
       this.clearState();
       if (this.room?.containerised) {
         this.cleanUp();

@@ -7,11 +7,11 @@ import { service } from '@ember/service';
 import { AuthenticatedRoute } from '../../../lib/bases/duru-route.ts';
 import { WidgetTypes } from '../../../lib/enums/index.ts';
 import Logger from '../../../lib/logger/index.ts';
-import { atMost } from '../../../lib/util/inTime.ts';
 import { sleep } from '../../../lib/util/sleep.ts';
 import type Room from '../../../models/room.ts';
 import type AnnouncementsService from '../../../services/announcements/index.ts';
 import type AppletService from '../../../services/applet/index.ts';
+import type BusyService from '../../../services/busy/index.ts';
 import type CacheService from '../../../services/cache/index.ts';
 import type CloudService from '../../../services/cloud/index.ts';
 import type CurrentUserService from '../../../services/current-user/index.ts';
@@ -29,12 +29,9 @@ import type UsbService from '../../../services/usb/index.ts';
 
 const ROOM = 'home.rooms.room';
 const STEP_MS = 500;
-/**
- * A slow backend must not hold up a lesson: after this time, the client goes on with what it already knows of the room.
- */
-const TIMEOUT_MS = 1000;
 /** The whiteboard stays open when the link to the room is lost, because drawing works without the link. */
 const WHITEBOARD = `${ROOM}.whiteboard`;
+const TOOLBAR = `${ROOM}.stream-toolbar`;
 /** These screens stay open when the user loses control of the displays. */
 const INDEPENDENT_SCREENS = [WHITEBOARD, `${ROOM}.applets`];
 
@@ -42,6 +39,7 @@ const INDEPENDENT_SCREENS = [WHITEBOARD, `${ROOM}.applets`];
 export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @service declare announcements: AnnouncementsService;
   @service declare applet: AppletService;
+  @service declare busy: BusyService;
   @service declare cache: CacheService;
   @service declare cloud: CloudService;
   @service declare currentUser: CurrentUserService;
@@ -79,10 +77,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   async model({ room_id }: { room_id: string }) {
     // Look into the user's own list: the store may still hold rooms of the last user.
     const room = this.cache.rooms.find(({ id }) => id === room_id);
-    if (!room) return new Visit(await this.store.findRecord<Room>('room', room_id, { reload: true }));
-    const reloaded = room.reload().catch((error: unknown) => this.logger.warn('failed to reload room', { error }));
-    await atMost(reloaded, TIMEOUT_MS);
-    return new Visit(room);
+    // A known room appears at once. The link loads it again before it connects.
+    return new Visit(room ?? (await this.store.findRecord<Room>('room', room_id, { reload: true })));
   }
 
   setupController(controller: Controller, visit: Visit, transition: Transition) {
@@ -93,6 +89,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     platform.markActiveOnDisk(true);
     Logger.addContext('currentRoom', this.cache.serialize(room));
     socket.room = room;
+    socket.roomNeedsReload = true;
     this.storedRoomCode = this.session.read('room_codes')?.[room.id ?? ''] ?? '';
     this.subscribe('on');
     void this.join(visit);
@@ -108,7 +105,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (this.visit !== visit) return;
     void this.cloud.sendEvent('join_room');
     void this.currentUser.joinedRoom(room.id ?? '');
-    if (!room.isUnsupported) this.socket.connect();
+    this.socket.connect();
   }
 
   /** Ends the visit. Unlike `deactivate`, this also runs when the user goes straight into another room. */
@@ -180,7 +177,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       visit.wasConnected = false;
       // If the box has sent the user out of the room, `handleKicked` opens the list of rooms. Don't open the room's
       // first screen then.
-      if (!visit.isKicked) next(this.showDoor);
+      if (!visit.isKicked) next(this.handleDrop);
     }
     // The status changes with each attempt to connect. Close the room's other screens only once.
     if (this.socket.sessionExpired && !visit.knowsExpiry) {
@@ -214,12 +211,32 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   };
 
   /**
+   * A share goes on without the link. Its toolbar then stays open until the share ends, because in the applications, the
+   * room's screen would cover what the user shows.
+   */
+  private handleDrop = () => {
+    const { router, socket, stream } = this;
+    if (!stream.streamer || router.currentRouteName !== TOOLBAR) return this.showDoor();
+    stream.streamer.onStop(() =>
+      next(() => {
+        // While the box lists the share, the toolbar itself waits for the end. Otherwise, a new share may have begun.
+        if (router.currentRouteName === TOOLBAR && !socket.myDisplay) this.handleDrop();
+      }),
+    );
+  };
+
+  /**
    * Opens the room's first screen, the only one that shows why the user isn't connected to the room. A user on the
    * whiteboard stays there, and can go on drawing.
    */
   private showDoor = () => {
-    if (this.router.currentRouteName !== WHITEBOARD) this.returnToRoom();
+    if (this.router.currentRouteName !== WHITEBOARD && !this.isAnnouncing) this.returnToRoom();
   };
+
+  /** A live announcement needs nothing of this room, and would end in the whole school if its screen closed. */
+  private get isAnnouncing() {
+    return this.busy.with('announcement');
+  }
 
   handleRoomCodeChanged = (code: string | null) => {
     const id = this.socket.room?.id;
@@ -269,7 +286,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   };
 
   handleLostControl = () => {
-    if (!INDEPENDENT_SCREENS.includes(this.router.currentRouteName ?? '')) this.returnToRoom();
+    if (!INDEPENDENT_SCREENS.includes(this.router.currentRouteName ?? '') && !this.isAnnouncing) this.returnToRoom();
   };
 
   /**
