@@ -6,6 +6,7 @@ import type CloudService from '../services/cloud/index.ts';
 import { mayBeAcceptedLater } from '../services/cloud/failure.ts';
 import type { Data } from '../services/cloud/request.ts';
 import type PlatformService from '../services/platform/index.ts';
+import { checkAtStart } from '../services/session/check.ts';
 import type { Authenticated } from '../services/session/data.ts';
 import type SessionService from '../services/session/index.ts';
 import type StorageService from '../services/storage/index.ts';
@@ -56,7 +57,7 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {
       const { email = '', auth_token = '' } = stored.user ?? {};
-      const { user } = await this.cloud.verifyUser(email, auth_token);
+      const { user } = await checkAtStart(this.cloud.verifyUser(email, auth_token));
       this.logger.info('user restored');
       return { user };
     } catch (error) {

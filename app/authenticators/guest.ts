@@ -3,6 +3,7 @@ import BaseAuthenticator from 'ember-simple-auth/authenticators/base';
 import Logger from '../lib/logger/index.ts';
 import type CloudService from '../services/cloud/index.ts';
 import { mayBeAcceptedLater } from '../services/cloud/failure.ts';
+import { checkAtStart } from '../services/session/check.ts';
 import type { Authenticated } from '../services/session/data.ts';
 import type SessionService from '../services/session/index.ts';
 
@@ -29,7 +30,7 @@ export default class GuestAuthenticator extends BaseAuthenticator {
   override async restore(stored: Authenticated): Promise<Authenticated> {
     try {
       const { code = '', authentication_token = '', name } = stored.guest ?? {};
-      const { guest } = await this.cloud.verifyGuest(code, authentication_token);
+      const { guest } = await checkAtStart(this.cloud.verifyGuest(code, authentication_token));
       this.logger.info('guest restored');
       return { guest: { ...guest, name } };
     } catch (error) {

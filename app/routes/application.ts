@@ -95,8 +95,11 @@ export default class Application extends Route {
     this.loadRoomsScreen();
     platform.refreshLocale();
     this.versionRedirect.listen();
-    const answers = Promise.all([this.setupMixpanel(), this.currentUser.reloadOrganisation()]);
-    await atMost(answers, TIMEOUT_MS);
+    void this.setupMixpanel();
+    const organisation = atMost(this.currentUser.reloadOrganisation(), TIMEOUT_MS);
+    // Thousands of rooms take a moment. Read them while the backend answers.
+    this.cache.restoreFromStorage();
+    await organisation;
     if (!this.session.read('config')?.profiling_mode && this.platform.hasProfiling) {
       this.platform.setConfig('profiling_mode', ProfilingModes.PM_DISABLED);
     }
@@ -110,7 +113,6 @@ export default class Application extends Route {
     }
     if (this.platform.hasServiceWorker) this.serviceWorker.listenForEvents();
     this.mediaDevices.registerDeviceListener();
-    this.cache.restoreFromStorage();
     await this.intl.ready;
   }
 
