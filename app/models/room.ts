@@ -1,6 +1,7 @@
 import { service } from '@ember/service';
 import Model, { attr } from '@warp-drive/legacy/model';
 import type { Type } from '@warp-drive/core/types/symbols';
+import type CurrentUserService from '../services/current-user/index.ts';
 import type PlatformService from '../services/platform/index.ts';
 import type StoreService from '../services/store/index.ts';
 
@@ -15,12 +16,12 @@ export default class Room extends Model {
   declare [Type]: 'room';
   declare store: StoreService;
 
+  @service declare currentUser: CurrentUserService;
   @service declare platform: PlatformService;
 
   @attr('string') declare box_id: string | null;
   @attr('boolean') declare cia_override: boolean;
   @attr('boolean') declare containerised: boolean;
-  @attr('boolean') declare default: boolean;
   @attr('boolean') declare favourite: boolean;
   @attr('string') declare ip_address: string | null;
   @attr('boolean') declare is_online: boolean;
@@ -41,9 +42,17 @@ export default class Room extends Model {
   @attr('string') declare wildcard_hostname: string | null;
 
   /** Stores a change that the backend has accepted. A plain assignment would hide all later answers of the backend. */
-  confirm(attributes: { default?: boolean; favourite?: boolean }) {
+  confirm(attributes: { favourite: boolean }) {
     this.store.changedAt = performance.now();
     this.store.push({ data: { attributes, id: this.id, type: 'room' } } as never);
+  }
+
+  /**
+   * Is true for the user's default room. The user's own record tells which one it is: the stored list of rooms may be
+   * older than a change on another device.
+   */
+  get default() {
+    return this.id !== null && this.id === this.currentUser.user?.default_room_id?.toString();
   }
 
   get isInactive() {

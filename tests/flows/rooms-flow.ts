@@ -161,6 +161,19 @@ test('a default room that can’t be entered without a network leads to the list
   await expect(page.getByText('Science Wing')).toBeVisible();
 });
 
+test('a default room that was changed on another device is the one to enter', async ({ page, backend }) => {
+  const amira = backend.state.data.accounts.find(({ user }) => user.email === AMIRA)?.user;
+  if (!amira) throw new Error('nobody is there');
+  amira.default_room_id = '1';
+  await signIn(page);
+  await expect(page).toHaveURL(/room\/1$/);
+  await page.getByText('Room List').click();
+  await expect(page.getByText('Science Wing')).toBeVisible();
+  amira.default_room_id = '3';
+  await page.goto('/');
+  await expect(page).toHaveURL(/room\/3$/);
+});
+
 test('the address of a room that is gone leads back to the others', async ({ page }) => {
   await signIn(page);
   await expect(page.getByText('Science Wing')).toBeVisible();

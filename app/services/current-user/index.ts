@@ -227,11 +227,21 @@ export default class CurrentUserService extends Party {
 
   handleNetworkChange = (reason: string) => void this.registration.refreshAfterNetworkChange(reason);
 
-  async refreshAuthenticatedUser() {
+  /** Keeps the choice of a default room that the backend has accepted. */
+  confirmDefaultRoom(default_room_id: string | null) {
+    const authenticated = this.session.read('authenticated');
+    if (!authenticated?.user) return;
+    this.cache.store.changedAt = performance.now();
+    this.session.replaceAuthenticated({ ...authenticated, user: { ...authenticated.user, default_room_id } });
+  }
+
+  async refreshAuthenticatedUser(): Promise<void> {
     const { partyKey, user } = this;
     if (!user) return;
+    const askedAt = performance.now();
     const { user: fresh } = await this.cloud.verifyUser(user.email, user.auth_token);
     if (this.partyKey !== partyKey) return;
+    if (askedAt < this.cache.store.changedAt) return this.refreshAuthenticatedUser();
     this.logger.info('refreshing authenticated user');
     this.session.replaceAuthenticated({ ...this.session.read('authenticated'), user: fresh });
     this.versionRedirect.applyFromUser(fresh);

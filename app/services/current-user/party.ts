@@ -155,8 +155,7 @@ export default class Party extends FeatureSwitches {
   }
 
   get defaultRoomId() {
-    if (!this.enableDefaultRooms) return null;
-    return this.defaultRoom?.id ?? this.user?.default_room_id?.toString() ?? null;
+    return this.enableDefaultRooms ? (this.user?.default_room_id?.toString() ?? null) : null;
   }
 
   get guestRoomId() {

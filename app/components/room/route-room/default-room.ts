@@ -73,26 +73,21 @@ export function showDefaultRoomDialog(screen: RouteRoom) {
   );
 }
 
-async function toggleDefaultRoom({ cache, cloud, currentUser, logger, notifications, socket, storage, t }: RouteRoom) {
+async function toggleDefaultRoom({ cloud, currentUser, logger, notifications, socket, storage, t }: RouteRoom) {
   const { room } = socket;
   if (!room?.id) return;
   const { default: isDefault, id: room_id } = room;
-  const user_id = currentUser.id;
+  const { defaultRoomId, id: user_id } = currentUser;
   try {
     if (isDefault) {
       await cloud.removeDefaultRoom(room_id);
-      void cloud.sendEvent('default_room_removed', { room_id, user_id });
     } else {
       void storage.write('room_code_token_info', undefined);
       await cloud.setDefaultRoom(room_id);
       void cloud.sendEvent('default_room_set', { room_id, user_id });
-      for (const other of cache.rooms.filter((candidate) => candidate.default)) {
-        other.confirm({ default: false });
-        void cloud.sendEvent('default_room_removed', { room_id: other.id, user_id });
-      }
     }
-    room.confirm({ default: !isDefault });
-    cache.persistToStorage({ reason: 'user toggled default room' });
+    if (defaultRoomId) void cloud.sendEvent('default_room_removed', { room_id: defaultRoomId, user_id });
+    currentUser.confirmDefaultRoom(isDefault ? null : room_id);
     await storage.write('consecutive_room_join_count', undefined);
   } catch (error) {
     logger.warn('error while toggling default room', { error });
