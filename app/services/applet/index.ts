@@ -269,8 +269,10 @@ export default class AppletService extends DuruService {
   }
 
   private async open(applet: Applet) {
+    const { currentRouteName } = this.router;
     await this.activate(applet, applet.name === WHITEBOARD ? { mode: 'whiteboard' } : null);
-    this.router.transitionTo(SCREEN);
+    // The box may have taken long. If the user has opened another screen meanwhile, leave the user there.
+    if (this.router.currentRouteName === currentRouteName) this.router.transitionTo(SCREEN);
   }
 
   /**

@@ -158,9 +158,14 @@ export async function handleScreenshot(
 ) {
   const { annotatingCamera = false } = annotation;
   platform.logger.info('handleScreenshot', { annotatingCamera, forceRemote, postCaptureAction, selectedScreens });
+  const { router, socket } = platform;
+  const { currentRouteName } = router;
+  const { room } = socket;
   const url = await getScreenshot(platform, selectedScreens, forceRemote);
-  if (url === null) return;
+  if (url === null || socket.room !== room) return;
   if (postCaptureAction === 'save') await saveScreenshot(platform, url);
+  // The user may have opened another screen while a slow box took the picture. The notice then offers to draw on it.
+  else if (router.currentRouteName !== currentRouteName) notifyScreenshotReady(platform, url, 'taken');
   else await openForAnnotation(platform, url, annotation);
 }
 

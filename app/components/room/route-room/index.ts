@@ -45,6 +45,8 @@ export interface RoomSignature {
 export default class RouteRoom extends DuruComponent<RoomSignature> {
   /** What the user has last asked to share. */
   @tracked private selectedSource = WHOLE_SCREEN;
+  /** The screen on which the user has asked for a share, until the box has answered. */
+  private askedFrom: string | null = null;
   /**
    * Is true while the picker of displays is open for a share of the screen. The next property is the same for the
    * camera.
@@ -148,12 +150,16 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     // The presenter may have withdrawn the request for a preview before the user has answered.
     if (!this.socket.myDisplay) return;
     this.socket.showShareInstructions = showInstructions;
+    const from = this.askedFrom ?? this.router.currentRouteName;
     try {
       if (!(await this.stream.startSharing(this.stream.sources.ordered))) {
         await this.handleStartStreamCancel();
         return;
       }
-      await this.socket.waitForMyStream().then(this.handleStreamReady, () => {});
+      await this.socket.waitForMyStream().then(
+        () => this.handleStreamReady(from),
+        () => {},
+      );
     } finally {
       this.socket.showShareInstructions = false;
     }
@@ -171,13 +177,14 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     this.streamStartTime = null;
   };
 
-  private handleStreamReady = () => {
+  private handleStreamReady(from: string | null) {
     if (this.isDestroying) return;
     this.streamStartTime = performance.now();
-    if (this.socket.hidden) return;
+    // The start may have taken long. If the user has opened another screen meanwhile, leave the user there.
+    if (this.socket.hidden || this.router.currentRouteName !== from) return;
     if (this.socket.isSharingCamera) this.router.transitionTo(`${ROOM}.camera-preview`);
     else this.transitionToToolbar();
-  };
+  }
 
   private transitionToToolbar() {
     const { currentRouteName } = this.router;
@@ -230,6 +237,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
 
   startSharingSource = async (screens?: number[]) => {
     const { selectedSource: source, socket } = this;
+    this.askedFrom = this.router.currentRouteName;
     try {
       const { myDisplay } = socket;
       if (myDisplay && socket.displayFrozen(myDisplay) && socket.hasStreamHibernateFeature) {
@@ -245,6 +253,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       if (this.isDestroying) return;
       this.notifications.showWarning(this.t('route_room.share_error_notification'));
     } finally {
+      this.askedFrom = null;
       if (!this.isDestroying) {
         // If the share's toolbar will open next, close the picker of displays at once, without an animation.
         if (!this.platform.isPhoneShell && this.stream.toolbarAfterSharing)
