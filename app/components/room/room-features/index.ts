@@ -68,6 +68,10 @@ export function featuresOf({
   const { hasPlayContent } = platform;
   const cannotShare = !isSharingScreen && !isSharingCamera && !canShare;
 
+  // The first boxes play no queue, only the video library of another company.
+  const hasLibrary = currentUser.hasClickview || socket.room?.cia_override === true;
+  const playsContent = socket.hasVideoQueuesFeature || hasLibrary;
+
   const asksClass = isPresenter && currentUser.enableFeedback && socket.hasInstantPollFeature;
   const pollRuns = socket.instantPoll !== null;
   // The first question tells whether students answer by emojis or in an assessment. The client knows the questions
@@ -124,7 +128,7 @@ export function featuresOf({
       name: 'content',
       icon: hasPlayContent ? 'play-content' : 'play-video',
       colour: 'var(--content)',
-      shown: currentUser.enableVideoDirect || socket.canPlayLocalFiles,
+      shown: playsContent && (currentUser.enableVideoDirect || socket.canPlayLocalFiles),
       screen: ['direct-video', 'normal'],
       button: {
         label: t(hasPlayContent ? 'route_room_main.play_content_button' : 'route_room_main.play_video_button'),
@@ -288,7 +292,7 @@ export function featuresOf({
       name: 'wellness',
       icon: 'wellness',
       colour: 'var(--wellness)',
-      shown: currentUser.enableWellness,
+      shown: currentUser.enableWellness && socket.hasVideoQueuesFeature,
       screen: ['direct-video', 'headspace'],
       button: { label: t('route_room_main.wellness_button'), disabled: notVideoableOrWidgetable },
       link: {
