@@ -21,7 +21,13 @@ async function choose(page: Page, list: string, option: string) {
 async function endPoll(page: Page) {
   await button(page, 'Stop Feedback').click();
   await button(page, 'Confirm Option').click();
-  await button(page, 'Start Feedback').click();
+  // "Start" takes the place of "Stop", and counts no press for a moment. People press again.
+  const start = button(page, 'Start Feedback');
+  await start.waitFor();
+  await expect(async () => {
+    if (await start.isVisible()) await start.click({ timeout: 1000 });
+    await expect(start).toBeHidden({ timeout: 500 });
+  }).toPass();
 }
 
 test('the class answers each kind of question, and the teacher sees it live', async ({
@@ -175,6 +181,26 @@ test('a poll pauses an own share, which goes on afterwards', async ({ page, box 
   expect(box.log.filter(({ name }) => name === 'stream_freeze').map(({ data }) => data.freeze)).toEqual([false]);
 });
 
+test('the results of a question show what the class saw then, not what it saw before', async ({ page, box }) => {
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => [...box.room.receivers.values()][0]?.firstFrameAt).toBeTruthy();
+  await button(page, 'Assessment').click();
+  const picture = button(page, 'Poll Screenshot').getByRole('img');
+  const pictures: (string | null)[] = [];
+  for (const _ of ['first', 'second']) {
+    await button(page, 'Assessment Type').first().click();
+    await button(page, 'Start Assessment').click();
+    await expect(picture).toBeVisible();
+    pictures.push(await picture.getAttribute('src'));
+    // The browser's test picture moves.
+    const { frames = 0 } = [...box.room.receivers.values()][0] ?? {};
+    await expect.poll(() => [...box.room.receivers.values()][0]?.frames).toBeGreaterThan(frames + 5);
+    await endPoll(page);
+  }
+  expect(pictures[0]).not.toBe(pictures[1]);
+});
+
 test('a share that is paused for a poll too late goes on', async ({ page, box }) => {
   await enterRoom(page);
   await shareButton(page).click();
@@ -216,8 +242,9 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await expect(time).toHaveText(/00:04:5\d/);
   await expect(page.getByText('You are displaying a timer called "Clear your bench"')).toBeVisible();
   await expect(minutes).toHaveValue('00');
-  await button(page, 'Stop Pause').click();
+  await button(page, 'Stop Pause').press('Enter');
   await expect(button(page, 'Start Resume')).toHaveText('Resume');
+  await expect(button(page, 'Start Resume'), 'the keyboard stays where it is').toBeFocused();
 
   await expect(ben.getByText('Amira Stone is displaying a timer')).toBeVisible();
   await expect(button(ben, 'Start Resume')).toBeDisabled();
@@ -286,6 +313,11 @@ test('a message reaches everybody, opens web pages only, and is gone when withdr
 
   // With an older box, teachers share links instead of messages. The client opens only links to web pages.
   box.reset({ profile: 'old' });
+  await expect(button(page, 'Share Link')).toBeVisible();
+  await expect(
+    page.getByRole('button', { name: /^(Zuve Radirir|Play Video|Wellness)/ }),
+    'it plays no queue',
+  ).toHaveCount(0);
   await button(page, 'Share Link').click();
   await page.getByRole('textbox', { name: 'Share Link' }).fill('javascript:alert(1)');
   await button(page, 'Send Link').click();

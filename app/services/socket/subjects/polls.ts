@@ -127,6 +127,8 @@ function takeInstantPoll(socket: SocketService, poll: InstantPoll | null) {
   if (isUpdate) socket.trigger('my_poll_updated');
   else if (isMine) {
     socket.trigger('my_poll_started');
+    // The pictures of the next question can have the same addresses.
+    socket.currentUser.clearObjectUrls('poll_screenshot');
     for (const screenshot of poll.screenshots ?? []) prefetch(socket, 'poll_screenshot', screenshot);
   }
   if (hasStopped) {
