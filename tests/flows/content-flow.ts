@@ -88,6 +88,20 @@ test('links, a video, a picture, a document and slides become cards, and play in
   });
 });
 
+test('a click beside the links goes on with the next one, and removes none', async ({ page, box: _box }) => {
+  await enterRoom(page);
+  await openContent(page);
+  const input = page.getByLabel('Media Link Input');
+  await input.fill('http://a.example/1.mp4');
+  await input.press('Enter');
+  const link = button(page, 'Remove http://a.example/1.mp4');
+  await expect(link).toBeVisible();
+  await input.blur();
+  await page.locator('label', { has: input }).click({ position: { x: 4, y: 4 } });
+  await expect(input).toBeFocused();
+  await expect(link).toBeVisible();
+});
+
 test('a wellbeing item plays, and the mode of the video library starts and ends', async ({ page, backend, box }) => {
   await backend.change('organisations', '1', {
     integrations: 'clickview',
