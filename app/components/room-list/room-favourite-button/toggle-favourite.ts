@@ -15,7 +15,7 @@ export async function toggleFavourite(
   try {
     await (isFavourite ? cloud.unfavouriteRoom(id) : cloud.favouriteRoom(id));
     room.confirm({ favourite: !isFavourite });
-    cache.persistToStorage({ reason: 'user toggled favourite room' });
+    cache.persistToStorage({ changed: ['rooms'], reason: 'user toggled favourite room' });
   } catch (error) {
     logger.warn('error while toggling favourite', { error });
     notifications.showWarning(failure(isFavourite));
