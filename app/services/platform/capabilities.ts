@@ -327,6 +327,7 @@ export default class Capabilities extends StreamingChoices {
   }
 
   get blocksThirdPartyCookies() {
-    return this.isSafari || this.platform === 'ios' || this.browserNativePlatform === 'chrome';
+    // On iPhones and iPads, all browsers are built on Safari's engine.
+    return this.isSafari || this.platform === 'ios' || ['chrome', 'ios'].includes(this.browserNativePlatform);
   }
 }

@@ -3,6 +3,7 @@ import { module, test } from 'qunit';
 import type Capabilities from 'duru/services/platform/capabilities';
 import type PlatformService from 'duru/services/platform/index';
 import type { Host } from 'duru/services/platform/host/index';
+import { readUserAgent } from 'duru/services/platform/user-agent.ts';
 import type StreamService from 'duru/services/stream/index';
 
 interface Device {
@@ -56,6 +57,15 @@ const cases: [device: string, device: Device, expected: Expected][] = [
       supportsDeviceAlerts: true,
       hasPermissionsToShare: true,
     },
+  ],
+  [
+    'a browser page on an iPhone',
+    {
+      state: readUserAgent(
+        'Mozilla/5.0 (iPhone; CPU iPhone OS 17_1 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.1 Mobile/15E148 Safari/604.1',
+      ),
+    },
+    { blocksThirdPartyCookies: true },
   ],
   [
     'an Android phone',
