@@ -1,3 +1,4 @@
+import { fetchDrawing, fileOf } from './components/kit/duru-icon-svg/drawings.ts';
 import filmWorker from './services/platform/host/browser/film-worker.ts?worker&url';
 import pdfWorker from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker&url';
 
@@ -6,6 +7,15 @@ import pdfWorker from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker&url';
  */
 const keep = (address: string) => async () => void (await (await fetch(address)).arrayBuffer());
 
+/** The icons of the room's own screen, of a share's toolbar and of the player, which must not appear one by one. */
+const ICONS = [
+  ...['screen-share', 'share-camera', 'share-window', 'play-content', 'pencil', 'give-control', 'clocks-timers'],
+  ...['screenshot', 'message', 'link', 'assessment', 'polls', 'wellness', 'star', 'star-solid', 'room', 'room-solid'],
+  ...['stop', 'pause', 'play', 'timer', 'home', 'minimize', 'drag-handle', 'chevron-left-small', 'chevron-right-small'],
+  ...['movie-mode-off', 'movie-mode-on', 'privacy-off', 'privacy-on', 'sound-off', 'sound-on', 'display', 'expand'],
+  ...['previous', 'next', 'playlist', 'thic-captions-off', 'thic-captions-on'],
+];
+
 /**
  * Parts that a lesson may need besides its screens, the most urgent first. The client loads them in advance, so that a
  * lesson can go on when the server gets a new build in the middle of it.
@@ -13,7 +23,9 @@ const keep = (address: string) => async () => void (await (await fetch(address))
 const parts: (() => Promise<unknown>)[] = [
   () => import('./services/socket/open-socket.ts'),
   () => import('./services/socket/relay.ts'),
+  () => Promise.all(ICONS.map((name) => fetchDrawing(fileOf(name)))),
   () => import('./components/alerts/emergency-button/popups/index.gts'),
+  () => import('./services/broadcast/transmission.ts'),
   () => import('./services/socket/video-announcement.ts'),
 
   () => import('./components/settings/settings-dialog/desktop/index.gts'),

@@ -4,6 +4,9 @@ export interface Drawing {
   viewBox: string;
 }
 
+/** The address of an icon's file. */
+export const fileOf = (name: string) => `${import.meta.env.BASE_URL}images/icons/${name}.svg`;
+
 const drawings = new Map<string, Drawing>();
 const fetches = new Map<string, Promise<Drawing | undefined>>();
 
