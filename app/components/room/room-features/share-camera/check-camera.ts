@@ -29,6 +29,8 @@ export async function checkCamera(screen: RouteRoom) {
     return false;
   }
   if (mediaDevices.handleBadCameraOrientation(false)) return false;
+  // A camera that another program had in use may be free again, so this share tries all of them.
+  mediaDevices.defunctCameras = [];
   await askForCamera(screen);
   const { availableCameras, cameraAccessGranted } = mediaDevices;
   logger.info('camera access: ', { accessGranted: cameraAccessGranted, cameras: availableCameras.length });
