@@ -33,6 +33,16 @@ const look = (page: Page, url: string, places: [number, number][]) =>
     [url, places] as const,
   );
 
+/** A picture of one transparent pixel. */
+const transparent = {
+  name: 'diagram.png',
+  mimeType: 'image/png',
+  buffer: Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNkYAAAAAYAAjCB0C8AAAAASUVORK5CYII=',
+    'base64',
+  ),
+};
+
 test('links, a video, a picture, a document and slides become cards, and play in their order', async ({
   page,
   backend,
@@ -52,7 +62,7 @@ test('links, a video, a picture, a document and slides become cards, and play in
     await route.fallback();
   });
   await button(page, 'Add Content Links').click();
-  await addFiles(page, [await film(), await picture(4000, 1000), await pdf(3), await slides()]);
+  await addFiles(page, [await film(), await picture(4000, 1000), transparent, await pdf(3), await slides()]);
   await button(page, 'Close Dialog').click();
   await button(page, 'Add Content Links').click();
   await page.getByLabel('Media Link Input').fill('https://lava.example/song');
@@ -62,6 +72,7 @@ test('links, a video, a picture, a document and slides become cards, and play in
     'https://lava.example/film',
     'eruption.webm',
     'timeline.png',
+    'diagram.png',
     ...[1, 2, 3].map((number) => `worksheet.pdf (${number})`),
     ...[1, 2, 3].map((number) => `volcanoes.pptx (${number})`),
   ]);
@@ -72,7 +83,7 @@ test('links, a video, a picture, a document and slides become cards, and play in
   await button(page, 'Play Queue From Start').click();
   await expect.poll(() => playedBy(box)?.remaining).toBe(0);
   const entries = playedBy(box)?.entries ?? [];
-  expect(entries.map(({ type }) => type)).toEqual(['url', 'url', 'local', ...Array<string>(7).fill('image'), 'url']);
+  expect(entries.map(({ type }) => type)).toEqual(['url', 'url', 'local', ...Array<string>(8).fill('image'), 'url']);
   const wide = await look(page, entries[3]?.url ?? '', [
     [0.5, 0.2],
     [0.5, 0.5],
@@ -86,6 +97,15 @@ test('links, a video, a picture, a document and slides become cards, and play in
     ],
     size: [1920, 1080],
   });
+  // Black lines on a transparent background can be read, and the bands beside the picture stay black.
+  const { colours } = await look(page, entries[4]?.url ?? '', [
+    [0.1, 0.5],
+    [0.5, 0.5],
+  ]);
+  expect(colours).toEqual([
+    [0, 0, 0],
+    [4, 4, 4],
+  ]);
 });
 
 test('a click beside the links goes on with the next one, and removes none', async ({ page, box: _box }) => {

@@ -22,6 +22,9 @@ export function letterbox(picture: CanvasImageSource, { width, height }: Size, t
   if (!context) throw new Error('null canvasContext');
   const fitted = resizeToTarget(width, height, target.width, target.height);
   const [left, top] = [(target.width - fitted.width) / 2, (target.height - fitted.height) / 2];
+  // Most pictures with a transparent background show dark lines, which nobody would see on black.
+  context.fillStyle = 'white';
+  context.fillRect(left, top, fitted.width, fitted.height);
   context.drawImage(picture, left, top, fitted.width, fitted.height);
   return canvas;
 }
