@@ -5,6 +5,12 @@ import { readUserAgent } from '../../user-agent.ts';
 
 const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange', 'mozfullscreenchange', 'MSFullscreenChange'];
 
+/** Otherwise the browser would open a dropped file or link in place of the client. Text fields take a dropped link. */
+function keepClient(event: DragEvent) {
+  const isOnField = event.target instanceof Element && event.target.matches('input, textarea');
+  if (!isOnField || event.dataTransfer?.types.includes('Files')) event.preventDefault();
+}
+
 /**
  * Notices when the window changes to or from full screen, or gets the focus, and keeps dropped files from replacing the
  * client. All shells except phones call this.
@@ -12,10 +18,7 @@ const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange', 'mozful
 export function listenToPage(platform: PlatformService) {
   const { signal } = platform;
   for (const name of FULLSCREEN_EVENTS) document.addEventListener(name, platform.fullscreenChanged, { signal });
-  // Otherwise the browser would open a dropped file in place of the client.
-  for (const name of ['dragover', 'drop']) {
-    document.addEventListener(name, (event) => event.preventDefault(), { signal });
-  }
+  for (const name of ['dragover', 'drop'] as const) document.addEventListener(name, keepClient, { signal });
   window.addEventListener('focus', () => focused(platform), { signal });
 }
 
