@@ -49,7 +49,9 @@ async function draw(pdf: PDFDocumentProxy, number: number, target: Size) {
   const size = resizeToTarget(original.width, original.height, target.width, target.height);
   const canvas = document.createElement('canvas');
   Object.assign(canvas, size);
-  await page.render({ canvas, viewport: page.getViewport({ scale: size.width / original.width }) }).promise;
+  // With the intent "display", the library would wait for frames, which don't come while the client isn't visible.
+  await page.render({ canvas, intent: 'print', viewport: page.getViewport({ scale: size.width / original.width }) })
+    .promise;
   page.cleanup();
   return jpegOf(letterbox(canvas, size, target), JPEG_QUALITY);
 }
