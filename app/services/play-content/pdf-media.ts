@@ -8,25 +8,28 @@ import { isAudioOrVideo } from './kinds.ts';
 
 export const openDocument = (bytes: Uint8Array) => PDFDocument.load(bytes);
 
-function contentOf(stream: PDFRawStream) {
+/** The type of a file shows in its first bytes. To unpack whole pictures would freeze the page for seconds. */
+const SAMPLE_BYTES = 4100;
+
+async function typeOf(stream: PDFRawStream) {
   try {
-    return decodePDFRawStream(stream).decode();
+    return (await fileTypeFromBuffer(new Uint8Array(decodePDFRawStream(stream).getBytes(SAMPLE_BYTES))))?.mime;
   } catch {
-    return null; // some contents of a PDF can't be decoded here, such as JPEG pictures
+    return undefined; // some contents of a PDF can't be decoded here, such as JPEG pictures
   }
 }
 
 /** Finds the sounds and videos on a page, and stores them as files in the cache. */
 export async function mediaOfPage(service: PlayContentService, document: PDFDocument, number: number, title: string) {
+  if (!document.getPage(number - 1).node.Annots()) return [];
   const alone = await PDFDocument.create();
-  const [page] = await alone.copyPages(document, [number - 1]);
-  if (!page?.node.Annots()) return [];
+  await alone.copyPages(document, [number - 1]);
   const info = `(${number})`;
   const found: Converted[] = [];
   for (const [, object] of alone.context.enumerateIndirectObjects()) {
-    const bytes = object instanceof PDFRawStream ? contentOf(object) : null;
-    const mime = bytes && (await fileTypeFromBuffer(bytes))?.mime;
-    if (!bytes || !mime || !isAudioOrVideo(mime)) continue;
+    const mime = object instanceof PDFRawStream && (await typeOf(object));
+    if (!mime || !isAudioOrVideo(mime)) continue;
+    const bytes = decodePDFRawStream(object).decode();
     const content = { info, mime, originalHash: '', originalMime: 'application/pdf', title, type: VideoTypes.LOCAL };
     found.push({ type: VideoTypes.LOCAL, data: opaqueFile(await service.cacheVideo(content, bytes)), info });
   }
