@@ -96,6 +96,8 @@ export default class Video {
   /** Replace this record instead of changing its fields: screens notice only a new record. */
   @tracked content: VideoContent;
   logger = Logger.create(this);
+  /** The small picture that the box gets for a picture, and the address of the picture from which it was made. */
+  #preview?: { url: string; small: Promise<string> };
 
   constructor(content: VideoContent) {
     this.content = content;
@@ -205,7 +207,12 @@ export default class Video {
     if (status !== 'ready') throw new Error('attempted to play a local video which was unavailable');
     const source = { mime, original_hash: originalHash, original_mime: originalMime };
     if (type === VideoTypes.LOCAL) return { ...entry, ...source, url: '', ...preview(thumbnailDataUrl) };
-    return { ...entry, ...source, url, ...preview(withThumbnails ? await getImageThumbnail(url) : undefined) };
+    return { ...entry, ...source, url, ...preview(withThumbnails ? await this.previewOf(url) : undefined) };
+  }
+
+  private previewOf(url: string) {
+    if (this.#preview?.url !== url) this.#preview = { url, small: getImageThumbnail(url) };
+    return this.#preview.small;
   }
 
   /** Returns the item in the form in which playlists save it, or null when it can't be saved. */
