@@ -3,6 +3,7 @@ import { VideoTypes, type VideoSubType } from '../../lib/enums/index.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
 import type { PlaylistEntry } from '../../models/video-playlist.ts';
 import type { OpaqueFile } from '../platform/index.ts';
+import type { CachedVideo } from '../storage/settings.ts';
 import type PlayContentService from './index.ts';
 
 /** An entry of a playlist as the backend keeps it. */
@@ -13,6 +14,8 @@ interface PlaylistItem extends VideoMeta {
   video_sub_type?: VideoSubType | null;
   video_type: string;
 }
+
+const UNLISTED: Partial<CachedVideo> = { mime: 'image/jpeg', title: '' };
 
 const itemOf = (entry: PlaylistEntry) => entry as unknown as PlaylistItem;
 
@@ -42,16 +45,13 @@ function linkOf({ cloud, logger }: PlayContentService, item: PlaylistItem) {
 /**
  * Returns the file of an entry. Throws if this client can't use the file, for example because it is on another device.
  */
-async function fileOf({ currentUser, platform, storage }: PlayContentService, item: PlaylistItem): Promise<OpaqueFile> {
-  const { client_id, file_hash, path, video_type } = item;
+async function fileOf({ currentUser, platform }: PlayContentService, item: PlaylistItem): Promise<OpaqueFile> {
+  const { client_id, file_hash, path } = item;
   if (!platform.hasVideoPlaylistLocalFiles) throw new Error('no local files in playlists');
-  if (String(client_id) !== String(currentUser.clientId)) throw new Error('client ID mismatch');
+  if (String(client_id) !== String(await currentUser.registeredClientId())) throw new Error('client ID mismatch');
   const file = await platform.deserializeFile(path ?? '');
   if (!file) throw new Error('file unavailable');
   if ((await platform.getFileHash(file)) !== file_hash) throw new Error('file hash mismatch');
-  if (video_type === VideoTypes.IMAGE && !storage.cachedVideos[path ?? '']) {
-    throw new Error('cached content can no longer be found');
-  }
   return file;
 }
 
@@ -60,7 +60,9 @@ async function localOf(service: PlayContentService, item: PlaylistItem, meta: Vi
   const { platform, storage } = service;
   const { file_hash: originalHash, path, video_type } = item;
   const file = await fileOf(service, item);
-  const cached = storage.cachedVideos[path ?? ''];
+  // The list of cached files can lack a picture that is still there: the browser stores the list up to a minute later,
+  // and the computer may have lost its power before that.
+  const cached = storage.cachedVideos[path ?? ''] ?? (video_type === VideoTypes.IMAGE ? UNLISTED : undefined);
   if (cached && playsPictures) {
     const { info, mime, originalHash, originalMime, title } = cached;
     const fields = { mime, originalHash, originalMime, title, meta, ...(info ? { info } : {}) };
