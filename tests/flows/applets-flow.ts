@@ -235,6 +235,13 @@ test('a silent page is fetched three times more, then its applet ends', async ({
     expect(box.requests.filter((name) => name === 'applet_stop')).toHaveLength(1);
     await other.context().close();
   }
+
+  // After a lost network, the presenter's computer may find the box some seconds before it reaches the applet's site.
+  await page.unrouteAll();
+  await page.route('http://other.localhost/**', (route) => route.abort());
+  box.dropLinks();
+  await expect(failure(page)).toBeVisible();
+  expect(box.requests.filter((name) => name === 'applet_stop')).toHaveLength(1);
 });
 
 for (const [computer, work, silence] of [

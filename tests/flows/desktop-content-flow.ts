@@ -151,6 +151,67 @@ test('a playlist that is deleted while it is read stays whole, in the queue and 
   await expect(titles(page)).toHaveText(pages);
 });
 
+test('a playlist that is read slowly is saved whole, with what another device adds meanwhile', async ({
+  backend,
+  desktop,
+}) => {
+  const { data } = backend.state;
+  const world = () => data.video_playlists.find(({ name }) => name === 'World')!;
+  /** Another device of the same teacher adds a link to the playlist. */
+  const addElsewhere = async (path: string) => {
+    const { video_playlist_items: items } = world();
+    world().video_playlist_items = [...items, { path, video_type: 'url' }];
+    await backend.sync.push('sync:video-playlists');
+  };
+  const heading = (text: string) => page.getByRole('heading', { name: text, exact: true });
+  const addLink = async (link: string) => {
+    await button(page, 'Add Content Links').click();
+    await addLinks(page, link);
+  };
+  const path = join(desktop.folder, 'book.pdf');
+  await writeFile(path, (await pdf(2)).buffer);
+  const first = await desktop.start();
+  await enterRoom(first);
+  await openContent(first);
+  await browse(first, path);
+  await expect(titles(first)).toHaveCount(2);
+  await save(first, 'World', 2);
+  await desktop.close();
+
+  const page = await desktop.start();
+  await openRoom(page);
+  await openContent(page);
+  const read = await holdFiles(page);
+  // While a playlist waits to be played, another one is saved.
+  await choose(page, 'Play Playlist');
+  await addLinks(page, 'https://lava.example/song');
+  await save(page, 'A Song');
+
+  await page.getByLabel('Playlist Item').last().click();
+  await expect(page.getByText('Loading Playlist...')).toBeVisible();
+  await button(page, 'Back').last().click();
+  await button(page, 'Zuve Radirir').first().click();
+  await expect(page.getByText('Loading Playlist...')).toBeVisible();
+  await expect(button(page, 'Add Content Links')).toBeDisabled();
+  await addElsewhere('https://lava.example/first');
+  read();
+  await expect(heading('World (3)')).toBeVisible();
+
+  await addLink('https://lava.example/own');
+  await addElsewhere('https://lava.example/second');
+  await expect(heading('World (5)')).toBeVisible();
+  await button(page, 'Save Playlist Changes').click();
+  await button(page, 'Save Playlist').click();
+  await expect(button(page, 'Save Playlist Changes')).toBeHidden();
+  expect(world().video_playlist_items.map(({ path }) => path?.split('/').at(-1))).toEqual([
+    expect.any(String),
+    expect.any(String),
+    'first',
+    'own',
+    'second',
+  ]);
+});
+
 test('a slow save keeps its name when another playlist opens, and is none of the next user’s', async ({
   backend,
   desktop,

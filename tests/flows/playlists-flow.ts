@@ -32,8 +32,16 @@ test('a playlist is saved, opened on another device and changed there', async ({
   await expect(page.getByText('Saving this playlist will overwrite')).toBeVisible();
   await name.fill(' Eruptions');
   await expect(page.getByText('Saving this playlist will overwrite')).toBeHidden();
+  // Some backends answer a save with the playlist's id only.
+  await page.route('**/video_playlists', async (route) => {
+    const { video_playlist } = (await (await route.fetch()).json()) as { video_playlist: { id: string } };
+    await route.fulfill({ json: { video_playlist: { id: video_playlist.id } } });
+  });
+  backend.faults.set({ path: 'GET video_playlists', status: 500 });
   await name.press('Enter');
   await expect(heading(page, 'Eruptions (2)')).toBeVisible();
+  backend.faults.set();
+  await page.unroute('**/video_playlists');
 
   const [playlist] = backend.state.data.video_playlists;
   if (playlist) backend.state.data.video_playlists.push({ ...playlist, id: 'old', name: 'Old Lessons' });
@@ -61,8 +69,6 @@ test('a playlist is saved, opened on another device and changed there', async ({
   await button(elsewhere, 'Save Playlist').click();
   await expect(button(elsewhere, 'Save Playlist Changes')).toBeHidden();
 
-  await button(page, 'Queue').click();
-  await row(page, 'Eruptions').getByLabel('Playlist Item').click();
   await expect(heading(page, 'Eruptions (1)')).toBeVisible();
   expect(backend.state.data.video_playlists.map((playlist) => playlist.name)).toEqual(['Volcanoes', 'Eruptions']);
 

@@ -75,12 +75,10 @@ export default class AppletService extends DuruService {
   @tracked canLeaveRoom = true;
 
   /**
-   * Is true from the request to start an applet until the box reports one that runs. In between, the box may report that
-   * none runs, for example after a lost connection. The applets' screen must then stay open.
+   * The applet that this client is starting for the room: from the request to the box until the applet's page has opened
+   * here. `isRunning` tells whether the box has reported it.
    */
-  startingApplet = false;
-  /** The id of the applet that this client has started on the box. */
-  private startedId: string | null = null;
+  private start: { id: string; isRunning: boolean } | null = null;
   sendToApplet: Send | null = null;
   sendAndExpectFromApplet: SendAndExpect | null = null;
 
@@ -166,9 +164,24 @@ export default class AppletService extends DuruService {
     return this.currentRunning !== null && this.userActivatedApplet;
   }
 
-  /** Whether this client has started the running applet for the room, and may stop it. */
-  get isOwnRunning() {
-    return this.steersRoom && this.currentRunning !== null && this.currentRunning.id === this.startedId;
+  /**
+   * Is true from the request to start an applet until the box reports one that runs. In between, the box may report that
+   * none runs, for example after a lost connection. The applets' screen must then stay open.
+   */
+  get startingApplet() {
+    return this.start?.isRunning === false;
+  }
+
+  /**
+   * Whether the running applet must end for the whole room if its page doesn't open here. Once the page has opened, the
+   * class may be using the applet, and a bad network of this client must not end it.
+   */
+  get endsWithPage() {
+    return this.steersRoom && this.currentRunning !== null && this.currentRunning.id === this.start?.id;
+  }
+
+  pageOpened() {
+    this.start = null;
   }
 
   // Rights and buttons
@@ -227,8 +240,7 @@ export default class AppletService extends DuruService {
       logger.info('activate: skipping startApplet', { alreadyRunning, canStartApplet });
       return;
     }
-    this.startingApplet = true;
-    this.startedId = applet.id;
+    this.start = { id: applet.id, isRunning: false };
     try {
       if (running && this.isBuiltInRunning) {
         logger.info('activate: stopping current applet before swap', { name: running.name });
@@ -250,7 +262,7 @@ export default class AppletService extends DuruService {
 
   private startFailed() {
     if (!this.startingApplet) return;
-    this.startingApplet = false;
+    this.start = null;
     if (!this.currentRunning) this.userActivatedApplet = false;
   }
 
@@ -359,14 +371,14 @@ export default class AppletService extends DuruService {
     if (running) {
       // While one applet replaces another, the box may still report the old one. Only a report of the new one ends the
       // change.
-      if (running.id !== before?.id) this.startingApplet = false;
+      if (this.start && running.id !== before?.id) this.start.isRunning = true;
       return;
     }
     this.captions = [];
     this.canLeaveRoom = true;
     if (this.startingApplet) return;
     this.userActivatedApplet = false;
-    this.startedId = null;
+    this.start = null;
     // When a built-in applet ends, close the applets' screen. After another applet, this screen itself decides whether
     // it stays open.
     const leaves = before !== null && !this.isGeneric(before.id);
@@ -381,8 +393,7 @@ export default class AppletService extends DuruService {
     this.appletCustomParams = null;
     this.userActivatedApplet = false;
     this.swapAppletTarget = null;
-    this.startingApplet = false;
-    this.startedId = null;
+    this.start = null;
     this.captions = [];
     this.canLeaveRoom = true;
   }
