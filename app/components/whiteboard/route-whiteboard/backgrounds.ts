@@ -1,3 +1,4 @@
+import { registerDestructor } from '@ember/destroyable';
 import { tracked } from '@glimmer/tracking';
 import type { SafeString } from '@ember/template';
 import { loadPart } from '../../../lib/util/loadPart.ts';
@@ -33,7 +34,9 @@ const CACHE_LIMIT = 50;
 const PAGE_LIMIT = 50;
 const PAGE = { width: 1920, height: 1080 };
 
-const isPdf = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes.subarray(0, 1024)).includes('%PDF-');
+const beginOf = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes.subarray(0, 1024));
+const isPdf = (bytes: Uint8Array) => beginOf(bytes).includes('%PDF-');
+const isSvg = (bytes: Uint8Array) => beginOf(bytes).trimStart().startsWith('<') && beginOf(bytes).includes('<svg');
 
 /**
  * Keeps the user's own background pictures and the background that the user has picked, and applies it to the boards.
@@ -43,8 +46,10 @@ export default class Backgrounds {
   /** While this is null, the picker marks "blank", but applying it changes nothing. */
   @tracked choice: Choice | null = null;
 
+  #isRestored = false;
+
   constructor(private screen: RouteWhiteboard) {
-    void this.restore();
+    registerDestructor(screen, () => this.images.forEach(({ src }) => URL.revokeObjectURL(src)));
   }
 
   apply = (toAll: boolean) => {
@@ -174,18 +179,22 @@ export default class Backgrounds {
     const { platform } = this.screen;
     // Copy the picture into the page's memory. If a board contained a picture with an address on the disk, the browser
     // would not let the page save the board.
-    const { blob } = await platform.getFileData(file);
+    const { blob, buffer } = await platform.getFileData(file);
+    // Browsers recognise all pictures by their content, but not SVG.
+    const picture = isSvg(buffer) ? new Blob([blob], { type: 'image/svg+xml' }) : blob;
     return {
       id: uuid(),
       createdAt,
       file: platform.supportsCachedBackgroundImages ? file : null,
-      src: URL.createObjectURL(blob),
+      src: URL.createObjectURL(picture),
     };
   }
 
-  private async restore() {
+  /** Reads the pictures of earlier visits. Is called when the user opens the picker, because they need much memory. */
+  async restore() {
     const { logger, platform } = this.screen;
-    if (!platform.supportsCachedBackgroundImages) return;
+    if (this.#isRestored || !platform.supportsCachedBackgroundImages) return;
+    this.#isRestored = true;
     const files = await platform.getCachedBackgroundImages();
     const read = async (file: OpaqueFile) => {
       try {
@@ -196,6 +205,10 @@ export default class Backgrounds {
       }
     };
     const restored = await Promise.all(files.map(read));
+    if (this.screen.isDestroying) {
+      for (const { src } of restored.flat()) URL.revokeObjectURL(src);
+      return;
+    }
     this.images = [...restored.flat(), ...this.images].sort((one, other) => one.createdAt - other.createdAt);
   }
 }

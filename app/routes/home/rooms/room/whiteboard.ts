@@ -30,4 +30,13 @@ export default class Whiteboard extends AuthenticatedRoute<WhiteboardModel> {
   redirect({ url }: WhiteboardModel, { from }: Transition) {
     if (url !== 'whiteboard' && !from) this.router.transitionTo('home.rooms.room');
   }
+
+  activate() {
+    // A swipe with two fingers on a touchpad would lead back to the last screen.
+    document.documentElement.style.overscrollBehaviorX = 'none';
+  }
+
+  deactivate() {
+    document.documentElement.style.overscrollBehaviorX = '';
+  }
 }
