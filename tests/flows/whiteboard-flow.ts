@@ -110,10 +110,15 @@ test('every tool draws; what it drew is moved, recoloured, erased and brought ba
   await drag(page, [
     [250, 450],
     [250, 550],
+    [400, 230],
+    [400, 130],
   ]);
   await expectColour(page, [250, 500], WHITE);
+  await expectColour(page, [400, 150], WHITE);
+  // All that one wipe erases comes back in one step.
   await page.keyboard.press('Control+z');
   await expectColour(page, [250, 500], RED);
+  await expectColour(page, [400, 150], [254, 237, 153]);
   await page.keyboard.press('Control+y');
   await expectColour(page, [250, 500], WHITE);
 
@@ -639,6 +644,10 @@ test('a drawing on a display’s picture outlives the link; a reload leads back 
     [200, 500],
     [500, 500],
   ]);
+  await expectColour(page, [300, 500], BLACK);
+  await page.goBack();
+  await expect(page.getByText('Your annotations will be lost.')).toBeVisible();
+  await press(page, 'Cancel Option');
   await expectColour(page, [300, 500], BLACK);
   await page.reload();
   await expect(button(page, 'Share Screen')).toBeEnabled();

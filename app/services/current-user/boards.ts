@@ -14,7 +14,10 @@ const withSlot = <Value>(list: readonly Value[], slot: number, value: Value) =>
 
 const BLANK: BoardState = {};
 
-/** Keeps the whiteboard's boards in memory, so that the user finds them again after a visit to another screen. */
+/**
+ * The whiteboard's boards. Each step of the user changes them here, so they are whole whenever the whiteboard closes. The
+ * user's own boards stay in memory until the user signs out.
+ */
 export default class BoardData {
   @tracked boards: readonly BoardState[] = slots(BLANK);
   @tracked backgrounds: readonly Background[] = slots<Background>(null);
@@ -22,21 +25,15 @@ export default class BoardData {
   @tracked boardsSize = 1;
   @tracked index = 0;
 
-  /** The open board. Until the user leaves it, `boards` may lack its latest drawings. */
-  open: { readonly items: readonly BoardItem[] } | null = null;
   #saved = new WeakSet<BoardItem>();
 
-  private get drawings() {
-    return this.boards.map(({ objects = [] }, slot) => (this.open && slot === this.index ? this.open.items : objects));
-  }
-
   get isDrawnOn() {
-    return this.drawings.some((items) => items.length > 0);
+    return this.boards.some(({ objects = [] }) => objects.length > 0);
   }
 
   /** Tells whether the user has drawn something that isn't in any saved picture. */
   get hasUnsaved() {
-    return this.drawings.some((items) => items.some((item) => !this.#saved.has(item)));
+    return this.boards.some(({ objects = [] }) => objects.some((item) => !this.#saved.has(item)));
   }
 
   markSaved(items: readonly BoardItem[] = []) {
@@ -67,10 +64,6 @@ export default class BoardData {
     this.boardsPreviews = withSlot(this.boardsPreviews, slot, preview);
   }
 
-  clearBoard(slot: number) {
-    if (this.isInUse(slot)) this.setBoard(slot, BLANK);
-  }
-
   clearBoards() {
     this.boards = slots(BLANK);
   }
@@ -85,22 +78,6 @@ export default class BoardData {
 
   resetBackgrounds() {
     this.backgrounds = slots<Background>(null);
-  }
-
-  resetPreviews() {
-    this.boardsPreviews = slots('');
-  }
-
-  resetBoardsSize() {
-    this.boardsSize = 1;
-  }
-
-  resetBoardData() {
-    this.index = 0;
-    this.resetBoardsSize();
-    this.clearBoards();
-    this.resetBackgrounds();
-    this.resetPreviews();
   }
 
   private isInUse(slot: number) {

@@ -150,7 +150,7 @@ export default class CurrentUserService extends Party {
   private keepDrawings() {
     const { owner } = this;
     if (!owner) return;
-    if (this.#drawer !== owner) this.boardData.resetBoardData();
+    if (this.#drawer !== owner) this.boardData = new BoardData();
     this.#drawer = this.isGuest ? null : owner;
   }
 

@@ -38,16 +38,10 @@ module('whiteboard: boards', () => {
     assert.strictEqual(data.boards.length, MAX_WHITEBOARD);
   });
 
-  test('a background for all reaches the boards in use; a reset leaves nothing', (assert) => {
+  test('a background for all reaches the boards in use', (assert) => {
     const data = boardsOf('a', 'b');
     data.applyBackgroundToAllBoards('linesBig');
     assert.deepEqual(data.backgrounds.slice(0, 3), ['linesBig', 'linesBig', null]);
-    data.index = 1;
-    data.resetBoardData();
-    const fresh = new BoardData();
-    for (const field of ['boards', 'backgrounds', 'boardsPreviews', 'boardsSize', 'index'] as const) {
-      assert.deepEqual(data[field], fresh[field], field);
-    }
   });
 
   test('nineteen steps lead back, and a new one leaves the others behind', (assert) => {

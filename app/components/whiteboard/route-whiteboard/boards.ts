@@ -41,7 +41,16 @@ export default class Boards {
   }
 
   record() {
-    this.history.record(this.data.index, this.sheet.items);
+    this.keep(this.sheet.items);
+    this.history.record(this.data.index, this.items);
+  }
+
+  get items() {
+    return this.data.boards[this.data.index]?.objects ?? [];
+  }
+
+  private keep(objects: readonly BoardItem[]) {
+    this.data.setBoard(this.data.index, { objects });
   }
 
   /**
@@ -50,7 +59,8 @@ export default class Boards {
    */
   recordColour(isMixing: boolean) {
     if (isMixing) this.history.dropLast(this.data.index);
-    this.history.record(this.data.index, this.sheet.items, true);
+    this.keep(this.sheet.items);
+    this.history.record(this.data.index, this.items, true);
   }
 
   /** Resolves with false when there is nothing to undo. */
@@ -61,30 +71,33 @@ export default class Boards {
     // End a text that the user is still writing, so that it counts as the last step.
     this.sheet.leaveText();
     const state = this.history[direction](this.data.index);
-    if (state) await this.sheet.show(state);
-    return state !== undefined;
+    if (!state) return false;
+    this.keep(state);
+    await this.sheet.show(state);
+    return true;
   }
 
-  /**
-   * Copies the drawing of the current board into `data`, which keeps it while another board is open. The user's own
-   * boards also stay there for the next visit.
-   */
-  save() {
+  /** Ends a text that the user is still writing, and returns all that is on the current board. */
+  finish() {
     this.sheet.leaveText();
-    this.data.setBoard(this.data.index, { objects: this.sheet.items });
-    this.updatePreview();
+    return this.items;
   }
 
   async load(index: number) {
     const { data } = this;
     data.index = index;
-    await this.sheet.show(data.boards[index]?.objects ?? []);
+    await this.sheet.show(this.items);
     if (this.history.isEmpty(index)) this.record();
     this.fit();
   }
 
+  leave() {
+    this.finish();
+    this.updatePreview();
+  }
+
   async goTo(index: number) {
-    this.save();
+    this.leave();
     await this.load(index);
   }
 
@@ -97,7 +110,7 @@ export default class Boards {
   async delete(index: number) {
     const { data, history } = this;
     if (data.boardsSize === 1) return;
-    this.save();
+    this.leave();
     data.deleteBoard(index);
     history.deleteBoard(index);
     const wasBefore = index < data.index || data.index === data.boardsSize;
@@ -137,8 +150,8 @@ export default class Boards {
   }
 
   private async startAnew() {
-    this.data.clearBoards();
     this.forgetSteps();
+    this.data.clearBoards();
     await this.load(0);
     this.data.setPreviewToAllBoards(this.preview, false);
   }

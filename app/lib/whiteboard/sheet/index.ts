@@ -21,7 +21,7 @@ export interface Look {
 
 interface Listener {
   /**
-   * Is called when the user has drawn, changed or erased a thing. After a change of colour, `onRecolour` is called
+   * Is called when the user has drawn or changed a thing, or has wiped with the eraser. After a change of colour, `onRecolour` is called
    * instead.
    */
   onChange: () => unknown;
@@ -56,7 +56,7 @@ export default class Sheet {
   /** The last position of the eraser, while the user erases. */
   #eraser: Point | null = null;
   /**
-   * The things that the last press has erased, and their places among the others. They come back if the press is
+   * The things that the current press has erased, and their places among the others. They come back if the press is
    * discarded.
    */
   #erased: [place: number, object: FabricObject][] = [];
@@ -171,7 +171,6 @@ export default class Sheet {
       return true;
     }
     this.#pointer = { pointerId, pointerType };
-    this.#erased = [];
     this.deselect();
     const point = this.pointOf(event);
     if (this.#tool === 'eraser') {
@@ -216,6 +215,9 @@ export default class Sheet {
     this.#pointer = null;
     this.#eraser = null;
     if (this.#draft) this.finish(this.#draft);
+    // All that one wipe erases is one step.
+    if (this.#erased.length > 0) this.listener.onChange();
+    this.#erased = [];
   }
 
   /** Ends the current press, and undoes what it has drawn or erased. */
@@ -228,7 +230,6 @@ export default class Sheet {
     for (const [place, object] of this.#erased.reverse()) this.#surface.insertAt(place, object);
     this.#erased = [];
     this.#surface.changed();
-    this.listener.onChange();
   }
 
   private begin(point: Point, { brushWidth: width, shape }: Look): Draft | null {
@@ -269,7 +270,6 @@ export default class Sheet {
       this.#erased.push([this.#surface.getObjects().indexOf(target), target]);
       this.#surface.remove(target);
       this.#surface.changed();
-      this.listener.onChange();
     }
   }
 
@@ -282,6 +282,11 @@ export default class Sheet {
     this.#surface.setActiveObject(text);
     text.enterEditing();
     this.#surface.changed();
+  }
+
+  get isWriting() {
+    const active = this.#surface.getActiveObject();
+    return active instanceof IText && active.isEditing && !isEmptyText(active);
   }
 
   /** Ends the editing of a text. If the text has changed, the listener's `onChange` is called. */

@@ -21,6 +21,15 @@ export default class Surface extends Canvas {
    */
   #still?: { around: FabricObject; layers: Layers };
 
+  constructor(...args: ConstructorParameters<typeof Canvas>) {
+    super(...args);
+    // The browser empties a canvas when the graphics driver starts anew.
+    const { lowerCanvasEl, upperCanvasEl } = this;
+    for (const canvas of [lowerCanvasEl, upperCanvasEl]) {
+      canvas.addEventListener('contextrestored', () => this.fit({ height: this.height, width: this.width }));
+    }
+  }
+
   fit(size: Size) {
     this.setDimensions(size);
     const { left, scale, top } = referenceFit(size);

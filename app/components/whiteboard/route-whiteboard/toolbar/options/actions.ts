@@ -3,9 +3,9 @@ import type RouteWhiteboard from '../../index.gts';
 /** What an option of the menu does when the user chooses it, for example save the drawing. */
 type Action = (screen: RouteWhiteboard) => unknown;
 
-export const saveLocal: Action = async ({ boardData, boards, notifications, platform, sheet, t }) => {
+export const saveLocal: Action = async ({ boardData, boards, notifications, platform, t }) => {
   if (!boards) return;
-  const items = sheet?.items;
+  const items = boards.finish();
   try {
     if (!(await platform.saveCanvas(boards.getDataUrl('jpeg')))) return;
     boardData.markSaved(items);
