@@ -26,7 +26,7 @@ export default class QueuePlayer {
   @tracked private starting: Play | null = null;
 
   /** The saved playlist that plays as soon as it is read. */
-  @tracked private reading: VideoPlaylist | null = null;
+  @tracked reading: VideoPlaylist | null = null;
 
   constructor(private screen: RouteDirectVideo) {
     this.fromStartLabel = screen.t('route_direct_video_video_queues.play_from_start_label');
@@ -35,10 +35,6 @@ export default class QueuePlayer {
 
   get isStarting() {
     return this.starting !== null;
-  }
-
-  get isReading() {
-    return this.reading !== null;
   }
 
   play = (play: Play) => {
