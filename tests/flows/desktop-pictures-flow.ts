@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { enterRoom, expect, shareButton, test } from './desktop.ts';
+import type { Page } from '@playwright/test';
+import { enterRoom, expect, openRoom, shareButton, test } from './desktop.ts';
 
 const JPEG = Buffer.from([0xff, 0xd8, 0xff]);
 
@@ -34,4 +35,35 @@ test('screenshots lie among the user’s pictures, and drawings where the user w
   await expect(page.getByText('Saved to device successfully.')).toBeVisible();
   const [board = ''] = (await readdir(join(desktop.folder, 'Pictures'))).filter((file) => file.endsWith('.jpg'));
   expect((await readFile(join(desktop.folder, 'Pictures', board))).subarray(0, 3)).toEqual(JPEG);
+});
+
+test('drawings outlast a restart, as a Mac wants it for its rights', async ({ box, desktop }) => {
+  void box;
+  const openBoard = async (page: Page) => {
+    await page.getByRole('button', { name: 'Whiteboard', exact: true }).click();
+    await page.locator('canvas').nth(1).waitFor();
+  };
+  const isDrawnOn = (page: Page) =>
+    page
+      .locator('canvas')
+      .first()
+      .evaluate((canvas: HTMLCanvasElement) => {
+        const { data = [] } = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height) ?? {};
+        return data.some((value) => value < 100);
+      });
+  const first = await desktop.start();
+  await enterRoom(first);
+  await openBoard(first);
+  expect(await isDrawnOn(first)).toBe(false);
+  await first.mouse.move(200, 200);
+  await first.mouse.down();
+  await first.mouse.move(400, 300, { steps: 5 });
+  await first.mouse.up();
+  await expect.poll(() => isDrawnOn(first)).toBe(true);
+  await desktop.close();
+
+  const page = await desktop.start();
+  await openRoom(page);
+  await openBoard(page);
+  await expect.poll(() => isDrawnOn(page)).toBe(true);
 });

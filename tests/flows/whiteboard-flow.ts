@@ -209,6 +209,15 @@ test('three boards have steps of their own and stay until the sign-out, in any w
     [300, 700],
   ]);
 
+  // When the graphics driver starts anew, the browser empties each canvas and then tells the page.
+  await page.evaluate(() => {
+    for (const canvas of document.querySelectorAll('canvas')) {
+      canvas.width += 0;
+      canvas.dispatchEvent(new Event('contextrestored'));
+    }
+  });
+  await expectColour(page, [300, 400], BLACK);
+
   box.dropLinks();
   await press(page, 'Back');
   await expect(button(page, 'Share Screen')).toBeEnabled();

@@ -1,7 +1,13 @@
 import { tracked } from '@glimmer/tracking';
+import { largeStore } from '../../lib/device-storage/large-store.ts';
 import type { Background, BoardItem, BoardState } from '../../lib/whiteboard/board.ts';
 
 export const MAX_WHITEBOARD = 50;
+
+/** Under this name, the device keeps the boards while the application starts anew. */
+export const STORED_BOARDS = 'duru_boards';
+
+export const forgetStoredBoards = () => largeStore.remove(STORED_BOARDS);
 
 const slots = <Value>(value: Value) => Array.from({ length: MAX_WHITEBOARD }, () => value);
 

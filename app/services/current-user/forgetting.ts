@@ -1,4 +1,4 @@
-import BoardData from './boards.ts';
+import BoardData, { forgetStoredBoards } from './boards.ts';
 import type CurrentUserService from './index.ts';
 
 /** The log names a step that has failed by its key. */
@@ -29,7 +29,10 @@ const AT_EACH_END: Steps = {
 
 /** What the same user finds again after an expired session. It goes only when they sign out. */
 const AT_SIGN_OUT: Steps = {
-  drawings: (user) => (user.boardData = new BoardData()),
+  drawings: (user) => {
+    user.boardData = new BoardData();
+    return forgetStoredBoards();
+  },
   // Not awaited: some browsers never open this database, and the next user would have to wait.
   appletData: ({ platform }) => void platform.appletStorage.forgetPerson().catch(() => {}),
 };

@@ -1,4 +1,5 @@
 import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
+import { loadPart } from '../../../../../lib/util/loadPart.ts';
 import type PlatformService from '../../../index.ts';
 import { openDefaultRoom } from '../../default-room.ts';
 import { followLink } from '../../follow-link.ts';
@@ -96,6 +97,13 @@ function followQuitKey({ system }: DesktopApi, platform: PlatformService) {
   document.addEventListener('keydown', quit, { signal: platform.signal });
 }
 
+/** For some rights, a Mac starts the application anew. The user's drawings must outlast that. */
+async function keepBoards({ currentUser: { boardData, isGuest, owner } }: PlatformService) {
+  if (!owner || isGuest || !boardData.hasUnsaved) return;
+  const { storeBoards } = await loadPart(() => import('../../../../../lib/whiteboard/boards-copy.ts'));
+  await storeBoards(boardData, owner);
+}
+
 /** Runs before the application ends. Each step is done even if another step fails, for example on a full disk. */
 async function cleanUp(shell: DesktopApi, platform: PlatformService, shutdown: boolean) {
   const { logBackup, logger, socket, storage } = platform;
@@ -106,7 +114,11 @@ async function cleanUp(shell: DesktopApi, platform: PlatformService, shutdown: b
   // First end the share on this computer, without waiting for the box's answer, so that the computer gets its sound and
   // its displays back.
   platform.stream.stopSharing();
-  const steps = await Promise.allSettled([logBackup.backupAndRotateLogs(false), socket.stopMyDisplay()]);
+  const steps = await Promise.allSettled([
+    logBackup.backupAndRotateLogs(false),
+    socket.stopMyDisplay(),
+    keepBoards(platform),
+  ]);
   for (const step of steps)
     if (step.status === 'rejected') logger.warn('a step of the clean-up failed', { error: step.reason as unknown });
   await shell.system.cleanedUp();
