@@ -34,11 +34,8 @@ export default class OpenPlaylist extends ContentQueue {
 
   /** What the saved playlist contains. */
   #saved: SavedItem[] = [];
-  /**
-   * Everything that the playlist has contained since it was opened, and what the user has tried to save. If an entry
-   * comes back, or if only the answer to a save is lost, the entry keeps its item.
-   */
-  #known = new Set<SavedItem>();
+  /** What the last save has sent. The backend may have stored it although its answer was lost. */
+  #sent: SavedItem[] = [];
   #playsPictures = false;
 
   /** `items` are the content of a playlist that has just been saved here. Any other playlist must be read first. */
@@ -88,54 +85,53 @@ export default class OpenPlaylist extends ContentQueue {
     await this.follow();
   }
 
-  /** Reads what the saved playlist contains now, and shows it. */
-  follow = oneAtATime(async () => {
-    const { service } = this;
-    const before = this.#saved;
-    const items = this.#itemsOf(this.record.video_playlist_items ?? []);
-    if (this.isRead && isSame(items, before)) return;
+  /** Shows what the saved playlist contains now. Keeps the user's changes. */
+  async follow() {
+    const known = new Set([...this.#saved, ...this.#sent]);
+    const items = (this.record.video_playlist_items ?? []).map((entry): SavedItem => {
+      const item = [...known].find((each) => isSameEntry(each.entry, entry)) ?? { entry };
+      known.delete(item);
+      return item;
+    });
+    if (this.isRead && isSame(items, this.#saved)) return;
     this.#saved = items;
+    if (!this.isDirty) this.show(videosOf(items));
+    await this.#read();
+  }
+
+  #read = oneAtATime(async () => {
+    const { service } = this;
     // Outside a room, nobody knows what the displays can play. Then the answer of the last room counts.
     this.#playsPictures ||= service.platform.hasPlayContent;
-
-    const unread = items.filter(({ video }) => video === undefined);
+    const unread = this.#saved.filter(({ video }) => video === undefined);
     const read: (Video | null)[] = [];
     for (const { entry } of unread) {
       if (service.openPlaylist !== this) return;
       read.push(await readEntry(service, entry, this.#playsPictures));
     }
-    // Do the rest without a pause: a save drops all entries that have an item, but no place in the queue.
+    // Do the rest without a pause: a save drops the entries that have an item, but no place in the queue.
     for (const [index, item] of unread.entries()) item.video = read[index];
-    const added = videosOf(items.filter((item) => !before.includes(item) && this.#saved.includes(item)));
-    if (this.isDirty) this.show([...this.videos, ...added.filter((video) => !this.videos.includes(video))]);
-    else this.show(videosOf(this.#saved));
+    const added = videosOf(unread.filter((item) => this.#saved.includes(item)));
+    this.show(this.isDirty ? [...this.videos, ...added] : videosOf(this.#saved));
     this.isRead = true;
     void Video.updateUrlMetadata(added, service.cloud);
     Video.updateVideoMetadata(added, service.platform);
   });
 
-  #itemsOf(entries: readonly PlaylistEntry[]) {
-    const known = new Set([...this.#saved, ...this.#known]);
-    const items = entries.map((entry) => {
-      const item = [...known].find((each) => isSameEntry(each.entry, entry)) ?? { entry };
-      known.delete(item);
-      return item;
-    });
-    for (const item of items) this.#known.add(item);
-    return items;
-  }
-
   /**
-   * Is called before the playlist is saved with the items that the queue panel shows. Returns all that the saved playlist
-   * must contain.
+   * Is called before the playlist is saved with items that the queue panel shows. Returns all that the saved playlist must
+   * contain: also what the panel doesn't show, and what another device has added while the items were prepared.
    */
   beginSave(shown: readonly SavedItem[]) {
-    const known = [...this.#known];
+    const known = [...this.#saved, ...this.#sent];
     const items = shown.map(({ entry, video }) =>
       Object.assign(known.find((each) => each.video === video) ?? { video }, { entry }),
     );
-    for (const item of items) this.#known.add(item);
-    return [...items, ...this.hidden];
+    const others = this.#saved.filter(
+      (item) => !items.includes(item) && item.video && this.videos.includes(item.video),
+    );
+    this.#sent = [...items, ...others, ...this.hidden];
+    return this.#sent;
   }
 
   /** Is called when the playlist has been saved with these items. The user may have changed the content meanwhile. */

@@ -45,9 +45,9 @@ module('An open playlist', function (hooks) {
       };
       const news = () => playlist.followIn([record()]);
       const save = async (isAnswered: boolean) => {
-        const items = playlist.beginSave(
-          playlist.videos.map((video) => ({ entry: entryOf(video.content.url!), video })),
-        );
+        const prepared = playlist.videos.map((video) => ({ entry: entryOf(video.content.url!), video }));
+        await news();
+        const items = playlist.beginSave(prepared);
         saved = items.map(({ entry }) => entry.path as string);
         if (random(2)) await news();
         if (isAnswered) playlist.endSave(record(), items);
