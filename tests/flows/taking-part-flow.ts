@@ -1,4 +1,5 @@
 import type { Browser, Page } from '@playwright/test';
+import { freeze } from '../../peers/box/subjects/streams/streams.ts';
 import { anotherPage, BEN, enterRoom, expect, isInSight, shareButton, SMALL_WINDOW, test } from './client.ts';
 
 const CORA = 'cora@harbourview.example';
@@ -193,7 +194,8 @@ test('the results of a question show what the class saw then, not what it saw be
     await button(page, 'Start Assessment').click();
     await expect(picture).toBeVisible();
     pictures.push(await picture.getAttribute('src'));
-    // The browser's test picture moves.
+    // The browser's test picture moves on when the share does.
+    for (const display of box.room.displays) freeze(box.room, display, false);
     const { frames = 0 } = [...box.room.receivers.values()][0] ?? {};
     await expect.poll(() => [...box.room.receivers.values()][0]?.frames).toBeGreaterThan(frames + 5);
     await endPoll(page);
