@@ -294,11 +294,14 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   private async createConnection() {
     const attempt = (this.#attempt += 1);
     await this.reloadRoom();
+    // The stored record may be older than the box's secure link. If it lacks this link, wait for the new record.
+    if (this.room?.isUnsupported) await this.#reload?.answer;
     try {
       const { openSocket } = await loadPart(() => import('./open-socket.ts'));
       const relay = this.room?.containerised && (await loadPart(() => import('./relay.ts')));
       const { room } = this;
-      if (attempt !== this.#attempt || !room || room.isUnsupported || this.socket) return;
+      if (attempt !== this.#attempt || !room || this.socket) return;
+      if (room.isUnsupported) return this.setStatus('disconnected');
       const query = { features: JSON.stringify(this.supportedFeatures) };
       const address = this.getSocketAddress(room);
       if (relay) this.setUpSocket(new relay.default(openSocket, this, room.id ?? ''));
