@@ -239,7 +239,14 @@ test('cards are moved in the grid and in the list, and removed', async ({ page, 
   void box;
   await enterRoom(page);
   await openContent(page);
-  await addLinks(page, 'https://lava.example/1', 'https://lava.example/2', 'https://lava.example/3');
+  // The first link is dragged from a page.
+  const link = '<a href="https://lava.example/1" style="position: fixed; z-index: 99">Lava</a>';
+  await page.evaluate((html) => document.body.insertAdjacentHTML('afterbegin', html), link);
+  const field = page.getByLabel('Media Link Input');
+  await page.locator('body > a').dragTo(field);
+  await expect(field).toHaveValue('https://lava.example/1');
+  await field.press('Enter');
+  await addLinks(page, 'https://lava.example/2', 'https://lava.example/3');
   const order = (...numbers: number[]) =>
     expect(titles(page)).toHaveText(numbers.map((number) => `https://lava.example/${number}`));
   await drag(page, titles(page).first(), titles(page).last());

@@ -47,8 +47,12 @@ export async function storeBoards(data: BoardData, owner: string) {
   await largeStore.write(STORED_BOARDS, JSON.stringify({ index, owner, slots }));
 }
 
+let isRestored = false;
+
 /** Brings back the boards that the same user had when the application ended, unless there are newer ones. */
 export async function restoreBoards(data: BoardData, owner: string | null) {
+  if (isRestored) return;
+  isRestored = true;
   const text = await largeStore.read(STORED_BOARDS);
   if (!text) return;
   await forgetStoredBoards();

@@ -7,7 +7,7 @@ const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange', 'mozful
 
 /** Otherwise the browser would open a dropped file or link in place of the client. Text fields take a dropped link. */
 function keepClient(event: DragEvent) {
-  const isOnField = event.target instanceof Element && event.target.matches('input, textarea');
+  const isOnField = event.target instanceof Element && event.target.matches(':read-write');
   if (!isOnField || event.dataTransfer?.types.includes('Files')) event.preventDefault();
 }
 
