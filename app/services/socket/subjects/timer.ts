@@ -26,6 +26,9 @@ export const state = {
   },
 };
 
+/** The question whether to stop the last shared content is out of date when the link is back. */
+export const linkLost = (socket: SocketService) => socket.timer.closeStopSharingModal();
+
 export const roomLeft = (socket: SocketService) => socket.timer.forget();
 
 export const methods = {
