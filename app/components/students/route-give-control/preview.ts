@@ -3,7 +3,7 @@ import { tracked } from '@glimmer/tracking';
 import type DeviceInfo from '../../../services/connected-devices/device-info.ts';
 import type Preview from '../../../services/previews/preview.ts';
 import type { Destination } from '../../../services/previews/preview.ts';
-import type RouteGiveControl from './index.ts';
+import type RouteGiveControl from './index.gts';
 
 /** Lets the presenter see a student's screen before the class does, and then show it to the class or deny it. */
 export default class ScreenPreview {
