@@ -107,7 +107,10 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   const cora = await anotherPage(browser, baseURL);
   await enterRoom(cora, CORA);
   // The box tells everybody about requests for control, but only presenters can answer them.
-  await button(cora, 'Request Control').click();
+  // Students double-click everything. That must not withdraw the request at once.
+  await button(cora, 'Request Control').dblclick({ delay: 50 });
+  await expect(button(cora, 'Cancel Request')).toBeVisible();
+  await cora.evaluate(() => new Promise((resolve) => setTimeout(resolve, 600)));
   await button(cora, 'Cancel Request').click();
   await button(ben, 'Request Control').press('Enter');
   await expect(button(ben, 'Cancel Request')).toBeFocused();

@@ -315,7 +315,11 @@ test('a broken file becomes a card that says so, and what is removed while it is
   await button(page, 'Add Content Links').click();
   await addFiles(page, [await pdf(3, 'scanned.pdf', { damaged: 2 })]);
   await expect(titles(page)).toHaveCount(4);
-  for (const _page of [1, 3]) await button(page, 'Remove').last().click();
+  for (const _page of [1, 3]) {
+    await button(page, 'Remove').last().click();
+    // A double press on the bin removes one item only. The next press counts half a second later.
+    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 600)));
+  }
   await button(page, 'Play Queue From Start').click();
   await expect.poll(() => playedBy(box)?.remaining).toBe(0);
   expect(playedBy(box)?.entries.map(({ title }) => title)).toEqual(['timeline.png']);
