@@ -129,12 +129,16 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
   /** A presenter wants a preview of this user's screen. Ask the user before the client captures anything. */
   private askForPreview() {
     this.showPreviewConfirmDialog = true;
+    const id = this.socket.myDisplay?.id;
+    // The notice of the system stays when the user has answered in the window. It must not end the share then.
+    const answer = (run: () => unknown) => () =>
+      this.showPreviewConfirmDialog && this.socket.myDisplay?.id === id ? run() : undefined;
     this.notifications.show(
       'information',
       this.t('route_room_main.share_confirmation_text'),
       [
-        { text: 'Confirm', onClick: () => this.handleStartStreamConfirm(true) },
-        { text: 'Cancel', onClick: () => this.handleStartStreamCancel() },
+        { text: 'Confirm', onClick: answer(() => this.handleStartStreamConfirm(true)) },
+        { text: 'Cancel', onClick: answer(() => this.handleStartStreamCancel()) },
       ],
       { desktopOnly: true },
     );
