@@ -27,7 +27,10 @@ export interface PhoneFile {
 
 export interface PhoneWishes {
   app: {
-    /** The link that has started the application, if any. Later links arrive as the event `link`. */
+    /**
+     * The link that has started the application, if any. Is given once: after a reload of the page, the user must not go
+     * there again. Later links arrive as the event `link`.
+     */
     launch(): Promise<string | null>;
     hideSplash(): Promise<void>;
     /** Sets the menu of the application's icon. The event `shortcut` tells which item the user has chosen. */

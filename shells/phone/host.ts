@@ -39,7 +39,7 @@ export function startPhone(start: Start) {
   const name = (process.env.DURU_DEVICE ?? 'android') as keyof typeof DEVICES;
   const { width, height, ...device } = DEVICES[name];
   const info: PhoneInfo = { ...device, id: `stand-in-${name}` };
-  const link = start.launch[0] ?? null;
+  let link = start.launch[0] ?? null;
 
   async function create({ pipe, raise, restart, session, site, target }: Device<PhoneEvents>) {
     await pipe.send(
@@ -67,7 +67,11 @@ export function startPhone(start: Start) {
 
     const wishes: PhoneWishes = {
       app: {
-        launch: answer(link),
+        launch: () => {
+          const given = link;
+          link = null;
+          return Promise.resolve(given);
+        },
         hideSplash: nothing,
         setShortcuts: nothing,
         restart: () => Promise.resolve(restart()),

@@ -40,7 +40,8 @@ export function editDistance(a: string, b: string) {
 
 /** Returns the items whose name contains the query, each with its edit distance from the query. */
 function matches<Item extends Named>(items: Item[], query: string) {
-  const wanted = query.toLowerCase();
+  // A phone's keyboard adds a space after each word that it suggests.
+  const wanted = query.trim().toLowerCase();
   return items.flatMap((item) => {
     // An earlier version of the client may have stored a room or group without a name.
     const name = (item.name || '').toLowerCase();

@@ -49,6 +49,11 @@ export default class Capabilities extends StreamingChoices {
     return forced ? forced === 'mobile' : this.isPhone;
   }
 
+  /** Whether the client can fill the screen. In the phone application it always does. Browsers on iPhones can't. */
+  get hasFullscreen() {
+    return !this.isPhoneShell && (this.wrapper !== 'browser' || document.fullscreenEnabled);
+  }
+
   /** Is true on phones, and in windows narrower than 880 pixels. Screens that have a narrow layout then use it. */
   get isCompact() {
     return this.isMobile || this.isNarrow;

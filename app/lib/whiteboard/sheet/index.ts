@@ -81,7 +81,11 @@ export default class Sheet {
     this.#surface.on('selection:created', ({ selected }) => this.handleSelected(selected[0]));
     this.#surface.on('selection:updated', ({ selected }) => this.handleSelected(selected[0]));
     this.#surface.on('text:editing:entered', ({ target }) => {
-      if (target.hiddenTextarea) target.hiddenTextarea.maxLength = LONGEST_TEXT;
+      const { hiddenTextarea: field } = target;
+      if (!field) return;
+      field.maxLength = LONGEST_TEXT;
+      // The text is typed into a field that nobody sees. iPhones enlarge the whole page for a field with smaller letters.
+      field.style.fontSize = '16px';
     });
   }
 
