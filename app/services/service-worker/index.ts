@@ -41,7 +41,8 @@ export default class ServiceWorkerService extends DuruService {
     const registration = await this.activeRegistration();
     if (!registration) return false;
 
-    const tag = uuid();
+    // The system replaces a notice by the next one with the same tag.
+    const tag = text;
     const buttons = actions.map((action) => ({ ...action, id: uuid() }));
     this.notificationActionsByTag.set(tag, new Map(buttons.map(({ id, onClick }) => [id, onClick])));
     const options = {
