@@ -97,7 +97,7 @@ export default class Video {
   @tracked content: VideoContent;
   logger = Logger.create(this);
   /** The small picture that the box gets for a picture, and the address of the picture from which it was made. */
-  #preview?: { url: string; small: Promise<string> };
+  #preview?: { url: string; small: string };
 
   constructor(content: VideoContent) {
     this.content = content;
@@ -210,9 +210,14 @@ export default class Video {
     return { ...entry, ...source, url, ...preview(withThumbnails ? await this.previewOf(url) : undefined) };
   }
 
-  private previewOf(url: string) {
-    if (this.#preview?.url !== url) this.#preview = { url, small: getImageThumbnail(url) };
-    return this.#preview.small;
+  private async previewOf(url: string) {
+    try {
+      if (this.#preview?.url !== url) this.#preview = { url, small: await getImageThumbnail(url) };
+      return this.#preview.small;
+    } catch (error) {
+      this.logger.warn('a picture plays without its preview', { error });
+      return undefined;
+    }
   }
 
   /** Returns the item in the form in which playlists save it, or null when it can't be saved. */
