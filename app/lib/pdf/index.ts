@@ -1,4 +1,11 @@
-import { getDocument, PDFWorker, type PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import {
+  AnnotationMode,
+  getDocument,
+  PDFWorker,
+  RenderingCancelledException,
+  type PDFDocumentProxy,
+  type PDFPageProxy,
+} from 'pdfjs-dist/legacy/build/pdf.mjs';
 // This script reads PDF documents in a thread of its own. The build includes it, because not every web server sends the
 // library's own file as a script.
 import Reader from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker';
@@ -10,12 +17,22 @@ interface Size {
   height: number;
 }
 
+type Place = Parameters<PDFPageProxy['render']>[0];
+
+/** A note, a form field or a link on a page. */
+interface Annotation {
+  annotationFlags: number;
+  id: string;
+}
+
 export interface PdfPage {
   number: number;
   jpeg: Blob;
 }
 
 const JPEG_QUALITY = 0.8;
+/** The flags "hidden" and "no view" of an annotation. */
+const NOT_ON_SCREEN = 2 + 32;
 
 /** The addresses of files that the library needs for some PDF documents, such as fonts. */
 const ASSETS = new Map(
@@ -42,6 +59,32 @@ class CMapFactory {
   fetch = async ({ name }: { name: string }) => ({ cMapData: await load(`${name}.bcmap`), isCompressed: true });
 }
 
+/**
+ * Draws a page. The library waits for the browser's frames, which don't come while the client isn't visible. It needs
+ * none when it draws for a printer.
+ */
+async function render(pdf: PDFDocumentProxy, page: PDFPageProxy, place: Place): Promise<void> {
+  if (document.hidden) {
+    // A printer gets other notes and form fields than the screen, unless the document's storage says which.
+    for (const { annotationFlags, id } of (await page.getAnnotations({ intent: 'any' })) as Annotation[]) {
+      pdf.annotationStorage.setValue(id, { noPrint: (annotationFlags & NOT_ON_SCREEN) !== 0 });
+    }
+    await page.render({ ...place, annotationMode: AnnotationMode.ENABLE_STORAGE, intent: 'print' }).promise;
+    return;
+  }
+  const drawing = page.render(place);
+  const stop = () => drawing.cancel();
+  document.addEventListener('visibilitychange', stop);
+  try {
+    await drawing.promise;
+  } catch (error) {
+    if (!(error instanceof RenderingCancelledException)) throw error;
+    await render(pdf, page, place);
+  } finally {
+    document.removeEventListener('visibilitychange', stop);
+  }
+}
+
 async function draw(pdf: PDFDocumentProxy, number: number, target: Size) {
   const page = await pdf.getPage(number);
   const original = page.getViewport({ scale: 1 });
@@ -49,9 +92,7 @@ async function draw(pdf: PDFDocumentProxy, number: number, target: Size) {
   const size = resizeToTarget(original.width, original.height, target.width, target.height);
   const canvas = document.createElement('canvas');
   Object.assign(canvas, size);
-  // With the intent "display", the library would wait for frames, which don't come while the client isn't visible.
-  await page.render({ canvas, intent: 'print', viewport: page.getViewport({ scale: size.width / original.width }) })
-    .promise;
+  await render(pdf, page, { canvas, viewport: page.getViewport({ scale: size.width / original.width }) });
   page.cleanup();
   return jpegOf(letterbox(canvas, size, target), JPEG_QUALITY);
 }

@@ -24,7 +24,9 @@ export function letterbox(picture: CanvasImageSource, { width, height }: Size, t
   const [left, top] = [(target.width - fitted.width) / 2, (target.height - fitted.height) / 2];
   // Most pictures with a transparent background show dark lines, which nobody would see on black.
   context.fillStyle = 'white';
-  context.fillRect(left, top, fitted.width, fitted.height);
+  // Fill only whole pixels, or a dark photo would get a grey edge.
+  const [x, y] = [Math.ceil(left), Math.ceil(top)];
+  context.fillRect(x, y, Math.floor(left + fitted.width) - x, Math.floor(top + fitted.height) - y);
   context.drawImage(picture, left, top, fitted.width, fitted.height);
   return canvas;
 }
