@@ -180,8 +180,8 @@ export default class AppletService extends DuruService {
     return this.steersRoom && this.currentRunning !== null && this.currentRunning.id === this.start?.id;
   }
 
-  pageOpened() {
-    this.start = null;
+  pageOpened(id: string) {
+    if (this.start?.id === id) this.start = null;
   }
 
   // Rights and buttons
