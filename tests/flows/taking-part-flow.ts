@@ -203,6 +203,44 @@ test('the results of a question show what the class saw then, not what it saw be
   expect(pictures[0]).not.toBe(pictures[1]);
 });
 
+test('one pause covers all questions and a lost link; a pause by hand stays', async ({ page, box }) => {
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
+  const isFrozen = () => box.room.displays.map(({ data }) => data.frozen);
+  const resumed = () => box.log.filter(({ data, name }) => name === 'stream_freeze' && !data.freeze).length;
+  const ask = async () => {
+    await button(page, 'Assessment Type').first().click();
+    await button(page, 'Start Assessment').click();
+    await expect(button(page, 'Stop Feedback')).toBeVisible();
+  };
+
+  await button(page, 'Assessment').click();
+  await expect(button(page, 'Assessment Type').first()).toBeVisible();
+  await button(page, 'Polls').last().click();
+  await expect(page.getByText('Select a Poll Question:')).toBeVisible();
+  await button(page, 'Assessment').last().click();
+  await ask();
+  box.dropLinks();
+  await expect(page).toHaveURL(/room\/1$/);
+  await expect(button(page, 'Stop Feedback')).toBeVisible();
+  expect([isFrozen(), resumed()]).toEqual([[true], 0]);
+  await button(page, 'Back').last().click();
+  await expect.poll(isFrozen).toEqual([false]);
+
+  await box.act(box.enter({ name: 'Dana', presenter: true }), 'poll_stop', { type: 'instant' });
+  await button(page, 'Assessment').click();
+  // The notice of the pause lies above this button for a moment.
+  await button(page, 'Start Feedback').dispatchEvent('click');
+  await ask();
+  await button(page, 'Resume Sharing').click();
+  await button(page, 'Pause Sharing').click();
+  await expect(button(page, 'Resume Sharing')).toBeVisible();
+  await button(page, 'Back').last().click();
+  await expect(button(page, 'Resume')).toBeVisible();
+  expect([isFrozen(), resumed()]).toEqual([[true], 2]);
+});
+
 test('a share that is paused for a poll too late goes on', async ({ page, box }) => {
   await enterRoom(page);
   await shareButton(page).click();

@@ -1,66 +1,98 @@
-import { associateDestroyableChild } from '@ember/destroyable';
-import { task, timeout } from 'ember-concurrency';
+import { associateDestroyableChild, registerDestructor } from '@ember/destroyable';
+import { next } from '@ember/runloop';
+import { task } from 'ember-concurrency';
 import type { DisplayRecord } from '../socket/index.ts';
 import { freezeDelay, moveOrMinimizeAndFreezeStream } from './freezing.ts';
 import type PlatformService from './index.ts';
 import { waitFor } from './window.ts';
 
 const TIMEOUT_MS = 10_000;
-const LOOK_EVERY_MS = 100;
+const ROOM = 'home.rooms.room';
+/** The teacher prepares questions and reads the answers on these screens. The class must see neither. */
+const SCREENS = [`${ROOM}.student-assessment`, `${ROOM}.student-polling`];
 
-/** Freezes the shared picture while the teacher is on the screen with the students' answers. */
+/** Pauses the shared picture while the teacher is on one of the screens with questions and answers. */
 export default class StudentFeedback {
   /**
-   * The id of the display that the client has frozen while the answers are open. Only this display is unfrozen
-   * afterwards. A display that the teacher had paused before stays paused.
+   * The id of the display that the client has paused for these screens. Only this pause ends with them. A pause by the
+   * teacher's own hand stays.
    */
-  #frozen?: string;
+  #paused?: string;
 
   constructor(readonly platform: PlatformService) {
     associateDestroyableChild(platform, this);
+    const { router, socket } = platform;
+    router.on('routeDidChange', this.#checkPause);
+    registerDestructor(this, () => router.off('routeDidChange', this.#checkPause));
+    socket.listen(this, { display_list: this.#readList });
   }
 
   open = task({ restartable: true }, async (kind: 'assessment' | 'polling', minimise: boolean) => {
-    const { platform } = this;
-    const { intl, notifications, router, socket, storage } = platform;
+    const { router, socket } = this.platform;
     const display = socket.myDisplay;
     const before = router.currentRouteName;
-    if (display && !socket.frozen) {
-      this.#frozen = display.id;
-      const delay = platform.isPhoneShell ? 0 : freezeDelay(platform, display);
-      const pause = this.freeze(true, delay, display, minimise && storage.automaticMinimise);
-      try {
-        // A busy box pauses the share late. Wait for that, because nobody else would let the share go on.
-        await pause;
-        await waitFor(() => socket.frozen, TIMEOUT_MS + delay);
-      } catch (error) {
-        this.#frozen = undefined;
-        throw error;
-      } finally {
-        void pause.then((bringBack) => bringBack?.());
-      }
-      notifications.show('display', intl.t('service_platform.paused_notification'));
-    }
-
+    if (display && !socket.frozen) await this.#pause(display, minimise);
     // The box may have taken so long that the user has gone on to another screen.
-    if (router.currentRouteName === before) {
-      const screen = `home.rooms.room.student-${kind}`;
-      const isOpen = () => router.currentRouteName === screen;
-      // Don't watch for the open screen: the user may leave it again between two looks.
-      await router.transitionTo(screen).catch(() => {});
-      while (isOpen()) await timeout(LOOK_EVERY_MS);
-    }
-
-    const isOwnPause = display?.id === this.#frozen;
-    this.#frozen = undefined;
-    if (!display || !isOwnPause || !socket.frozen) return;
-    void this.freeze(false, 0, display, false);
-    await waitFor(() => !socket.frozen, TIMEOUT_MS);
-    notifications.show('display', intl.t('service_platform.unpaused_notification'));
+    if (router.currentRouteName === before) await router.transitionTo(`${ROOM}.student-${kind}`).catch(() => {});
+    next(this.#checkPause);
   });
 
+  async #pause(display: DisplayRecord, minimise: boolean) {
+    const { platform } = this;
+    const { intl, isPhoneShell, socket, storage } = platform;
+    this.#paused = display.id;
+    const delay = isPhoneShell ? 0 : freezeDelay(platform, display);
+    const pause = this.#freeze(true, delay, display, minimise && storage.automaticMinimise);
+    try {
+      // A busy box pauses the share late. Wait for that, because nobody else would let the share go on.
+      await pause;
+      await waitFor(() => socket.frozen, TIMEOUT_MS + delay);
+    } catch (error) {
+      this.#paused = undefined;
+      throw error;
+    } finally {
+      void pause.then((bringBack) => bringBack?.());
+    }
+    this.#tell(intl.t('service_platform.paused_notification'));
+  }
+
+  #readList = () => {
+    // The box's message may also have the teacher's question, whose answers then open again. Read the whole message.
+    next(() => {
+      const { isMobile, router, socket } = this.platform;
+      const opensAnswers = socket.ownInstantPoll && !isMobile && router.currentRouteName === `${ROOM}.index`;
+      if (!opensAnswers) this.#checkPause();
+    });
+  };
+
+  /** Lets the share go on when the teacher has left the screens. */
+  #checkPause = () => {
+    const { router, socket } = this.platform;
+    const { displayTransferring, frozen, myDisplay, notReceivedDisplays } = socket;
+    // Without a link, the screens close, and the display stays as it is. The next list decides.
+    if (!this.#paused || this.open.isRunning || notReceivedDisplays || displayTransferring) return;
+    const isPaused = frozen && myDisplay?.id === this.#paused;
+    if (isPaused && SCREENS.includes(router.currentRouteName ?? '')) return;
+    this.#paused = undefined;
+    if (isPaused) void this.#resume(myDisplay);
+  };
+
+  async #resume(display: DisplayRecord) {
+    const { intl, socket } = this.platform;
+    void this.#freeze(false, 0, display, false);
+    await waitFor(() => !socket.frozen, TIMEOUT_MS).then(
+      () => this.#tell(intl.t('service_platform.unpaused_notification')),
+      () => {},
+    );
+  }
+
+  /** The user is just changing to another screen, and shall read this there. */
+  #tell(text: string) {
+    this.platform.notifications.show('display', text, [], { persistAfterTransition: true });
+  }
+
   /** Asks the box to freeze or unfreeze the display. Callers watch `socket.frozen` to know when the box has done it. */
-  private async freeze(...request: [freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean]) {
+  async #freeze(...request: [freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean]) {
     try {
       return await moveOrMinimizeAndFreezeStream(this.platform, ...request);
     } catch (error) {
