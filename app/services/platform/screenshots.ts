@@ -51,21 +51,25 @@ function chooseTarget(socket: SocketService, screens: number[]): Target {
 
 /**
  * Is true if the display shows this client's own screen, and the client may hide its window to keep it out of a
- * screenshot.
+ * screenshot. While the share is paused, the screen isn't what the class sees.
  */
 function isOwnScreen({ socket, storage }: PlatformService, display: DisplayRecord | null) {
   return (
     display !== null &&
     socket.streamSource !== 'camera' &&
     socket.displayIsMyActiveStream(display) &&
+    !socket.displayFrozen(display) &&
     socket.hasScreenshotSelfFeature &&
     storage.automaticMinimise
   );
 }
 
 async function captureHere(platform: PlatformService, delay: number) {
-  const picture = await platform.host.pictures.captureSharedDisplay(delay);
-  if (picture || platform.streamType !== 'webrtc') return picture;
+  // A share that runs keeps its way, whatever the usual one is: a window always goes over WebRTC.
+  const isRtc = (platform.stream.streamer?.streamType ?? platform.streamType) === 'webrtc';
+  // The page has the picture of a share over WebRTC. Another program sends the others, and the screen is captured anew.
+  const picture = isRtc ? null : await platform.host.pictures.captureSharedDisplay(delay);
+  if (!isRtc) return picture;
   await sleep(delay);
   platform.logger.info('taking local screenshot on WebRTC');
   const drawn = new Promise<string | null>((resolve) => platform.trigger('getWebRTCScreenshot', resolve));

@@ -46,7 +46,7 @@ export const createPictures = (
    */
   captureSharedDisplay: async (delay) => {
     // With several screens, the browser would ask the user which one to capture. So capture nothing here.
-    if (platform.streamType === 'webrtc' || (await displays.list()).length !== 1) return null;
+    if ((await displays.list()).length !== 1) return null;
     await sleep(delay);
     platform.logger.info('taking local screenshot on electron');
     await capture.choose(null);
