@@ -36,7 +36,9 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
     hasLink = false;
     platform.trigger('window_close');
     const { intl, notifications, socket } = platform;
-    if (socket.isSharingScreen) {
+    if (socket.isSharingCamera) {
+      notifications.show('share-camera', intl.t('route_room_main.still_sharing_message'));
+    } else if (socket.isSharingScreen) {
       notifications.show('screen-share', intl.t('service_platform.still_sharing_notification'));
     } else platform.markActiveOnDisk(false);
   });
