@@ -178,6 +178,23 @@ test('the screen takes the place of the camera after a countdown, and no picture
 
   await toggle.click();
   for (const display of [box, newerBox]) await seesColour(display, 'edge', CAMERA);
+
+  // The user presses "Stop sharing" in the browser's own bar.
+  await page.evaluate(() => {
+    const media = navigator.mediaDevices;
+    const capture = media.getDisplayMedia.bind(media);
+    media.getDisplayMedia = async (wishes) =>
+      Object.assign(window, { screenShared: await capture(wishes) }).screenShared;
+  });
+  await toggle.click();
+  for (const display of [box, newerBox]) await seesColour(display, 'edge', SCREEN);
+  await page.evaluate(() => {
+    const [track] = (window as unknown as { screenShared: MediaStream }).screenShared.getTracks();
+    track?.stop();
+    track?.dispatchEvent(new Event('ended'));
+  });
+  for (const display of [box, newerBox]) await seesColour(display, 'edge', CAMERA);
+
   await toggle.click();
   await page.getByRole('button', { name: 'Stop Live Broadcast' }).click();
   await expectOnlyPreview(page, box, newerBox);

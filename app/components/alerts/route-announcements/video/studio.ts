@@ -160,6 +160,10 @@ export default class Studio {
       if (order !== this.#screenOrder || !this.isShareScreenOn) return stopStream(screen);
       this.#screen = screen;
       this.#picture.showScreen(screen);
+      // The user can also end the capture outside Duru, for example in the browser's own bar.
+      screen.getVideoTracks()[0]?.addEventListener('ended', () => {
+        if (order === this.#screenOrder) void this.screen.toggleShareScreenOn.perform();
+      });
     } finally {
       prepared?.end?.();
       if (order === this.#screenOrder) this.isOpeningScreen = false;
