@@ -165,6 +165,16 @@ export default class Capabilities extends StreamingChoices {
     return this.platform !== 'ios';
   }
 
+  /** Browsers on phones can't capture the screen. */
+  get pageCapturesScreen() {
+    return 'getDisplayMedia' in ((navigator.mediaDevices as MediaDevices | undefined) ?? {});
+  }
+
+  /** The phone's application shares the screen by a plugin, or in the system's own menu. */
+  get canShareScreen() {
+    return this.isPhoneShell || this.pageCapturesScreen;
+  }
+
   /** The client asks for the camera on the back of the device first. */
   get prefersBackCamera() {
     return this.platform === 'ios';
@@ -177,7 +187,8 @@ export default class Capabilities extends StreamingChoices {
 
   /** The client must close one camera before it can open another. */
   get opensOneCamera() {
-    return this.wrapper === 'chrome' || this.browserNativePlatform === 'chrome';
+    const systems = [this.platform, this.browserNativePlatform];
+    return this.wrapper === 'chrome' || systems.includes('chrome') || systems.includes('android');
   }
 
   /** The client runs in a plain browser on a phone or a tablet. */

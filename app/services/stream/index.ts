@@ -146,6 +146,7 @@ export default class StreamService extends StreamTargets {
   async switchStreamSource(navigate: boolean, source: ShareSource) {
     const { socket, streamer } = this;
     if (!socket.hasSetStreamSourceFeature || !this.platform.canSwitchStreamSource) return false;
+    if (source.kind !== 'camera' && !this.platform.pageCapturesScreen) return false;
     const name = nameForBox(source);
     if (!socket.isSharing || socket.streamSource !== name) await socket.setStreamSource(name);
     if (this.streamer !== streamer) return true;
@@ -172,10 +173,9 @@ export default class StreamService extends StreamTargets {
   showDrawing(isOnCamera: boolean) {
     const { platform, socket, streamer } = this;
     const kind = streamer?.source.kind;
-    const mayChange = isOnCamera && platform.canSwitchStreamSource && socket.hasSetStreamSourceFeature;
-    return streamer && (kind === 'window' || (kind === 'camera' && mayChange))
-      ? new Drawing(this, streamer)
-      : undefined;
+    const isCovered = kind === 'window' || (kind === 'camera' && isOnCamera && socket.hasSetStreamSourceFeature);
+    const mayChange = platform.canSwitchStreamSource && platform.pageCapturesScreen;
+    return streamer && isCovered && mayChange ? new Drawing(this, streamer) : undefined;
   }
 
   /** Captures the screen anew after its displays have changed. Does nothing if the share shows something else. */

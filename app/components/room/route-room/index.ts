@@ -243,6 +243,8 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     const { selectedSource: source, socket } = this;
     this.askedFrom = this.router.currentRouteName;
     try {
+      // Ask the box only for a share that can begin: it ends what the display shows.
+      if (source.kind !== 'camera' && !this.platform.canShareScreen) throw new Error('the screen can not be captured');
       const { myDisplay } = socket;
       if (myDisplay && socket.displayFrozen(myDisplay) && socket.hasStreamHibernateFeature) {
         await socket.hibernateStream(myDisplay.id);
