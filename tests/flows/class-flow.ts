@@ -512,7 +512,10 @@ test('a denied preview that never began leaves the next one alone', async ({ pag
   expect(box.log.filter(({ name }) => name === 'display_none')).toHaveLength(1);
 });
 
-test('a camera changes without a new stream, and a failed change leaves the old picture', async ({ page, box }) => {
+test('a camera changes without a new stream, the sound comes with the screen, and a failed change changes nothing', async ({
+  page,
+  box,
+}) => {
   // The page can capture the screen only once.
   await page.addInitScript(() => {
     const capture = navigator.mediaDevices.getDisplayMedia.bind(navigator.mediaDevices);
@@ -550,7 +553,8 @@ test('a camera changes without a new stream, and a failed change leaves the old 
   await shareButton(page).click();
   await expect.poll(() => box.log.filter(({ name }) => name === 'set_stream_source').length).toBe(4);
   expect(box.room.displays.map(({ data }) => data.source)).toEqual(['camera']);
-  expect(offers()).toBe(1);
+  // The screen has sound and the camera had none, so only the change to the screen needed a new offer.
+  expect(offers()).toBe(2);
 });
 
 test('the sound is back with the screen, and a camera that fails leaves the screen', async ({ page, box }) => {
@@ -669,6 +673,22 @@ test('whoever gives up a stuck camera and then the picker still shares the scree
   await button(page, 'Pause').click();
   await expect(button(page, 'Resume')).toBeVisible();
   expect(box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
+});
+
+test('a browser that can’t capture the screen asks the box for nothing', async ({ page, box }) => {
+  // As on phones.
+  await page.addInitScript(() => Reflect.deleteProperty(MediaDevices.prototype, 'getDisplayMedia'));
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect(page.getByText('Sorry, something went wrong while sharing your screen.')).toBeVisible();
+  expect(box.requests).not.toContain('display_stream');
+
+  // Drawing on the camera's picture leaves the camera on the display.
+  await button(page, 'Share Camera').click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(5);
+  await button(page, 'Annotate').click();
+  await page.locator('canvas').nth(1).waitFor();
+  expect(box.requests).not.toContain('set_stream_source');
 });
 
 test('a camera that may no longer be used leaves the display', async ({ page, box }) => {

@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { colourOf, type Box } from '../../peers/box/index.ts';
+import type { Frame } from '../../peers/box/picture.ts';
 import { playersOf } from '../../peers/box/subjects/content/index.ts';
 import { startStream } from '../../peers/box/subjects/streams/streams.ts';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
@@ -300,6 +301,94 @@ test('a paused window and a paused camera go on as they were', async ({ box, des
   await resume(page, box, 1, 'Top Left', LESSON);
   await pause(page, box, 1);
   await resume(page, box, 2, 'Top Right', GREEN);
+});
+
+/** Notes from now on whether any frame at the display has this colour in a corner, where only the desktop can be. */
+function watchFrames(box: Box, colour: number[]) {
+  const [receiver] = box.room.receivers.values();
+  let frame = receiver!.lastFrame;
+  let isSeen = false;
+  Object.defineProperty(receiver, 'lastFrame', {
+    get: () => frame,
+    set(next: Frame) {
+      frame = next;
+      const corner = colourOf(next, { height: 0.03, left: 0.96, top: 0.96, width: 0.03 });
+      isSeen ||= colour.every((value, index) => Math.abs(value - corner[index]!) < 60);
+    },
+  });
+  return () => isSeen;
+}
+
+test('who draws on a camera’s picture shows Duru’s window and never the desktop, whichever way they leave', async ({
+  box,
+  desktop,
+}) => {
+  const desktopColour = [250, 0, 250];
+  const page = await desktop.start();
+  await desktop.command('xsetroot', '-solid', '#fa00fa');
+  await enterRoom(page);
+  await plugInCameras(page);
+  // The first camera of a day takes its time.
+  await page.evaluate(() => {
+    const media = navigator.mediaDevices;
+    const open = media.getUserMedia.bind(media);
+    media.getUserMedia = async (wishes) => {
+      await new Promise((resolve) => setTimeout(resolve, 1500));
+      return open(wishes);
+    };
+  });
+  await press(page, 'Share Camera');
+  await expect.poll(() => distance(box, GREEN)).toBeLessThan(30);
+  const showsDesktop = watchFrames(box, desktopColour);
+  const source = () => box.room.displays[0]?.data.source;
+  /** The camera's picture fills the display. The whiteboard shows it with black beside it. */
+  const showsCamera = () => {
+    const frame = [...box.room.receivers.values()][0]?.lastFrame;
+    const [, green = 0] = frame ? colourOf(frame, { height: 0.1, left: 0.01, top: 0.45, width: 0.03 }) : [];
+    return green > 200;
+  };
+
+  const draw = async () => {
+    await page.waitForURL(/camera-preview$/);
+    await annotate(page);
+    await expect.poll(source).toBe('screen');
+    await expect.poll(showsCamera).toBe(false);
+    await expect.poll(() => distance(box, GREEN)).toBeLessThan(60);
+  };
+  const ways = [
+    () => press(page, 'Back'),
+    () => page.evaluate(() => history.back()),
+    async () => {
+      await box.act(box.enter({ name: 'Cora', presenter: false }), 'control_request');
+      await press(page, 'Review');
+      await page.waitForURL(/give-control/);
+    },
+  ];
+  for (const leave of ways) {
+    await draw();
+    await leave();
+    await expect.poll(source).toBe('camera');
+    await expect.poll(showsCamera).toBe(true);
+  }
+  expect(showsDesktop()).toBe(false);
+
+  await press(page, 'Home');
+  await press(page, 'Share Camera');
+  await draw();
+  await page.evaluate(() => {
+    const media = navigator.mediaDevices;
+    const open = media.getUserMedia.bind(media);
+    media.enumerateDevices = () =>
+      Promise.resolve([{ deviceId: 'blue', groupId: '', kind: 'videoinput', label: 'blue' } as MediaDeviceInfo]);
+    media.getUserMedia = (wishes) => {
+      const { exact } = (wishes?.video as MediaTrackConstraints).deviceId as { exact: string };
+      return exact === 'green' ? Promise.reject(new DOMException('gone', 'OverconstrainedError')) : open(wishes);
+    };
+    media.dispatchEvent(new Event('devicechange'));
+  });
+  await press(page, 'Back');
+  await expect.poll(() => box.room.displays).toEqual([]);
+  expect(showsDesktop()).toBe(false);
 });
 
 test('a student who shares sees the question whether a presenter may look', async ({ box, desktop }) => {

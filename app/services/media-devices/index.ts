@@ -83,7 +83,8 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     if (preferredCameraAvailable) return;
 
     this.logger.info('selected camera not found');
-    if (this.socket.isSharingCamera) {
+    // Don't ask the box's list whether the camera is shared: the link may be lost just now.
+    if (this.preferredCameraStream) {
       this.trigger('activeCameraDisconnected');
       this.preferredCamera = null;
     }

@@ -40,6 +40,7 @@ module('Cameras', function (hooks) {
     assert.strictEqual(devices.preferredCamera?.deviceId, 'desk');
 
     sharing = true;
+    devices.preferredCameraStream = new MediaStream();
     devices.selectCamera({ deviceId: 'front' });
     await plugIn('desk', 'ceiling');
     assert.strictEqual(devices.preferredCamera?.deviceId, 'ceiling');

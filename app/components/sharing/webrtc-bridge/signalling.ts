@@ -13,6 +13,8 @@ export interface BoxMessage {
 
 export interface Connection {
   peer: RTCPeerConnection;
+  /** Whether the offer had sound. Without a new offer, this connection can't send any otherwise. */
+  hasSound?: boolean;
   /**
    * The ICE candidates (network addresses) that the box has sent before its answer. They wait here until the answer is
    * set. Then this is null.
