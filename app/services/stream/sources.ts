@@ -1,5 +1,6 @@
 import { ANY_WINDOW } from '../platform/capture.ts';
 import type { DisplayRecord } from '../socket/index.ts';
+import { isRefusedByBox } from './ended.ts';
 import type StreamService from './index.ts';
 import type Share from './share.ts';
 import { sourceNamed, WHOLE_SCREEN, type ShareSource } from './source.ts';
@@ -22,8 +23,11 @@ function rank(share: Known, running: Share | null) {
 export default class Sources {
   /** By the id of the display. Until the share of a new display begins, this is the share that the display replaces. */
   #shares = new Map<string, { screens: number[]; share: Known }>();
-  /** What the share shows that this client has asked the box for. Is null once this share has begun. */
-  #requested: ShareSource | null = null;
+  /**
+   * What the share shows that this client has asked the box for. Is null once this share has begun. `isLost` says that
+   * the link was lost before the answer, so that the box may not have heard of it.
+   */
+  #requested: { source: ShareSource; isLost: boolean } | null = null;
 
   constructor(private stream: StreamService) {}
 
@@ -36,17 +40,26 @@ export default class Sources {
     const { socket, streamer } = this.stream;
     const { myDisplay, streamSource } = socket;
     if (!myDisplay) return WHOLE_SCREEN;
-    if (this.#requested && socket.displayStartedByMe(myDisplay)) return this.#requested;
     const known = this.#shares.get(myDisplay.id)?.share ?? streamer;
+    const isNew = known?.displayId !== myDisplay.id;
+    const requested = socket.displayStartedByMe(myDisplay) ? this.#requested : null;
+    if (requested && (isNew || !requested.isLost)) return requested.source;
     // While the user draws on the camera's picture, the box calls the camera a screen.
     if (known?.standIn && known.displayId === myDisplay.id) return known.source;
     return sourceNamed(streamSource, known?.source);
   }
 
   /** Asks the box for a share of this source with `ask`. The share begins when the box orders it. */
-  request(source: ShareSource, ask: () => Promise<unknown>) {
-    this.#requested = source;
-    return this.stream.ended.replace(ask);
+  async request(source: ShareSource, ask: () => Promise<unknown>) {
+    const requested = { isLost: false, source };
+    this.#requested = requested;
+    try {
+      await this.stream.ended.replace(ask);
+    } catch (error) {
+      requested.isLost = true;
+      if (isRefusedByBox(error) && this.#requested === requested) this.#requested = null;
+      throw error;
+    }
   }
 
   begin(share: Share) {

@@ -84,6 +84,28 @@ module('What a share is made of', function (hooks) {
     }
   });
 
+  test('a wish for another share counts unless the box refuses it', async function (assert) {
+    const stream = this.owner.lookup('service:stream') as StreamService;
+    const { socket, sources } = stream;
+    const display = (id: string) =>
+      ({ id, type: 'stream', screens: [1], client: { id: 'me' }, data: { ready: true } }) as DisplayRecord;
+    socket.id = 'me';
+    const ask = async (answer: Promise<unknown>, id: string) => {
+      socket.displayList = [display('lesson')];
+      stream.streamer = new Share('webrtc', { kind: 'window', id: 'the window' });
+      sources.begin(stream.streamer);
+      await sources.request({ kind: 'screen' }, () => answer).catch(() => {});
+      socket.displayList = [display(id)];
+      return sources.ordered.kind;
+    };
+    const refused = () => Promise.reject(Object.assign(new Error(), { reason: 'lock' }));
+    const lost = () => Promise.reject(new Error());
+    assert.strictEqual(await ask(Promise.resolve(), 'lesson'), 'screen', 'a box may use an id again');
+    assert.strictEqual(await ask(refused(), 'lesson'), 'window');
+    assert.strictEqual(await ask(lost(), 'lesson'), 'window', 'the running share starts anew');
+    assert.strictEqual(await ask(lost(), 'new'), 'screen', 'the box has heard the wish before the link was lost');
+  });
+
   test('a camera that turns with its device is asked for no shape', async function (assert) {
     const stream = this.owner.lookup('service:stream') as StreamService;
     const { mediaDevices, platform, session } = stream;

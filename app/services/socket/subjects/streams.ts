@@ -265,7 +265,9 @@ export const methods = {
     try {
       await socket.readyToDisplay();
       const { rtcMethod, sources, streamer } = socket.stream;
-      const own = id === socket.id ? (shows ?? sourceNamed(wish.source ?? 'screen', streamer?.source)) : null;
+      // A check of the ports shows nothing.
+      const isOwn = id === socket.id && wish.stream !== StreamTypes.PORT_CHECK;
+      const own = isOwn ? (shows ?? sourceNamed(wish.source ?? 'screen', streamer?.source)) : null;
       // Native streaming methods only capture the whole screen. WebRTC also captures cameras and single windows.
       const stream = wish.source === 'camera' || own?.kind === 'window' ? rtcMethod : wish.stream;
       const version = socket.hasQuadrantsFeature ? 3 : 1;
