@@ -461,8 +461,8 @@ test('who draws on the camera’s picture shows the screen meanwhile, and the ca
   await press(page, 'Annotate');
   await button(page, 'Whiteboard Pen').waitFor();
   await press(page, 'Back');
-  await expect.poll(source).toBe('screen');
   await page.waitForURL(/camera-preview$/);
+  await expect.poll(() => box.requests.filter((name) => name === 'set_stream_source').length).toBe(4);
   await expect.poll(source).toBe('camera');
 
   box.faults = {};
