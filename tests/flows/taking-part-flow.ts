@@ -221,8 +221,10 @@ test('one pause covers all questions and a lost link; a pause by hand stays', as
   await expect(page.getByText('Select a Poll Question:')).toBeVisible();
   await button(page, 'Assessment').last().click();
   await ask();
+  const entries = () => box.requests.filter((name) => name.startsWith('handshake')).length;
+  const before = entries();
   box.dropLinks();
-  await expect(page).toHaveURL(/room\/1$/);
+  await expect.poll(entries).toBeGreaterThan(before);
   await expect(button(page, 'Stop Feedback')).toBeVisible();
   expect([isFrozen(), resumed()]).toEqual([[true], 0]);
   await button(page, 'Back').last().click();
