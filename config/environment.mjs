@@ -1,3 +1,11 @@
+function replacedValues() {
+  try {
+    return JSON.parse(process.env.DURU_CONFIG || '{}');
+  } catch (error) {
+    throw new Error(`The variable DURU_CONFIG holds no JSON: ${error.message}`, { cause: error });
+  }
+}
+
 /**
  * Returns the build configuration, which the page holds in a `meta` element. The environment variable `DURU_CONFIG`
  * (JSON) replaces single values in it.
@@ -42,7 +50,7 @@ export default function environment(mode) {
     ],
     onboardingVersion: 1,
     playContentOnboardingVersion: 1,
-    ...JSON.parse(process.env.DURU_CONFIG ?? '{}'),
+    ...replacedValues(),
   };
 }
 

@@ -51,9 +51,8 @@ function onPath(program) {
   return folder && join(folder, program);
 }
 
-/** Returns the browser for tests, or undefined if there is none. Needs the packages. */
-async function findChromium() {
-  if (process.env.CHROMIUM) return process.env.CHROMIUM;
+/** Returns the best browser of this computer, or undefined if there is none. Needs the packages. */
+async function findBrowser() {
   const { tsImport } = await import('tsx/esm/api');
   const { findBrowsers } = await tsImport('../shells/desktop/browsers.ts', import.meta.url);
   try {
@@ -75,16 +74,21 @@ function installForSystem(...packages) {
   run('apt-get', ['install', '-yq', ...packages], quiet);
 }
 
-/** Finds or installs the browser in which the tests run, and returns its program. */
+async function needBrowser(variable) {
+  const browser = await findBrowser();
+  if (browser) return browser;
+  installForSystem('chromium');
+  return (
+    (await findBrowser()) ??
+    stop(`This needs Chromium, Chrome or Edge. Install one, or name its program in the variable ${variable}.`)
+  );
+}
+
+/** Finds or installs the browser in which the tests run, and names it in the variable `CHROMIUM`. */
 export async function needChromium() {
-  let chromium = await findChromium();
-  if (!chromium) {
-    installForSystem('chromium');
-    chromium = await findChromium();
-  }
-  if (!chromium) stop('The tests need Chromium, Chrome or Edge. Install one, or name its program in CHROMIUM.');
-  process.env.CHROMIUM = chromium;
-  return chromium;
+  const { CHROMIUM } = process.env;
+  if (CHROMIUM && !existsSync(CHROMIUM)) stop(`The variable CHROMIUM names a program that isn't there: ${CHROMIUM}`);
+  process.env.CHROMIUM = CHROMIUM || (await needBrowser('CHROMIUM'));
 }
 
 /**
@@ -117,11 +121,9 @@ export async function needDesktop() {
     if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
       stop('The desktop application needs a display, and there is none.');
     const packages = packagesFor(DESKTOP_HELPERS);
-    if (!(await findChromium())) packages.push('chromium');
     if (packages.length > 0) installForSystem(...packages);
   }
-  if (!(await findChromium()))
-    stop('The applications need Chromium, Chrome or Edge. Install one, or name its program in DURU_BROWSER.');
+  await needBrowser('DURU_BROWSER');
 }
 
 /** Whether this machine can open windows on an invisible display. */

@@ -1,5 +1,5 @@
 /** Finds the browsers that could show the client. */
-import { accessSync, constants, realpathSync } from 'node:fs';
+import { accessSync, constants, realpathSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -32,7 +32,7 @@ const OWN: Partial<Record<NodeJS.Platform, string>> = {
 function runs(file: string) {
   try {
     accessSync(file, constants.X_OK);
-    return true;
+    return statSync(file).isFile(); // folders count as executable, too
   } catch {
     return false;
   }
