@@ -9,6 +9,7 @@ import {
   enterRoom,
   expect,
   logIn,
+  logOut,
   PASSWORD,
   ROOM,
   shareButton,
@@ -68,6 +69,28 @@ test('a link waits in a second tab until that tab may show the client', async ({
   await page.close();
   await expect(second).toHaveURL(/\/room\/7/);
 });
+
+const waiting: [what: string, address: (backend: Backend) => string][] = [
+  ['a link', () => wish(`/${SHORT}`)],
+  ['a one-time token', ({ state }) => `/?auto_sign_in_token=${issueToken(state, AMIRA)}`],
+];
+for (const [what, address] of waiting) {
+  test(`${what} that waits in a second tab does nothing for the next user`, async ({ page, backend, context }) => {
+    await signIn(page);
+    await expect(page.getByLabel('Room Filter')).toBeVisible();
+    const second = await context.newPage();
+    await second.goto(address(backend));
+    await expect(second.getByText('can only be run in a single tab')).toBeVisible();
+    await logOut(page);
+    await logIn(page, BEN);
+    await expect(page.getByLabel('Room Filter')).toBeVisible();
+    backend.log.clear();
+    await page.close();
+    await second.getByRole('button', { name: 'Settings' }).click();
+    await expect(second.getByText(BEN)).toBeVisible();
+    expect(backend.log.requests.filter((request) => /lookup|exchange/.test(request))).toEqual([]);
+  });
+}
 
 test('a one-time token signs in, and is gone from the address', async ({ page, backend }) => {
   const token = issueToken(backend.state, AMIRA);

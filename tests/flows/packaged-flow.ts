@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { AMIRA, enterRoom, expect, logIn, logOut, shareButton, test, type Desktop } from './devices.ts';
-import { raiseEmergency } from './emergencies.ts';
+import { acknowledge, acknowledgements, raiseEmergency } from './emergencies.ts';
 import { chooseMethod, receivePicture } from './native-share.ts';
 
 const sizeOf = (page: Page) => page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
@@ -160,6 +160,31 @@ test('an alert that is closed without an answer opens again, and a second start 
   expect(await chromebook.startAgain('https://duru.example/delete_account')).toBe(0);
   await expect.poll(() => titles(desktop)).toContain('Duru');
   await expect(page).toHaveURL(/delete-account/);
+});
+
+test('an alert that is acknowledged while the client loads is gone afterwards', async ({ backend, chromebook }) => {
+  const page = await chromebook.start('chromebook');
+  await enterRoom(page);
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  const alertOpens = page.context().waitForEvent('page');
+  const lockdown = await raiseEmergency(backend);
+  const alert = await alertOpens;
+  await expect(acknowledge(alert)).toBeEnabled();
+
+  let release = () => {};
+  const isReleased = new Promise<void>((resolve) => (release = resolve));
+  await page.route('**/assets/*.js', async (route) => {
+    await isReleased;
+    await route.continue();
+  });
+  const scriptIsAsked = page.waitForRequest('**/assets/*.js');
+  const reloaded = page.reload();
+  await scriptIsAsked;
+  await acknowledge(alert).click();
+  release();
+  await reloaded;
+  await expect.poll(() => alert.isClosed()).toBe(true);
+  await expect.poll(() => acknowledgements(backend, lockdown)).toBe(1);
 });
 
 test('who starts the application again comes to their default room, in the same window', async ({

@@ -2,7 +2,18 @@ import type { Locator, Page } from '@playwright/test';
 import { SECRET_CLICKS } from '../../app/components/settings/secret-settings/activator/clicks.ts';
 import { startBackend } from '../../peers/backend/index.ts';
 import type { Box } from '../../peers/box/index.ts';
-import { AMIRA, enterRoom, expect, PASSWORD, ROOM, shareButton, signIn, test } from './client.ts';
+import {
+  AMIRA,
+  chooseOrganisation,
+  enterRoom,
+  expect,
+  logInAsGuest,
+  PASSWORD,
+  ROOM,
+  shareButton,
+  signIn,
+  test,
+} from './client.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const sent = (box: Box, name: string) => box.log.filter((request) => request.name === name).map(({ data }) => data);
@@ -132,6 +143,20 @@ test('room settings that were opened while the link was down show what the room 
   await button(page, 'Room Code').click();
   await button(page, 'Apply Settings').click();
   await expect.poll(() => box.room.state).toMatchObject({ access_mode: 'code', signage_disable: true });
+});
+
+test('a guest who changes the language stays signed in', async ({ page, backend }) => {
+  await backend.change('organisations', '1', { enable_logout_on_unauthorized: true });
+  await chooseOrganisation(page);
+  await button(page, 'Log In As Guest').click();
+  await logInAsGuest(page, 'GUEST1', 'Ms. Okafor');
+  await openSettings(page, 'Preferences');
+  await page.getByRole('combobox', { name: 'Language Switcher' }).click();
+  await page.getByRole('option', { name: 'Deutsch (DE)' }).click();
+  await expect(page.getByRole('heading', { name: 'Allgemeine Einstellungen' })).toBeVisible();
+  await page.reload();
+  await expect(page.getByRole('heading', { name: 'Räume' })).toBeVisible();
+  expect(backend.log.requests).not.toContain('PATCH users');
 });
 
 test('a new language needs no reload, and a log goes to the support without secrets', async ({ page, backend }) => {
