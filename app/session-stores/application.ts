@@ -20,6 +20,14 @@ export default class ApplicationStore extends DuruStorage {
     await super.clear();
   }
 
+  /** The settings name the backend. Without them, the client would send the user's token to another one. */
+  protected override async readText() {
+    const { storage } = this.tabLock;
+    await storage.restore();
+    if (storage.isUnread) throw new Error('the settings can’t be read yet');
+    return super.readText();
+  }
+
   protected override adoptLate() {
     return this.tabLock.adoptLateSession();
   }

@@ -38,7 +38,7 @@ export default abstract class DuruStorage extends BaseStore {
    */
   protected mayWrite = false;
   /** True while the stored record can't be read. It may be whole all the same, so nothing must overwrite it. */
-  #isUnread = false;
+  isUnread = false;
   /** The stored text, when it has come too late for the start. */
   #late?: { text: string | null };
   #protected = new Map<string, string | undefined>();
@@ -77,8 +77,8 @@ export default abstract class DuruStorage extends BaseStore {
     const mayWrite = await this.tabLock.acquire({ wait: false });
     await this.lastWrite;
     const text = await this.#read();
-    this.#isUnread = text === undefined;
-    this.mayWrite = mayWrite && !this.#isUnread;
+    this.isUnread = text === undefined;
+    this.mayWrite = mayWrite && !this.isUnread;
     if (text === undefined) return {};
     const stored: unknown = JSON.parse(text || '{}');
     if (!isPlainRecord(stored)) throw new Error('the stored text holds no record');
@@ -96,25 +96,30 @@ export default abstract class DuruStorage extends BaseStore {
   /** Adopts the stored record, which the device could read only after the start. */
   protected abstract adoptLate(): Promise<void>;
 
+  /** Reads the stored text, or fails as long as it must wait. */
+  protected async readText() {
+    return this.texts.read(this.key);
+  }
+
   async #read() {
     const late = this.#late;
     this.#late = undefined;
     if (late) return late.text;
     try {
-      return await this.texts.read(this.key);
+      return await this.readText();
     } catch (error) {
       this.logger.error('restore failed', { error });
-      if (!this.#isUnread) void this.#readLater();
+      if (!this.isUnread) void this.#readLater();
       return undefined;
     }
   }
 
   async #readLater() {
-    this.#isUnread = true;
-    while (this.#isUnread && !this.isDestroying) {
+    this.isUnread = true;
+    while (this.isUnread && !this.isDestroying) {
       await sleep(READ_AGAIN_MS);
       try {
-        this.#late = { text: await this.texts.read(this.key) };
+        this.#late = { text: await this.readText() };
         await this.adoptLate();
       } catch {
         // The device is still busy, or refuses this page its storage.
@@ -123,7 +128,7 @@ export default abstract class DuruStorage extends BaseStore {
   }
 
   #enqueue(operation: string, write: () => Promise<void>) {
-    if (this.#isUnread) this.lastWrite = Promise.resolve(false);
+    if (this.isUnread) this.lastWrite = Promise.resolve(false);
     if (!this.mayWrite) return;
     this.lastWrite = this.lastWrite.then(write).then(
       () => true,

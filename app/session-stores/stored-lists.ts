@@ -30,6 +30,8 @@ export default class StoredLists {
    * the lists that have been replaced.
    */
   #stored: CachedLists = {};
+  /** Is true when `drop` has deleted the stored lists, although they are still in memory. */
+  #isDropped = false;
 
   constructor(
     private key: string,
@@ -46,8 +48,10 @@ export default class StoredLists {
   }
 
   write(lists: CachedLists = {}) {
-    const replaced = NAMES.filter((name) => lists[name] !== this.#stored[name]);
-    if (replaced.length === 0) return;
+    const changed = NAMES.filter((name) => lists[name] !== this.#stored[name]);
+    if (changed.length === 0) return;
+    const replaced = this.#isDropped ? NAMES : changed;
+    this.#isDropped = false;
     const stored = (this.#stored = { ...lists });
     const write = async () => {
       for (const name of replaced) {
@@ -60,6 +64,19 @@ export default class StoredLists {
       this.logger.error('storing lists failed', { error });
       return false;
     });
+  }
+
+  /**
+   * Deletes the stored lists, because the device couldn't store all of them. As soon as a list is replaced, all are stored
+   * again.
+   */
+  drop() {
+    this.#isDropped = true;
+    const remove = async () => {
+      for (const name of NAMES) await this.texts.remove(this.entry(name));
+      return true;
+    };
+    this.lastWrite = this.lastWrite.then(remove).catch(() => false);
   }
 
   private async readOne(name: Name) {

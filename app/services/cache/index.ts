@@ -237,7 +237,7 @@ export default class CacheService extends DuruService {
     const { lists } = this.session.store;
     if (await lists.lastWrite) return;
     this.logger.error('could not persist cache to session storage');
-    lists.write({});
+    lists.drop();
     if (!(await lists.lastWrite)) this.logger.error('failed to clear cache from session storage');
   }
 

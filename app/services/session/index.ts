@@ -144,11 +144,19 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     return this.#restore(this.session.restore().catch(() => {}));
   }
 
-  /** Reads the session that the device couldn't read at the start. If somebody has signed in since then, they stay. */
+  /**
+   * Reads the session that the device couldn't read at the start. If somebody has signed in since then, they stay.
+   * Resolves with true if the stored session was another user's.
+   */
   async adoptLate() {
-    if (!this.hasSignedIn) return this.reload();
-    await this.store.restore();
+    if (!this.hasSignedIn) {
+      await this.reload();
+      return false;
+    }
+    const idIn = ({ authenticated }: Partial<SessionData>) => (authenticated?.user ?? authenticated?.guest)?.id;
+    const stored: Partial<SessionData> = await this.store.restore();
     await this.store.persist(this.data);
+    return idIn(stored) !== idIn(this.data);
   }
 
   async #restore(restoring: Promise<void>) {

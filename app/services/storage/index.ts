@@ -59,14 +59,20 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
   }
 
   /**
-   * Reads the settings that the device couldn't read at the start. Those that were changed since then stay. If another
-   * user has signed in meanwhile, they get nothing of the last one.
+   * Reads the settings that the device couldn't read at the start. They replace what the client has chosen without them.
+   * If somebody has signed in meanwhile, they get nothing of the last user.
    */
-  async adoptLate(hasOtherUser: boolean) {
-    const changed = this.content;
+  async adoptLate(hasSignedIn: boolean) {
+    const chosen = this.content;
     await this.reload();
-    if (hasOtherUser) await this.forgetPerson();
-    for (const key of Object.keys(changed) as Key[]) void this.write(key, changed[key] as never);
+    if (hasSignedIn) await this.forgetPerson();
+    for (const key of Object.keys(chosen) as Key[])
+      if (this.content[key] === undefined) void this.write(key, chosen[key] as never);
+  }
+
+  /** Is true while the device is too busy to read the stored settings. */
+  get isUnread() {
+    return this.#store.isUnread;
   }
 
   /** Returns the stored value of a setting, or its default. */

@@ -59,7 +59,7 @@ export default class TabLockService extends DuruService {
 
   /** Takes over the stored sign-in, when the device was too busy to read it at the start. */
   async adoptLateSession() {
-    await this.session.adoptLate();
+    if (await this.session.adoptLate()) await this.storage.forgetPerson();
     await this.#showStored();
   }
 
