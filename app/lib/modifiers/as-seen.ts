@@ -28,8 +28,8 @@ const PRESS = ['touchstart', 'touchend', 'mousedown', 'click'] as const;
 const REMEMBERED_MS = 10_000;
 
 const buttonAt = ({ target }: Event) => (target as Element).closest('button');
-const isSame = ({ does, place: a }: Look, now?: Look) =>
-  now?.does === does && (['x', 'y', 'width', 'height'] as const).every((side) => a[side] === now?.place[side]);
+const isSame = ({ does, place: { x, y } }: Look, now?: Look) =>
+  now?.does === does && now?.place.x === x && now.place.y === y;
 const contains = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
   x >= left && x <= right && y >= top && y <= bottom;
 
@@ -84,7 +84,6 @@ export default class AsSeenModifier extends Modifier<Signature> {
     // Without `passive`, the browser would wait for this code each time before a finger scrolls.
     for (const name of PRESS) region.addEventListener(name, this.drop, { ...options, passive: name !== 'click' });
     if (onlyMine) return;
-    // The user knows where the buttons are after scrolling.
     for (const name of ['scroll', 'resize']) view.addEventListener(name, this.follow, { ...options, passive: true });
     this.#observer.observe(region.ownerDocument.body, {
       attributeFilter: ['class', 'data-does', 'hidden', 'style'],
@@ -98,12 +97,23 @@ export default class AsSeenModifier extends Modifier<Signature> {
   private measure() {
     const region = this.#region;
     const buttons = region instanceof HTMLButtonElement ? [region] : (region?.querySelectorAll('button') ?? []);
-    const look = (button: HTMLElement): Look => ({ place: button.getBoundingClientRect(), does: button.dataset.does });
+    const look = (button: HTMLElement): Look => ({
+      place: button.getBoundingClientRect(),
+      does: button.dataset.does,
+    });
     return new Map([...buttons].map((button): [Element, Look] => [button, look(button)]));
   }
 
+  /**
+   * Follows a scroll. The browser also scrolls by itself, when a list that was scrolled to its end gets shorter. The user
+   * doesn't expect that.
+   */
   private follow = () => {
-    if (!this.#frame) this.#buttons = this.measure();
+    const buttons = this.measure();
+    const isSameList =
+      buttons.size === this.#buttons?.size && [...buttons.keys()].every((one) => this.#buttons?.has(one));
+    if (isSameList) this.#buttons = buttons;
+    else this.look();
   };
 
   private lookSoon() {
@@ -137,6 +147,7 @@ export default class AsSeenModifier extends Modifier<Signature> {
 
   private drop = (event: UIEvent) => {
     const isClick = event.type === 'click';
+    if (isClick && event.detail === 0) this.#isDropped = false;
     if (!this.#isDropped && !(isClick && this.isMeantForAnother(event as MouseEvent))) return;
     event.stopImmediatePropagation();
     if (!isClick) return;

@@ -541,13 +541,12 @@ export default class PlatformService extends Capabilities {
     return changeFullscreen(this, !this.getIsFullscreen());
   }
 
-  /** The window leaves full screen when no `holder` is left, unless it was in full screen before. */
+  /**
+   * The window leaves full screen when no `holder` is left, unless it was in full screen before. Returns a function that
+   * lets go earlier.
+   */
   holdFullscreen(holder: object) {
-    this.#windowHolds.fullscreen(holder);
-  }
-
-  get isFullscreenHeld() {
-    return this.#windowHolds.isFullscreen;
+    return this.#windowHolds.fullscreen(holder);
   }
 
   /** The phone or tablet shows its picture in this orientation until the `holder` is destroyed. */

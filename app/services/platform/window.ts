@@ -49,13 +49,11 @@ export class WindowHolds {
 
   constructor(private platform: PlatformService) {}
 
-  get isFullscreen() {
-    return this.#fullscreen.has('fullscreen');
-  }
-
   fullscreen(holder: object) {
-    if (!this.isFullscreen) this.#wasFullscreen = this.platform.getIsFullscreen();
-    registerDestructor(holder, this.#fullscreen.hold('fullscreen'));
+    if (!this.#fullscreen.has('fullscreen')) this.#wasFullscreen = this.platform.getIsFullscreen();
+    const letGo = this.#fullscreen.hold('fullscreen');
+    registerDestructor(holder, letGo);
+    return letGo;
   }
 
   orientation(holder: object, orientation: Orientation) {

@@ -41,7 +41,7 @@ export default class ServiceWorkerService extends DuruService {
     const registration = await this.activeRegistration();
     if (!registration) return false;
 
-    // The system replaces a notice by the next one with the same tag.
+    // The system replaces a notice by the next one with the same tag. With `renotify`, the user hears of that one, too.
     const tag = text;
     const buttons = actions.map((action) => ({ ...action, id: uuid() }));
     this.notificationActionsByTag.set(tag, new Map(buttons.map(({ id, onClick }) => [id, onClick])));
@@ -49,6 +49,7 @@ export default class ServiceWorkerService extends DuruService {
       body: text,
       icon: ICON,
       tag,
+      renotify: true,
       actions: buttons.map(({ id, text: title }) => ({ action: id, title })),
     };
     try {

@@ -10,6 +10,7 @@ export default class AppletView {
   /** How much of the client was visible around the applet before full screen. It is so again afterwards. */
   #before: ViewMode = 'normal';
   #isDriving = false;
+  #endFullscreen = () => {};
 
   constructor(private container: AppletContainer) {}
 
@@ -35,11 +36,17 @@ export default class AppletView {
   }
 
   private adaptFrame(from: ViewMode, to: ViewMode) {
-    const { header } = this.container;
+    const { header, platform } = this.container;
     if (hidesHeader(to) && !hidesHeader(from)) header.hideHeader();
     if (hidesHeader(from) && !hidesHeader(to)) header.unhideHeader();
-    if (to === 'fullscreen' && from !== 'fullscreen') header.hideWindowControls();
-    if (from === 'fullscreen' && to !== 'fullscreen') header.unhideWindowControls();
+    if (to === 'fullscreen' && from !== 'fullscreen') {
+      header.hideWindowControls();
+      this.#endFullscreen = platform.holdFullscreen(this.container);
+    }
+    if (from === 'fullscreen' && to !== 'fullscreen') {
+      header.unhideWindowControls();
+      this.#endFullscreen();
+    }
   }
 
   /**
@@ -80,8 +87,7 @@ export default class AppletView {
    * applet's view mode has hidden them.
    */
   end() {
-    const { applet, platform } = this.container;
-    if (this.mode === 'fullscreen' && !platform.isFullscreenHeld) platform.exitFullscreen().catch(() => {});
+    const { applet } = this.container;
     this.adaptFrame(this.mode, 'normal');
     applet.clientViewMode = 'normal';
   }
