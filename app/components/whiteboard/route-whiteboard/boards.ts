@@ -9,6 +9,12 @@ import type BoardData from '../../../services/current-user/boards.ts';
 export default class Boards {
   history = new History<readonly BoardItem[]>();
 
+  /**
+   * Is true while the sheet changes to other items. It may still hold a line of the last board then, which must not get
+   * into this one.
+   */
+  #isChanging = false;
+
   constructor(
     readonly data: BoardData,
     private sheet: Sheet,
@@ -41,6 +47,7 @@ export default class Boards {
   }
 
   record() {
+    if (this.#isChanging) return;
     this.keep(this.sheet.items);
     this.history.record(this.data.index, this.items);
   }
@@ -53,11 +60,23 @@ export default class Boards {
     this.data.setBoard(this.data.index, { objects });
   }
 
+  /** Shows other items on the current board. */
+  private async show(items: readonly BoardItem[]) {
+    this.keep(items);
+    this.#isChanging = true;
+    try {
+      await this.sheet.show(items);
+    } finally {
+      this.#isChanging = false;
+    }
+  }
+
   /**
    * Records the new colour of a selected drawing as a step that the user can undo. While the user is still mixing the
    * colour, each new colour replaces the one before, so that one undo takes back the whole choice.
    */
   recordColour(isMixing: boolean) {
+    if (this.#isChanging) return;
     if (isMixing) this.history.dropLast(this.data.index);
     this.keep(this.sheet.items);
     this.history.record(this.data.index, this.items, true);
@@ -72,8 +91,7 @@ export default class Boards {
     this.sheet.leaveText();
     const state = this.history[direction](this.data.index);
     if (!state) return false;
-    this.keep(state);
-    await this.sheet.show(state);
+    await this.show(state);
     return true;
   }
 
@@ -86,7 +104,7 @@ export default class Boards {
   async load(index: number) {
     const { data } = this;
     data.index = index;
-    await this.sheet.show(this.items);
+    await this.show(this.items);
     if (this.history.isEmpty(index)) this.record();
     this.fit();
   }
@@ -123,7 +141,7 @@ export default class Boards {
    */
   async clear() {
     this.forgetSteps();
-    await this.sheet.show([]);
+    await this.show([]);
     this.record();
     this.fit();
   }
