@@ -1,6 +1,5 @@
 /** Lets the client use files whose paths the user has pasted. */
 import { randomUUID } from 'node:crypto';
-import { statSync } from 'node:fs';
 import { isAbsolute } from 'node:path';
 import { parseFilePath } from '../../app/lib/util/parseFilePath.ts';
 import type { Pipe } from './pipe.ts';
@@ -20,9 +19,9 @@ export async function hearPastedFiles(
   pipe.listen(({ method, params, sessionId }) => {
     if (sessionId !== session || method !== 'Runtime.bindingCalled' || params.name !== channel) return;
     const path = parseFilePath(params.payload, { isAbsolute, normalize: (text) => text });
-    // The page may ask for the pasted file in its very next message. So check synchronously that it is a file, and let
-    // the client use it at once.
-    if (path && statSync(path, { throwIfNoEntry: false })?.isFile()) pasted(path);
+    // Don't look here whether this is a file. Any text can look like a path, and one on a server that is away would
+    // stop the host for half a minute. The client asks for the file itself, by `files.stat`.
+    if (path) pasted(path);
   });
   const source = `if (self === top && location.origin === ${JSON.stringify(origin)}) {
     const tell = (event) => event.isTrusted && globalThis['${channel}'](event.clipboardData.getData('text'));

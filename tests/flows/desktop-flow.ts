@@ -331,10 +331,15 @@ test('only the client reaches its host, and through it only files that its user 
     document.body.append(Object.assign(document.createElement('input'), { id: 't', value: text }));
   }, address);
   expect(await isThere()).toBe(false);
-  await page.locator('#t').press('ControlOrMeta+A');
-  await page.locator('#t').press('ControlOrMeta+X');
+  // The host goes on when a pasted text only looks like a path.
+  const text = page.locator('#t');
+  await text.fill(`/${'a'.repeat(10_000)}`);
+  for (const key of ['A', 'X', 'V']) await text.press(`ControlOrMeta+${key}`);
+  await text.fill(address);
+  await text.press('ControlOrMeta+A');
+  await text.press('ControlOrMeta+X');
   expect(await isThere()).toBe(false);
-  await page.locator('#t').press('ControlOrMeta+V');
-  await expect(page.locator('#t')).toHaveValue(address);
+  await text.press('ControlOrMeta+V');
+  await expect(text).toHaveValue(address);
   expect(await isThere()).toBe(true);
 });
