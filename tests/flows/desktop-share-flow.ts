@@ -47,12 +47,16 @@ function distance(box: Box, wanted = LESSON, frame = [...box.room.receivers.valu
   return Math.max(...wanted.map((value, index) => Math.abs(value - (colour[index] ?? 0))));
 }
 
-async function shareWindow(page: Page, desktop: Desktop) {
-  await openLesson(desktop);
+async function chooseWindow(page: Page, title: string) {
   await button(page, 'Share Window').click();
   const dialog = page.getByRole('dialog', { name: 'Share a window' });
-  await dialog.getByText('Lesson').click();
+  await dialog.getByText(title).click();
   await dialog.getByRole('button', { name: 'Share Window' }).click();
+}
+
+async function shareWindow(page: Page, desktop: Desktop) {
+  await openLesson(desktop);
+  await chooseWindow(page, 'Lesson');
 }
 
 /** Goes from the start of the application to the lesson's window on the display. */
@@ -83,6 +87,23 @@ test('the whole screen, or a window from the client’s own list, reaches the di
   await fillScreen(desktop, 'Lesson');
   await page.getByRole('button', { name: 'Share Screen' }).click();
   await expect.poll(() => distance(box)).toBeLessThan(30);
+});
+
+test('a minimised window is shared without a question, and keeps the letters of its title', async ({
+  box,
+  desktop,
+}) => {
+  const page = await desktop.start();
+  await enterRoom(page);
+  await openLesson(desktop);
+  const title = 'Übung – 水';
+  await desktop.command('xprop', '-name', 'Lesson', '-f', '_NET_WM_NAME', '8u', '-set', '_NET_WM_NAME', title);
+  const list = () => desktop.command('wmctrl', '-l');
+  await expect.poll(list).toContain(title);
+  await desktop.command('xdotool', 'search', '--name', '水', 'windowminimize');
+  await chooseWindow(page, title);
+  await expect.poll(() => distance(box)).toBeLessThan(30);
+  await expect.poll(list).toContain(title);
 });
 
 test('a window stays all that the display shows when the box starts its share anew', async ({ box, desktop }) => {
