@@ -13,6 +13,9 @@ export interface Film {
   path: string;
 }
 
+/** After this time without a word from the box, the system asks whether it is still there. */
+const KEEP_ALIVE_MS = 10_000;
+
 type Note = (message: string, details: object) => void;
 
 /** Answers one request. Returns whether the connection stays open for another request. */
@@ -59,7 +62,9 @@ function openTunnel({ host, port, path }: Film, requestId: number, note: Note) {
  * the box is closed.
  */
 export function serveFilm(film: Film, ended: () => void, note: Note = () => {}): Promise<void> {
-  const control = connect({ host: film.host, port: film.port });
+  // A box that has lost its power doesn't close the connection. Only with `keepAlive`, the system notices that it is gone,
+  // and the computer may sleep again.
+  const control = connect({ host: film.host, port: film.port, keepAlive: true, keepAliveInitialDelay: KEEP_ALIVE_MS });
   let bytes = Buffer.alloc(0);
   control.on('data', (data) => {
     bytes = Buffer.concat([bytes, data]);
