@@ -121,9 +121,12 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
       const { windowState: state, ...bounds } = (await info()).bounds;
       return { ...bounds, state };
     },
+    /** Resolves with whether the window has also got its place again. */
     async show() {
       const before = hidden;
       hidden = undefined;
+      const { windowState, ...place } = (await info()).bounds;
+      const isMinimised = windowState === 'minimized';
       if (handle) await command('xdotool', 'windowmap', '--sync', handle);
       if (look.frameless) await setFrame();
       if (look.onTop) await setOnTop();
@@ -132,8 +135,13 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
         await window.place(bounds);
         if (isMaximised) await enter('maximized');
         if (fillsScreen) await enter('fullscreen');
-      } else if ((await info()).bounds.windowState === 'minimized') await set({ windowState: 'normal' });
+      } else if (isMinimised) {
+        await set({ windowState: 'normal' });
+        // Some window managers move the window step by step, so where it is now doesn't say where it belongs.
+        if ((await info()).bounds.windowState === 'normal') await window.place(place);
+      }
       await pipe.send('Page.bringToFront', {}, session);
+      return Boolean(before) || isMinimised;
     },
     async hide() {
       findHandle();
@@ -149,7 +157,11 @@ export function browserWindow(pipe: Pipe, { target, session, pid }: PageIds) {
       hidden = { left, top, width, height, fillsScreen, isMaximised: before.state === 'maximized' };
     },
     async minimise() {
-      if (!hidden) await set({ windowState: 'minimized' });
+      const { state } = await window.state();
+      if (hidden || state === 'minimized') return;
+      // Browsers refuse to minimise a window that fills the screen.
+      if (state === 'fullscreen') await enter('normal');
+      await enter('minimized');
     },
     async maximise() {
       await set({ windowState: 'maximized' });

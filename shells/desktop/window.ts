@@ -132,12 +132,14 @@ export function clientWindow(pipe: Pipe, ids: PageIds) {
   const window: Omit<HostApi['window'], 'isClosed'> = {
     show: () =>
       change(async () => {
-        await own.show();
-        await fit(); // the display on which the window was may have been unplugged
+        const isPlaced = await own.show();
+        if (!isPlaced) await fit(); // the display on which the window was may have been unplugged
+        // A window that was minimised no longer fills the screen.
+        if (fillsScreen && role?.is === 'client') await own.fullscreen(true);
       }),
     hide: () => change(own.hide),
     minimise: () => change(own.minimise),
-    state: own.state,
+    state: () => change(own.state), // a change can bring a minimised window back for a moment
     ready: () => change(async () => {}),
     become: (next) =>
       change(async () => {

@@ -47,7 +47,7 @@ export function createWindow({ pipe, pid, raise, session, target }: Device<Packa
   });
 
   const window: PackagedAppWishes['window'] = {
-    show: own.show,
+    show: async () => void (await own.show()),
     hide: own.hide,
     minimise: own.minimise,
     restore: own.restore,

@@ -228,7 +228,11 @@ test('rooms nearby are listed while the computer hears their boxes', async ({ ba
   await expect(page.getByText('Grant Duru permission to use Bluetooth')).toBeVisible();
 });
 
-test('a closed window that its user brings back from the taskbar is open again', async ({ backend, desktop }) => {
+test('a closed window that its user brings back from the taskbar is open again', async ({
+  backend,
+  box: _box,
+  desktop,
+}) => {
   const programs = join(desktop.folder, 'programs');
   await mkdir(programs);
   // This computer can't hide windows, as some systems can't.
@@ -246,6 +250,15 @@ test('a closed window that its user brings back from the taskbar is open again',
   await desktop.command('wmctrl', '-a', 'Duru');
   // The client reads again what may have changed in the meantime.
   await expect.poll(() => backend.log.requests).toContain('GET organisations/1');
+
+  // A whiteboard fills the screen, also after its window was closed.
+  await openRoom(page);
+  await page.getByRole('button', { name: 'Whiteboard', exact: true }).click();
+  await expect.poll(state).toBe('fullscreen');
+  await desktop.command('wmctrl', '-c', 'Duru');
+  await expect.poll(state).toBe('minimized');
+  await desktop.command('wmctrl', '-a', 'Duru');
+  await expect.poll(state).toBe('fullscreen');
 });
 
 test('the application brings a school of its own when another program holds the usual port', async ({ desktop }) => {
