@@ -69,6 +69,8 @@ interface Options {
    * a flag is given twice, the last one counts.
    */
   flags?: string[];
+  /** Is called if the user closes the window before the host controls the browser. The browser then starts anew. */
+  closed?: () => void;
 }
 
 /** Starts the browser in a window that shows this page. */
@@ -134,11 +136,6 @@ const PATIENCE_MS = {
    * remote control, the browser never answers.
    */
   answer: 10_000,
-  /**
-   * When the host has failed to control a browser, it waits this long for the browser's exit. A browser that still runs
-   * then counts as one whose remote control the school forbids.
-   */
-  end: 500,
   close: 3000,
 };
 
@@ -158,9 +155,9 @@ async function attach(pipe: Pipe) {
   }
 }
 
-async function fail(reason: string, when: Promise<unknown>): Promise<never> {
+async function fail(reason: Error, when: Promise<unknown>): Promise<never> {
   await when;
-  throw new Error(reason);
+  throw reason;
 }
 
 /** Resolves after `time` milliseconds. This timer alone doesn't keep the host's process running. */
@@ -203,30 +200,43 @@ async function startSteered(program: string, language: string, options: Options)
     flags.push(`--auto-select-desktop-capture-source=${screenName(language)}`);
     flags.push(`--auto-select-window-capture-source-by-title=${MARK}`);
   }
-  const visited = site.nextVisit();
+  let hasWindow = false;
+  const visited = site.nextVisit().then(() => (hasWindow = true));
   const browser = start(program, '/', { ...options, flags: [...flags, ...(options.flags ?? [])] });
+  let hasAnswered = false;
+  browser.pipe.send('Browser.getVersion').then(
+    () => (hasAnswered = true),
+    () => {}, // the browser has ended, which the commands below notice, too
+  );
   const isKnown = readNotes(profile).last === program;
+  async function silence() {
+    await visited;
+    await pause(isKnown ? PATIENCE_MS.window : PATIENCE_MS.answer);
+    if (hasAnswered) await browser.exited; // it is only slow
+  }
   try {
     const page = await Promise.race([
       attach(browser.pipe),
-      fail('it opens no window', pause(PATIENCE_MS.window)),
-      fail(
-        'it answers no commands',
-        visited.then(() => pause(isKnown ? PATIENCE_MS.window : PATIENCE_MS.answer)),
-      ),
+      fail(new Error('it has ended'), browser.exited),
+      fail(new Refusal('it opens no window'), pause(PATIENCE_MS.window)),
+      fail(new Refusal('it answers no commands'), silence()),
     ]);
     return { ...browser, ...page };
   } catch (error) {
-    const hasEnded = await Promise.race([browser.exited.then(() => true), pause(PATIENCE_MS.end)]);
     await browser.end();
-    throw hasEnded ? error : new Refusal((error as Error).message);
+    const hasCrashed = (await browser.exited) !== 0;
+    if (hasWindow && hasAnswered && !hasCrashed && !(error instanceof Refusal)) options.closed?.();
+    throw error;
   }
 }
 
 /** A browser that shows the client's page, and follows the host's commands. */
 export type SteeredBrowser = Awaited<ReturnType<typeof startSteered>>;
 
-/** Starts a browser once more if it ends by itself. After its own update, a browser can do that once. */
+/**
+ * Starts a browser once more if it ends early. After its own update, a browser can do that once, and the user may close
+ * its window at once.
+ */
 const startAnyway = (program: string, language: string, options: Options) =>
   startSteered(program, language, options).catch((error: unknown) => {
     if (error instanceof Refusal) throw error;

@@ -13,7 +13,7 @@ import type { HostApi } from './api.ts';
 import { picturesFolder } from './folders.ts';
 import { reachable } from './new-boxes.ts';
 import type { Site } from './site.ts';
-import { readStored, writeStored } from './stored.ts';
+import { readStored, readToChange, writeStored } from './stored.ts';
 import { counted, formFor, type Tell } from './transfers.ts';
 
 const FOLDERS = ['BackgroundImages', 'PlayContentCache'];
@@ -69,7 +69,9 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
     async keep(path) {
       if (kept.has(path) || isOwn(path)) return;
       kept.add(allowed(path));
-      writeStored(list, [...kept]);
+      // If the list couldn't be read at the start, `kept` lacks the files that were kept before.
+      const before = readToChange(list);
+      writeStored(list, [...new Set([...(Array.isArray(before) ? before : []), ...kept])]);
     },
     async hash(path) {
       const digest = createHash('md5');

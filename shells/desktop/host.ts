@@ -76,8 +76,8 @@ interface Options {
 }
 
 export interface Host {
-  /** Resolves with the browser's exit code. Is null if the browser has ended although nobody wanted that. */
-  exited: Promise<number | null>;
+  /** Resolves when the browser has ended, with whether somebody wanted the application to end with it. */
+  exited: Promise<boolean>;
   quit: (shutdown?: boolean) => Promise<void>;
   /** Whether the application is to start again after it has ended. */
   restarts: () => boolean;
@@ -90,11 +90,13 @@ export interface Host {
  * fails (see `attempt`), the client runs without it.
  */
 export async function startHost(options: Options): Promise<Host> {
-  const { configure, dist, profile } = options;
+  const { configure, dist, presence, profile } = options;
   let letIn = () => {};
   const ready = new Promise<void>((resolve) => (letIn = resolve));
   const site = await serveSite({ dist, configure, origin: ORIGIN, ready });
-  const browser = await openBrowser({ site, profile }).catch((error: unknown) => {
+  /** The user has closed the window before the client was there. The next browser starts with a hidden one. */
+  const closed = () => void (presence.isHidden = true);
+  const browser = await openBrowser({ site, profile, closed }).catch((error: unknown) => {
     site.close();
     throw error;
   });
@@ -105,9 +107,11 @@ export async function startHost(options: Options): Promise<Host> {
     letIn();
     return host;
   } catch (error) {
+    const isOpen = await browser.pipe.send('Target.getTargetInfo', { targetId: browser.target }).catch(() => false);
     // Without its host, this browser would keep the profile and show an error. Each further start would only add a
     // window to it.
     await browser.end();
+    if (!isOpen && (await browser.exited) === 0) closed();
     throw error;
   }
 }
@@ -118,6 +122,8 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
   const bridge = new Bridge(pipe, { session, target, origin: ORIGIN });
   const hangs = watchPulse(pipe, session);
   const { window, begin, handle } = clientWindow(pipe, { target, session, pid });
+  const startsHidden = presence.isHidden;
+  if (startsHidden) await attempt('a hidden window', window.hide); // before the window shows anything
   const alert = createAlert(pipe, {
     session,
     origin: ORIGIN,
@@ -132,7 +138,7 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     origin: ORIGIN,
     accepted: (login) => void bridge.raise('proxy.accepted', login),
   });
-  const tray = createTray({
+  const { tray, removeTray } = createTray({
     open: () => void api.window.show().catch((error: Error) => console.warn(error.message)),
     quit: () => void quit(),
     choose: () => void bridge.raise('tray', null),
@@ -150,10 +156,12 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     closeUsb();
     void closeExtension();
     void mediaServer.stop();
+    void removeTray();
     alert.hide();
     await unmark();
     await stopAll();
-    return isWanted() ? code : null;
+    // At the end of a Windows session, the browser ends by itself without closing the page first.
+    return !isLost && (Boolean(ending) || (info.system === 'windows' && code === 0));
   });
 
   const openClient = () => pipe.tell('Page.navigate', { url: `${ORIGIN}/` }, session);
@@ -164,11 +172,6 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
   let restarts = false;
   /** Whether the browser has closed the client's page, for which nobody had asked. */
   let isLost = false;
-  /**
-   * Whether somebody wants the application to end, and not only this browser. At the end of a Windows session, the
-   * browser ends without closing the page first.
-   */
-  const isWanted = () => !isLost && (Boolean(ending) || info.system === 'windows');
 
   const api: HostApi = {
     window: {
@@ -351,11 +354,7 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
   await bridge.open(api, { ...info, startReason, modules: installedModules() } satisfies HostInfo);
   await attempt('pasted files', () => hearPastedFiles(pipe, { session, origin: ORIGIN }, open));
 
-  // Hide the window before it shows anything.
-  if (await api.window.isClosed()) {
-    await attempt('a hidden window', hide);
-    // The user may have started the application again in the meantime.
-    if (!(await api.window.isClosed())) await window.show();
-  }
+  if (presence.isHidden) await attempt('a hidden window', hide);
+  else if (startsHidden) await window.show(); // the user has started the application again in the meantime
   return { exited: ended, quit, restarts: () => restarts, startAgain };
 }

@@ -58,5 +58,6 @@ export function explainRefusal(program: string, site: Site, profile: string): Ho
     void end();
   };
   const { exited, end } = showPage(program, site.show(managedPage()), { site, profile }, tryAgain);
-  return { exited: exited.finally(site.close), quit: end, restarts: () => restarts, startAgain: tryAgain };
+  const isClosed = exited.finally(site.close).then((code) => code === 0);
+  return { exited: isClosed, quit: end, restarts: () => restarts, startAgain: tryAgain };
 }

@@ -1,15 +1,12 @@
-import { homedir } from 'node:os';
-import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { configure, withBoxPassword } from '../../config/environment.mjs';
 import type { HostInfo } from './api.ts';
 import { findBrowsers } from './browsers.ts';
 import { startHost, type Host, type Presence } from './host.ts';
 import { AT_LOGIN } from './login.ts';
+import { findProfile } from './profile.ts';
 import { registerScheme } from './scheme.ts';
 import { claim } from './single.ts';
-
-const profile = process.env.DURU_PROFILE ?? join(homedir(), '.duru');
 
 interface Application {
   /** The folder of the built client. */
@@ -42,6 +39,7 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   let host: Host | undefined;
   let isEnding = false;
   let endPause = () => {};
+  const profile = await findProfile(isLogin);
   const isFirst = await claim(profile, launch, (later) => {
     if (later.includes(AT_LOGIN)) return; // the user has opened the application before the system did
     args.push(...later);
@@ -70,11 +68,11 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   let pause = 0;
   while (!isEnding) {
     const began = Date.now();
-    let code: number | null = null;
+    let isOver = false;
     try {
       host = await startHost({ dist, configure: configured, profile, launch: args, presence, startReason });
       if (isEnding) void host.quit();
-      code = await host.exited;
+      isOver = await host.exited;
     } catch (error) {
       console.warn(`Duru could not start: ${(error as Error).message}`);
     }
@@ -82,8 +80,7 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
     host = undefined;
     startReason = restarts ? 'restart' : 'crash';
     if (restarts) continue;
-    // The browser has closed normally, so the application ends, too.
-    if (code === 0) return;
+    if (isOver) return;
     pause = Date.now() - began > CALM_MS || pause === 0 ? PAUSE_MS.first : Math.min(2 * pause, PAUSE_MS.longest);
     await Promise.race([wait(pause), new Promise<void>((resolve) => (endPause = resolve))]);
   }

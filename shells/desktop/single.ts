@@ -11,7 +11,7 @@ import { readStored, writeStored } from './stored.ts';
  * take this address, because they could read the arguments.
  */
 export async function address(profile: string) {
-  await attempt('a folder of its own', () => void mkdirSync(profile, { recursive: true, mode: 0o700 }));
+  mkdirSync(profile, { recursive: true, mode: 0o700 });
   if (process.platform !== 'win32') return join(profile, 'starts');
   // On Windows, the address isn't a file that the profile's folder protects, but a name that is open to other users. So
   // nobody must be able to guess the name.

@@ -148,7 +148,7 @@ interface Actions {
   choose: () => void;
 }
 
-export function createTray({ open, quit, choose }: Actions): HostApi['tray'] {
+export function createTray({ open, quit, choose }: Actions) {
   const modelOf = ({ state, show, leading }: Tray): TrayModel => ({
     title: 'Duru',
     icon: fileURLToPath(new URL(`icons/${state}.png`, import.meta.url)),
@@ -162,7 +162,7 @@ export function createTray({ open, quit, choose }: Actions): HostApi['tray'] {
   });
   let shown: ReturnType<typeof showTray> | undefined;
 
-  return {
+  const tray: HostApi['tray'] = {
     isShown: async () => (await shown?.catch(() => null))?.isShown() ?? false,
     async set(tray) {
       if (!process.env.DBUS_SESSION_BUS_ADDRESS) return;
@@ -174,5 +174,10 @@ export function createTray({ open, quit, choose }: Actions): HostApi['tray'] {
         await shown;
       }
     },
+  };
+  return {
+    tray,
+    /** Removes the icon. The application can go on with another browser and another icon. */
+    removeTray: async () => (await shown?.catch(() => null))?.remove(),
   };
 }

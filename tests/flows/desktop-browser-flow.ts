@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { expect, test, type Desktop } from './desktop.ts';
@@ -7,15 +7,22 @@ const { CHROMIUM = '/usr/bin/chromium', PATH = '' } = process.env;
 
 /**
  * Installs the only browsers of this computer. A `deaf` browser follows no commands from outside, as policies of
- * schools can demand.
+ * schools can demand. A `slow` one follows them late. An `updated` one ends at once when it is first started.
  */
-async function install(desktop: Desktop, browsers: Record<string, 'deaf' | 'normal'>) {
+async function install(desktop: Desktop, browsers: Record<string, 'deaf' | 'normal' | 'slow' | 'updated'>) {
   const folder = join(desktop.folder, 'browsers');
-  await mkdir(folder);
+  await mkdir(folder, { recursive: true });
   for (const [name, kind] of Object.entries(browsers)) {
     const drop = kind === 'deaf' ? '--remote-debugging-pipe' : '';
-    const script = `#!/bin/sh
+    const first = {
+      deaf: '',
+      normal: '',
+      slow: 'exec 3< <(sleep 15; exec cat <&3)',
+      updated: `[ -e '${folder}/done' ] || { touch '${folder}/done'; exit 0; }`,
+    }[kind];
+    const script = `#!/bin/bash
 export PATH='${PATH}'
+${first}
 for flag; do
   shift
   [ "$flag" = "${drop}" ] || set -- "$@" "$flag"
@@ -46,6 +53,34 @@ test('where no browser may be steered, a window says why, and where the client r
   }).toPass({ timeout: 90_000 });
   await desktop.command('wmctrl', '-c', 'Duru');
   expect(await exited).toBe(0);
+});
+
+test('where the only browser was slow, or may be steered by now, the client comes after all', async ({ desktop }) => {
+  const opens = (name: string) =>
+    expect(async () => {
+      const page = await desktop.connect();
+      await expect(page.getByRole('button', { name }).or(page.getByRole('heading', { name }))).toBeVisible({
+        timeout: 5000,
+      });
+    }).toPass({ timeout: 120_000 });
+  const env = { ...(await install(desktop, { chromium: 'slow' })), DURU_BROWSER_FLAGS: '--remote-debugging-port=0' };
+  desktop.launch({ env });
+  await opens('Harbourview School');
+  await desktop.close();
+
+  await rm(join(desktop.folder, 'profile'), { recursive: true });
+  await install(desktop, { chromium: 'deaf' });
+  desktop.launch({ env });
+  await opens('Duru can’t open its window');
+  await install(desktop, { chromium: 'normal' });
+  expect(await desktop.launch().exited).toBe(0);
+  await opens('Harbourview School');
+});
+
+test('a browser that ends once, as after its update, doesn’t give way to another one', async ({ desktop }) => {
+  const env = await install(desktop, { chromium: 'updated', 'google-chrome': 'deaf' });
+  const page = await desktop.start({ env });
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
 });
 
 test('the screen is shared without a question when the browser speaks another language than the system', async ({

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import dbus from 'dbus-next';
 import { raiseEmergency } from './emergencies.ts';
-import { enterRoom, expect, shareButton, test as base } from './desktop.ts';
+import { endBrowser, enterRoom, expect, shareButton, test as base } from './desktop.ts';
 
 const PANEL = 'org.kde.StatusNotifierWatcher';
 const { Interface } = dbus.interface;
@@ -35,7 +35,9 @@ test('the icon in the panel tells of an emergency, and its menu pauses the displ
   bus,
   desktop,
 }) => {
-  const page = await desktop.start({ system: 'windows', env: { DBUS_SESSION_BUS_ADDRESS: bus } });
+  const env = { DBUS_SESSION_BUS_ADDRESS: bus, DURU_BROWSER_FLAGS: '--remote-debugging-port=0' };
+  const { exited } = desktop.launch({ system: 'windows', env });
+  const page = await desktop.connect();
   await enterRoom(page);
 
   // The panel starts later than the application.
@@ -76,8 +78,10 @@ test('the icon in the panel tells of an emergency, and its menu pauses the displ
   expect(await picture()).toMatch(/default\.png$/);
   await raiseEmergency(backend);
   await expect.poll(picture).toMatch(/emergency\.png$/);
-  const gone = page.waitForEvent('close');
+  // After a crash, the new icon takes the place of the old one.
+  await endBrowser(desktop, 'SIGKILL');
+  await expect.poll(() => panel.icons).toHaveLength(2);
   await choose('Quit');
-  await gone;
+  expect(await exited).toBe(0);
   session.disconnect();
 });

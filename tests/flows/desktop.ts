@@ -223,6 +223,12 @@ export async function enterRoom(page: Page, email = AMIRA) {
   await openRoom(page);
 }
 
+/** Ends the application's browser from outside. `SIGTERM` is how a system ends programs politely. */
+export async function endBrowser(desktop: Desktop, signal: NodeJS.Signals = 'SIGTERM') {
+  const [, pid] = /^\S+ +\S+ +(\d+) .*Duru$/m.exec(await desktop.command('wmctrl', '-lp')) ?? [];
+  process.kill(Number(pid), signal);
+}
+
 /** Puts a file into an input, with its path. Playwright's `setInputFiles` would put in a copy without a path. */
 export async function chooseFile(page: Page, input: string, path: string) {
   const session = await page.context().newCDPSession(page);

@@ -1,0 +1,84 @@
+import { cp, mkdir, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { endBrowser, enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts';
+
+const titles = (desktop: Desktop) => desktop.command('wmctrl', '-l');
+const DRIVEN = { DURU_BROWSER_FLAGS: '--remote-debugging-port=0' };
+
+test('the client opens whatever lies in its profile in place of files and folders', async ({ desktop }) => {
+  const profile = join(desktop.folder, 'profile');
+  // Where a folder is, no file can be read or written, as if another program held it. And the other way round.
+  const fill: Record<string, (path: string) => Promise<unknown>> = {
+    nothing: async () => {},
+    folders: (path) => mkdir(join(path, 'rubbish'), { recursive: true }),
+    files: (path) => writeFile(path, '{"silent":5,"language":['),
+    values: (path) => writeFile(path, '{"silent":5,"language":null}'),
+  };
+  const places = ['Crashes', 'Default/Preferences', 'Logs', 'browser.json', 'browser.json.part', 'starts'];
+  for (const [kind, spoil] of Object.entries(fill)) {
+    for (const place of places.map((name) => join(profile, name))) {
+      await rm(place, { force: true, recursive: true });
+      await mkdir(join(profile, 'Default'), { recursive: true });
+      await spoil(place);
+    }
+    const { exited, stop } = desktop.launch({ env: DRIVEN });
+    const page = await desktop.connect();
+    await expect(page.getByRole('button', { name: 'Harbourview School' }), kind).toBeVisible();
+    stop();
+    await exited;
+  }
+  await rm(profile, { recursive: true });
+  await writeFile(profile, '');
+  desktop.launch();
+  await expect.poll(() => titles(desktop)).toContain('Duru');
+});
+
+test('a window that its user opens while the client loads at login stays open', async ({ desktop }) => {
+  desktop.launch({ args: ['--was-opened-at-login'], env: DRIVEN });
+  const page = await desktop.connect();
+  expect(await desktop.launch().exited).toBe(0);
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+  await expect.poll(() => titles(desktop)).toContain('Duru');
+  // If the client wanted to hide its window, it would do so within this time.
+  await page.waitForTimeout(2000);
+  expect(await titles(desktop)).toContain('Duru');
+});
+
+test('a window that its user closes while it opens stays closed', async ({ desktop }) => {
+  desktop.launch({ env: DRIVEN });
+  const lines = async () => (await titles(desktop)).split('\n').filter(Boolean);
+  await expect.poll(lines, { intervals: [20] }).toHaveLength(1);
+  await desktop.command('wmctrl', '-i', '-c', (await titles(desktop)).split(' ')[0] ?? '');
+  await expect(async () => {
+    const page = await desktop.connect();
+    await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeAttached({ timeout: 5000 });
+  }).toPass();
+  await expect.poll(lines).toEqual([]);
+  expect(await desktop.launch().exited).toBe(0);
+  await expect.poll(() => titles(desktop)).toContain('Duru');
+});
+
+test('whoever ends the browser doesn’t end the application, unless a Windows session ends', async ({ desktop }) => {
+  await desktop.start();
+  await expect.poll(() => titles(desktop)).toContain('Duru');
+  await endBrowser(desktop);
+  await expect.poll(() => titles(desktop)).not.toContain('Duru');
+  await expect.poll(() => titles(desktop)).toContain('Duru');
+  await desktop.close();
+
+  const { exited } = desktop.launch({ system: 'windows' });
+  await expect.poll(() => titles(desktop)).toContain('Duru');
+  await endBrowser(desktop);
+  expect(await exited).toBe(0);
+});
+
+test('an update of the client’s files reaches the application only at its next start', async ({ desktop }) => {
+  const dist = join(desktop.folder, 'dist');
+  await cp(process.env.DURU_DIST ?? 'dist', dist, { recursive: true });
+  const page = await desktop.start({ env: { DURU_DIST: dist } });
+  await enterRoom(page);
+  await rm(join(dist, 'assets'), { recursive: true });
+  await writeFile(join(dist, 'index.html'), 'the next client');
+  await page.keyboard.press('F5');
+  await expect(page.getByLabel('Room Filter').or(shareButton(page))).toBeVisible();
+});
