@@ -214,19 +214,34 @@ test('one pause covers all questions and a lost link; a pause by hand stays', as
     await button(page, 'Start Assessment').click();
     await expect(button(page, 'Stop Feedback')).toBeVisible();
   };
+  const loseLink = async () => {
+    box.faults.handshake = { delay: 2000 };
+    box.dropLinks();
+    await expect(page).toHaveURL(/room\/1$/);
+    await expect(button(page, 'Stop Feedback')).toBeVisible();
+  };
 
   await button(page, 'Assessment').click();
   await expect(button(page, 'Assessment Type').first()).toBeVisible();
   await button(page, 'Polls').last().click();
   await expect(page.getByText('Select a Poll Question:')).toBeVisible();
+  expect([isFrozen(), resumed()]).toEqual([[true], 0]);
+  await button(page, 'Back').last().click();
+  await expect.poll(isFrozen).toEqual([false]);
+  await page.goBack();
+  await expect(page.getByText('Select a Poll Question:')).toBeVisible();
+  await expect.poll(isFrozen, 'the browser leads to the questions, too').toEqual([true]);
+
   await button(page, 'Assessment').last().click();
   await ask();
-  const entries = () => box.requests.filter((name) => name.startsWith('handshake')).length;
-  const before = entries();
-  box.dropLinks();
-  await expect.poll(entries).toBeGreaterThan(before);
-  await expect(button(page, 'Stop Feedback')).toBeVisible();
-  expect([isFrozen(), resumed()]).toEqual([[true], 0]);
+  await loseLink();
+  expect([isFrozen(), resumed()]).toEqual([[true], 1]);
+  // The link drops again before the box lets the share go on.
+  box.faults.stream_freeze = { silent: true };
+  await button(page, 'Back').last().click();
+  await expect.poll(resumed).toBe(2);
+  box.faults = {};
+  await loseLink();
   await button(page, 'Back').last().click();
   await expect.poll(isFrozen).toEqual([false]);
 
@@ -236,11 +251,14 @@ test('one pause covers all questions and a lost link; a pause by hand stays', as
   await button(page, 'Start Feedback').dispatchEvent('click');
   await ask();
   await button(page, 'Resume Sharing').click();
-  await button(page, 'Pause Sharing').click();
-  await expect(button(page, 'Resume Sharing')).toBeVisible();
+  await expect(async () => {
+    // The second half of a double press wouldn't count.
+    await button(page, 'Pause Sharing').click({ timeout: 1000 });
+    await expect(button(page, 'Resume Sharing')).toBeVisible({ timeout: 3000 });
+  }).toPass();
   await button(page, 'Back').last().click();
   await expect(button(page, 'Resume')).toBeVisible();
-  expect([isFrozen(), resumed()]).toEqual([[true], 2]);
+  expect([isFrozen(), resumed()]).toEqual([[true], 4]);
 });
 
 test('a share that is paused for a poll too late goes on', async ({ page, box }) => {

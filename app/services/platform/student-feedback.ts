@@ -1,15 +1,21 @@
 import { associateDestroyableChild, registerDestructor } from '@ember/destroyable';
-import { next } from '@ember/runloop';
+import type Transition from '@ember/routing/transition';
+import { cancel, later, next, type Timer } from '@ember/runloop';
 import { task } from 'ember-concurrency';
 import type { DisplayRecord } from '../socket/index.ts';
+import { isRefusedByBox } from '../stream/ended.ts';
 import { freezeDelay, moveOrMinimizeAndFreezeStream } from './freezing.ts';
 import type PlatformService from './index.ts';
 import { waitFor } from './window.ts';
 
 const TIMEOUT_MS = 10_000;
+/** If the box refuses to let the share go on, it is asked again after this time. */
+const REPEAT_MS = 1500;
 const ROOM = 'home.rooms.room';
 /** The teacher prepares questions and reads the answers on these screens. The class must see neither. */
 const SCREENS = [`${ROOM}.student-assessment`, `${ROOM}.student-polling`];
+
+const isForQuestions = (route?: string | null) => SCREENS.includes(route ?? '');
 
 /** Pauses the shared picture while the teacher is on one of the screens with questions and answers. */
 export default class StudentFeedback {
@@ -18,12 +24,19 @@ export default class StudentFeedback {
    * teacher's own hand stays.
    */
   #paused?: string;
+  #isPausing = false;
+  /** The `linkCount` of the link over which the client has asked the box to let the share go on. */
+  #askedOn?: number;
+  #again?: Timer;
 
   constructor(readonly platform: PlatformService) {
     associateDestroyableChild(platform, this);
     const { router, socket } = platform;
-    router.on('routeDidChange', this.#checkPause);
-    registerDestructor(this, () => router.off('routeDidChange', this.#checkPause));
+    router.on('routeDidChange', this.#followRoute);
+    registerDestructor(this, () => {
+      router.off('routeDidChange', this.#followRoute);
+      cancel(this.#again);
+    });
     socket.listen(this, { display_list: this.#readList });
   }
 
@@ -41,6 +54,8 @@ export default class StudentFeedback {
     const { platform } = this;
     const { intl, isPhoneShell, socket, storage } = platform;
     this.#paused = display.id;
+    this.#askedOn = undefined;
+    this.#isPausing = true;
     const delay = isPhoneShell ? 0 : freezeDelay(platform, display);
     const pause = this.#freeze(true, delay, display, minimise && storage.automaticMinimise);
     try {
@@ -51,9 +66,27 @@ export default class StudentFeedback {
       this.#paused = undefined;
       throw error;
     } finally {
+      this.#isPausing = false;
       void pause.then((bringBack) => bringBack?.());
     }
     this.#tell(intl.t('service_platform.paused_notification'));
+    next(this.#checkPause);
+  }
+
+  /** The browser's Back and Forward also lead to these screens. */
+  #followRoute = ({ data, from }: Transition) => {
+    const { currentUser, router, socket } = this.platform;
+    const { frozen, instantPoll, isSharingScreen, myDisplay } = socket;
+    const isOpened = isForQuestions(router.currentRouteName) && !isForQuestions(from?.name);
+    const isShown = myDisplay && isSharingScreen && !frozen && instantPoll === null && currentUser.enableStreamFreeze;
+    if (isOpened && isShown && !this.open.isRunning && !data.isPaused) this.#pauseAtOnce(myDisplay);
+    else this.#checkPause();
+  };
+
+  #pauseAtOnce(display: DisplayRecord) {
+    this.#pause(display, false).catch((error: unknown) => {
+      this.platform.logger.warn('could not pause the share', { error });
+    });
   }
 
   #readList = () => {
@@ -67,24 +100,26 @@ export default class StudentFeedback {
 
   /** Lets the share go on when the teacher has left the screens. */
   #checkPause = () => {
-    const { router, socket } = this.platform;
-    const { displayTransferring, frozen, myDisplay, notReceivedDisplays } = socket;
+    const { intl, router, socket } = this.platform;
+    const { displayTransferring, frozen, linkCount, myDisplay, notReceivedDisplays } = socket;
     // Without a link, the screens close, and the display stays as it is. The next list decides.
-    if (!this.#paused || this.open.isRunning || notReceivedDisplays || displayTransferring) return;
-    const isPaused = frozen && myDisplay?.id === this.#paused;
-    if (isPaused && SCREENS.includes(router.currentRouteName ?? '')) return;
-    this.#paused = undefined;
-    if (isPaused) void this.#resume(myDisplay);
+    if (!this.#paused || this.#isPausing || this.open.isRunning || notReceivedDisplays || displayTransferring) return;
+    const isOpen = isForQuestions(router.currentRouteName);
+    const hasAsked = this.#askedOn !== undefined;
+    if (myDisplay?.id !== this.#paused) this.#paused = undefined;
+    else if (frozen) {
+      // What the client has asked over an earlier link won't be done any more.
+      const isAsked = this.#askedOn === linkCount;
+      if (!isAsked) this.#askedOn = isOpen ? undefined : linkCount;
+      if (!isAsked && !isOpen) void this.#freeze(false, 0, myDisplay, false);
+    } else if (isOpen && hasAsked) {
+      // The teacher has come back before the box has let the share go on.
+      this.#pauseAtOnce(myDisplay);
+    } else {
+      this.#paused = undefined;
+      if (hasAsked) this.#tell(intl.t('service_platform.unpaused_notification'));
+    }
   };
-
-  async #resume(display: DisplayRecord) {
-    const { intl, socket } = this.platform;
-    void this.#freeze(false, 0, display, false);
-    await waitFor(() => !socket.frozen, TIMEOUT_MS).then(
-      () => this.#tell(intl.t('service_platform.unpaused_notification')),
-      () => {},
-    );
-  }
 
   /** The user is just changing to another screen, and shall read this there. */
   #tell(text: string) {
@@ -97,6 +132,11 @@ export default class StudentFeedback {
       return await moveOrMinimizeAndFreezeStream(this.platform, ...request);
     } catch (error) {
       this.platform.logger.warn('the box did not change the frozen display', { error });
+      // After a lost link, the next list decides.
+      if (isRefusedByBox(error)) {
+        this.#askedOn = undefined;
+        this.#again = later(this.#checkPause, REPEAT_MS);
+      }
       return undefined;
     }
   }

@@ -19,8 +19,11 @@ export default abstract class OpenFeedback implements RoomAction {
     const mayPause = socket.isSharingScreen && currentUser.enableStreamFreeze;
     // `goToStudentFeedback` opens the screen, and pauses the share until the user leaves this screen.
     if (mayPause && this.screen && socket.instantPoll === null) return platform.goToStudentFeedback(this.kind, true);
-    if (mayPause && !this.screen) this.pauseAtOnce();
-    return void router.transitionTo(`home.rooms.room.student-${this.kind}`);
+    const isPaused = mayPause && !this.screen;
+    if (isPaused) this.pauseAtOnce();
+    const move = router.transitionTo(`home.rooms.room.student-${this.kind}`);
+    // Nobody else needs to pause the share. This pause stays when the user leaves the screen.
+    move.data.isPaused = isPaused;
   };
 
   private pauseAtOnce() {
