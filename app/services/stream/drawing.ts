@@ -3,7 +3,7 @@ import { waitUntil } from '../../lib/util/waitUntil.ts';
 import { isRefusedByBox } from './ended.ts';
 import type StreamService from './index.ts';
 import type Share from './share.ts';
-import { nameForBox, WHOLE_SCREEN, type ShareSource } from './source.ts';
+import { nameForBox, type ShareSource } from './source.ts';
 
 /** The displays keep a shared window for this long, until the drawing has covered what Duru's window showed before. */
 const OPENING_MS = 1000;
@@ -58,7 +58,7 @@ export default class Drawing {
     if (fillsScreen) await waitUntil(() => this.#isOver || platform.isFullscreen);
     if (this.#isOver || stream.streamer !== share) return;
 
-    this.#standIn = id ? { kind: 'window', id } : WHOLE_SCREEN;
+    this.#standIn = id ? { kind: 'window', id } : { kind: 'screen' };
     share.standIn = this.#standIn;
     const isNamed = await this.#tellBox(this.#standIn);
     if (this.#isOver) return;
