@@ -175,8 +175,10 @@ test('an alert covers the screen when the window is closed, and a second start o
 });
 
 test('an alert from yesterday doesn’t fill the screen at the next start', async ({ backend, desktop }) => {
-  await enterRoom(await desktop.start());
+  const yesterday = await desktop.start();
+  await enterRoom(yesterday);
   await expect.poll(() => backend.sync.connections()).toBe(1);
+  await yesterday.clock.setSystemTime(Date.now() - 24 * 3_600_000);
   await raiseEmergency(backend);
   await expect.poll(() => titles(desktop)).toContain('Emergency Alert');
   await desktop.close();

@@ -19,6 +19,8 @@ const ALERT_SCREEN = 'home.device-alert';
 const ROOM_LIST = 'home.rooms.index';
 /** An alert reaches many devices at the same moment, so the clients spread their requests over this time. */
 const SPREAD_S = 5;
+/** An alert that this device has received within this time probably still goes on. */
+const RECENT_MS = 3_600_000;
 
 const now = () => new Date().toISOString();
 
@@ -66,12 +68,16 @@ export default class DeviceAlertsService extends DuruService {
 
   /**
    * Called at the start, when the stored alerts have been read. If the user hasn't acknowledged the last one, asks the
-   * backend whether it still goes on. A window of its own opens only then: it fills the screen, and the alert may be from
-   * yesterday.
+   * backend whether it still goes on. After a crash in the middle of an emergency, the alert is back at once. An older
+   * one, perhaps from yesterday, waits for the backend's answer, because its window fills the screen.
    */
   resume() {
     this.#started.resolve();
-    if (this.emergency.activeUnacknowledgedDeviceAlert) void this.emergency.refreshEmergencies();
+    const alert = this.emergency.activeUnacknowledgedDeviceAlert;
+    if (!alert || !this.session.isAuthenticated) return;
+    const isOld = Date.now() - Date.parse(alert.received_at) > RECENT_MS;
+    if (!isOld) this.platform.alertWindow?.show(alert.message);
+    void this.emergency.refreshEmergencies();
   }
 
   willDestroy() {
