@@ -19,6 +19,8 @@ const MINUTE_S = 60;
 const DEFAULT_DURATION_S = 5 * MINUTE_S;
 const LOW_TIME_S = 6;
 const TICKS_A_SECOND = 30;
+/** The box reports the end of a countdown within this time, unless the link is lost. */
+const END_REPORT_S = 2;
 const ALERT = `${import.meta.env.BASE_URL}audio/timer-alert.mp3`;
 
 const PAUSED: TimerPhase[] = [TimerPhase.PAUSE, TimerPhase.PAUSE_LOW];
@@ -301,5 +303,9 @@ export default class TimerService extends DuruService {
 
   private tick = () => {
     this.elapsed = (performance.now() - this.#recordedAt) / 1000;
+    const { record } = this;
+    if (!record || this.elapsed < record.remainingTime / 1000 + END_REPORT_S) return;
+    // The class waits for the sound, so end the countdown without the box.
+    this.handleTimerUpdate({ ...record, phase: TimerPhase.END, remainingTime: 0 });
   };
 }
