@@ -192,7 +192,11 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this._httpErrCount = 0;
     this._httpsErrCount = 0;
     const { socket } = this;
-    if (!socket) return;
+    if (!socket) {
+      // The client may still wait for the room's record before it opens a socket.
+      if (!this.isDisconnected) this.setStatus('disconnected');
+      return;
+    }
     this.logger.info('disconnecting');
     this.setStatus('disconnecting');
     this._send('disconnecting');

@@ -190,6 +190,17 @@ module('The link to a room', function (hooks) {
     await settled();
   });
 
+  test('whoever leaves before the link has begun is in no room', async function (assert) {
+    const { socket } = enterRoom(this.owner);
+    socket.disconnect();
+    Object.assign(socket.room ?? {}, { reload: () => new Promise(() => {}) });
+    socket.connect();
+    assert.true(socket.isConnecting);
+    socket.disconnect();
+    assert.true(socket.isDisconnected);
+    await settled();
+  });
+
   test('the devices of a room stay behind in it', function (assert) {
     const { box, socket } = enterRoom(this.owner, { isPresenter: true });
     const devices = this.owner.lookup('service:connected-devices') as ConnectedDevicesService;
