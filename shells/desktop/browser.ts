@@ -116,10 +116,13 @@ function start(program: string, page: string, { site, profile, flags = [] }: Opt
     /** Resolves with the browser's exit code. */
     exited,
     pid: browser.pid,
-    /** Ends the browser, also if it follows no commands. Resolves when it has ended, so that another one can start. */
-    async end() {
+    /**
+     * Ends the browser, also if it follows no commands. Resolves when it has ended, so that another one can start.
+     * `patience` is the time that it has for its last work, such as writing what the page has stored.
+     */
+    async end(patience = PATIENCE_MS.close) {
       pipe.tell('Browser.close');
-      await Promise.race([exited, pause(PATIENCE_MS.close)]);
+      await Promise.race([exited, pause(patience)]);
       browser.kill('SIGKILL');
       await exited;
     },

@@ -46,6 +46,8 @@ const PERMISSIONS = [
 ];
 /** When the application quits, the client first has this time for its last work. */
 const CLEAN_UP_MS = 10_000;
+/** Then the browser writes to the disk what the page has stored in its last seconds. A busy computer needs long. */
+const LAST_WRITES_MS = 10_000;
 /** Where the window can't be hidden, it is minimised. This is how often to check whether the user has restored it. */
 const LOOK_EVERY_MS = 500;
 /** If the window shows a page other than the client's, the host loads the client again after this time. */
@@ -266,7 +268,7 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     window.hide().catch((error: Error) => console.warn(error.message));
     void bridge.raise('quitting', { shutdown });
     await Promise.race([done, exited, wait(CLEAN_UP_MS, undefined, { ref: false })]);
-    await closeBrowser();
+    await closeBrowser(LAST_WRITES_MS);
   }
 
   /** Quits the application. The client can end its share first, but has only some seconds for that. */
@@ -303,7 +305,7 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     note('the page was closed');
     isLost = true;
     presence.isHidden ||= !loads.hasAsked();
-    ending = closeBrowser();
+    ending = closeBrowser(LAST_WRITES_MS);
   }
 
   const loads = watchLoads(pipe, { session, target, isLeaving: () => keys.isLeaving() });

@@ -59,5 +59,5 @@ export function explainRefusal(program: string, site: Site, profile: string): Ho
   };
   const { exited, end } = showPage(program, site.show(managedPage()), { site, profile }, tryAgain);
   const isClosed = exited.finally(site.close).then((code) => code === 0);
-  return { exited: isClosed, quit: end, restarts: () => restarts, startAgain: tryAgain };
+  return { exited: isClosed, quit: () => end(), restarts: () => restarts, startAgain: tryAgain };
 }

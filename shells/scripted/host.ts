@@ -91,6 +91,6 @@ export async function startScripted<Events extends object>(application: Applicat
     /** Resolves when the browser has closed, with true if the application is to start again. */
     exited: exited.then(() => isRestarting),
     launched,
-    quit: end,
+    quit: () => end(),
   };
 }

@@ -116,8 +116,11 @@ test('a second start brings a window back whose display was unplugged', async ({
   const page = await desktop.start();
   await enterRoom(page);
   const moveAway = async () => {
-    await desktop.command('wmctrl', '-r', 'Duru', '-e', `0,${DISPLAY.width - 20},${DISPLAY.height - 30},-1,-1`);
-    await expect.poll(() => page.evaluate(() => screenX)).toBeGreaterThan(DISPLAY.width / 2);
+    // A toolbar that has just got its size is put back onto its display once more.
+    await expect(async () => {
+      await desktop.command('wmctrl', '-r', 'Duru', '-e', `0,${DISPLAY.width - 20},${DISPLAY.height - 30},-1,-1`);
+      await expect.poll(() => page.evaluate(() => screenX), { timeout: 2000 }).toBeGreaterThan(DISPLAY.width / 2);
+    }).toPass();
     expect(await desktop.launch().exited).toBe(0);
   };
   await moveAway();
