@@ -8,10 +8,18 @@ interface Signature {
   Args: { Named: { onlyMine?: boolean } };
 }
 
+/** A moment at which the user has seen a change. */
+interface Moment {
+  at: number;
+}
+
 /** Where a button is, and what it does according to its attribute `data-does`. */
 interface Look {
   place: DOMRect;
+  /** Where the button would be if the page hadn't scrolled since the last look. */
+  unscrolled?: DOMRect;
   does?: string;
+  since: Moment;
 }
 
 /** A place where the user has seen a button. `isOther` says that the button does something else since then. */
@@ -19,7 +27,7 @@ interface Sight {
   button: Element;
   place: DOMRect;
   isOther: boolean;
-  until: { at: number };
+  until: Moment;
 }
 
 /** Some buttons begin to count the time of a press, or act as soon as the finger leaves them. */
@@ -27,22 +35,25 @@ const PRESS = ['touchstart', 'touchend', 'mousedown', 'click'] as const;
 /** A slow computer may handle a press this long after it has happened. */
 const REMEMBERED_MS = 10_000;
 
+const LONG_AGO: Moment = { at: -Infinity };
+
 const buttonAt = ({ target }: Event) => (target as Element).closest('button');
-const isSame = ({ does, place: { x, y } }: Look, now?: Look) =>
-  now?.does === does && now?.place.x === x && now.place.y === y;
+const isNear = (one: DOMRect, other?: DOMRect) =>
+  other !== undefined && Math.abs(one.x - other.x) < 1 && Math.abs(one.y - other.y) < 1;
 const contains = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
   x >= left && x <= right && y >= top && y <= bottom;
 
 /**
- * A press in this element hits what the user has seen there. It does nothing if another button was in that place until
- * half a second ago: the list has moved under the finger, or "Stop" has become "Start". All other presses count at once.
+ * A press in this element hits what the user has seen there. It does nothing if the button has come to its place less
+ * than half a second ago, and another one was there before: the list has moved under the finger, or "Stop" has become
+ * "Start". All other presses count at once.
  *
  *     <ul {{asSeen}}>…</ul>
  *
  * Use it where a button does harm and somebody else can change its place or its meaning. Put it on an element that stays
  * during such a change, and that is new when the user opens something else, such as another tab. If a button stays, but
- * can mean something else, give it the attribute `data-does` with a value that changes then. A single button can have
- * this modifier itself.
+ * can mean something else, give it the attribute `data-does` with a value that changes then. Leave the attribute out while
+ * the button does no harm. A single button can have this modifier itself.
  *
  *     <ul {{asSeen onlyMine=true}}>…</ul>
  *
@@ -54,11 +65,13 @@ export default class AsSeenModifier extends Modifier<Signature> {
   #buttons?: Map<Element, Look>;
   #before: Sight[] = [];
   #frame = 0;
-  /** Until the region has come to rest for the first time, its buttons may move without another having been there. */
+  /** Is true until the region has come to rest or was pressed. Until then, its buttons may move. */
   #isOpening = true;
   /** The latest press, or its first half if it was a double press. At first, this is the press that has opened the region. */
   #first: { press: MouseEvent | null; button: Element | null } = { press: latestPress(), button: null };
   #isDropped = false;
+  /** How far each part of the page is scrolled, and how high its content is. */
+  #scrolled = new WeakMap<Element, { left: number; top: number; height: number }>();
   #end = new AbortController();
   #observer = new MutationObserver(() => this.lookSoon());
 
@@ -94,26 +107,43 @@ export default class AsSeenModifier extends Modifier<Signature> {
     this.lookSoon();
   }
 
-  private measure() {
+  /** Returns where the buttons are now. Those that have changed are there since `now`. */
+  private measure(now: Moment) {
     const region = this.#region;
     const buttons = region instanceof HTMLButtonElement ? [region] : (region?.querySelectorAll('button') ?? []);
-    const look = (button: HTMLElement): Look => ({
-      place: button.getBoundingClientRect(),
-      does: button.dataset.does,
-    });
+    const look = (button: HTMLElement): Look => {
+      const place = button.getBoundingClientRect();
+      const { does } = button.dataset;
+      const last = this.#buttons?.get(button);
+      // Some browsers scroll along when a list grows above its visible part, so that this part stands still.
+      const isStill = last?.does === does && (isNear(place, last?.place) || isNear(place, last?.unscrolled));
+      return { place, does, since: isStill && last ? last.since : now };
+    };
     return new Map([...buttons].map((button): [Element, Look] => [button, look(button)]));
   }
 
-  /**
-   * Follows a scroll. The browser also scrolls by itself, when a list that was scrolled to its end gets shorter. The user
-   * doesn't expect that.
-   */
-  private follow = () => {
-    const buttons = this.measure();
-    const isSameList =
-      buttons.size === this.#buttons?.size && [...buttons.keys()].every((one) => this.#buttons?.has(one));
-    if (isSameList) this.#buttons = buttons;
-    else this.look();
+  /** When the user scrolls, all known places move along. After the first scroll, and in a new window size, look anew. */
+  private follow = ({ target, type }: Event) => {
+    const part = target instanceof Element ? target : this.#region?.ownerDocument.scrollingElement;
+    if (!part) return;
+    const { scrollLeft: left, scrollTop: top, scrollHeight: height, clientHeight } = part;
+    const last = type === 'scroll' ? this.#scrolled.get(part) : undefined;
+    this.#scrolled.set(part, { left, top, height });
+    if (!last) {
+      for (const [button, look] of this.#buttons ?? []) look.place = button.getBoundingClientRect();
+      this.#before = [];
+      return;
+    }
+    // A list that was scrolled to its end got shorter. The browser has scrolled by itself, and the user doesn't expect it.
+    if (height < last.height && top + clientHeight >= height - 1) return;
+    const scroll = ({ x, y, width, height: size }: DOMRect) =>
+      new DOMRect(x - left + last.left, y - top + last.top, width, size);
+    for (const [button, look] of this.#buttons ?? []) {
+      if (!part.contains(button)) continue;
+      look.unscrolled ??= look.place;
+      look.place = scroll(look.place);
+    }
+    for (const sight of this.#before) sight.place = scroll(sight.place);
   };
 
   private lookSoon() {
@@ -125,14 +155,15 @@ export default class AsSeenModifier extends Modifier<Signature> {
     this.view.cancelAnimationFrame(this.#frame);
     this.#frame = 0;
     const seen = this.#buttons;
-    const buttons = (this.#buttons = this.measure());
-    const changed = [...(seen ?? [])].filter(([button, before]) => !isSame(before, buttons.get(button)));
+    const now = this.#isOpening ? { ...LONG_AGO } : whenDrawn(this.view);
+    const buttons = (this.#buttons = this.measure(now));
+    const changed = [...(seen ?? [])].filter(([button, { since }]) => buttons.get(button)?.since !== since);
     if (changed.length > 0 && !this.#isOpening) {
-      const until = whenDrawn(this.view);
       const oldest = this.view.performance.now() - REMEMBERED_MS;
       this.#before = this.#before.filter((sight) => sight.until.at > oldest);
       for (const [button, { does, place }] of changed) {
-        this.#before.push({ button, place, isOther: buttons.get(button)?.does !== does, until });
+        const doesNow = buttons.get(button)?.does;
+        this.#before.push({ button, place, isOther: doesNow !== undefined && doesNow !== does, until: now });
       }
     }
     // The buttons may be sliding. Look until they stand still.
@@ -143,6 +174,7 @@ export default class AsSeenModifier extends Modifier<Signature> {
   private begin = (press: PointerEvent) => {
     if (!this.isSecondHalf(press)) this.#first = { press, button: buttonAt(press) };
     this.#isDropped = this.isMeantForAnother(press);
+    this.#isOpening = false;
   };
 
   private drop = (event: UIEvent) => {
@@ -168,6 +200,8 @@ export default class AsSeenModifier extends Modifier<Signature> {
     if (press.type === 'click' && press.detail === 0)
       return recent.some((sight) => sight.button === button && sight.isOther);
     if (this.isSecondHalf(press) && this.#first.button !== button) return true;
+    const since = this.#buttons?.get(button)?.since ?? LONG_AGO;
+    if (press.timeStamp - since.at >= SETTLES_IN_MS) return false;
     const { clientX, clientY } = press;
     return recent.some(
       (sight) => (sight.button !== button || sight.isOther) && contains(sight.place, clientX, clientY),
