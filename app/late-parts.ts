@@ -32,6 +32,7 @@ const parts: (() => Promise<unknown>)[] = [
   () => import('./components/settings/settings-dialog/mobile/index.gts'),
   () => import('./components/accounts/guest-dialog/index.gts'),
   () => import('./services/platform/links/index.ts'),
+  () => import('./services/cloud/uploads.ts'),
   () => import('./services/platform/saved-users.ts'),
 
   () => import('./lib/whiteboard/sheet/index.ts'),
@@ -45,6 +46,7 @@ const parts: (() => Promise<unknown>)[] = [
   () => import('chart.js/auto'),
   () => import('./components/students/student-feedback-results/results/gallery.ts'),
   () => import('./services/platform/student-feedback.ts'),
+  () => import('./services/platform/screenshots.ts'),
 
   () => import('mediasoup-client'),
   () => import('./components/sharing/webrtc-bridge/local-video.ts'),

@@ -1,4 +1,5 @@
 import config from '../../config/index.ts';
+import { loadPart } from '../../lib/util/loadPart.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 import { defaultP, nullableP, objectP, stringP, validate } from '../../lib/validation/index.ts';
 import { amountP } from '../../lib/validation/tolerant.ts';
@@ -7,7 +8,6 @@ import { isNotFound, isRefusedForGood } from './failure.ts';
 import ApiClient from './operations/index.ts';
 import type { Presign } from './operations/content.ts';
 import type { Data } from './request.ts';
-import { uploadAnnotation, uploadCrashReport, uploadDocument, uploadLogs } from './uploads.ts';
 
 interface BroadcastOptions {
   live_broadcast_group_id: string;
@@ -19,6 +19,8 @@ interface BroadcastOptions {
   timeout?: number;
   tries?: number;
 }
+
+const loadUploads = () => loadPart(() => import('./uploads.ts'));
 
 const videoMetadataP = objectP({
   duration: defaultP(undefined, amountP),
@@ -108,20 +110,27 @@ export default class CloudService extends ApiClient {
     return { blob: await response.blob(), contentType: response.headers.get('Content-Type') ?? 'image/jpeg' };
   }
 
-  uploadAnnotationToS3(fields: Presign['fields'], key_prefix: string, url: string, picture: string, fileName: string) {
-    return uploadAnnotation(this, { fields, key_prefix, url }, picture, fileName);
+  async uploadAnnotationToS3(
+    fields: Presign['fields'],
+    key_prefix: string,
+    url: string,
+    picture: string,
+    fileName: string,
+  ) {
+    return (await loadUploads()).uploadAnnotation(this, { fields, key_prefix, url }, picture, fileName);
   }
 
-  uploadDocumentToS3(file: Blob, key: string, form: Omit<Presign, 'key_prefix'>) {
-    return uploadDocument(this, file, key, form);
+  async uploadDocumentToS3(file: Blob, key: string, form: Omit<Presign, 'key_prefix'>) {
+    return (await loadUploads()).uploadDocument(this, file, key, form);
   }
 
   async uploadCrashReportToS3(file: Blob, context: Data, fileName: string) {
-    await uploadCrashReport(this, file, await this.getCrashReportPresignedUrl(context, fileName));
+    const presign = await this.getCrashReportPresignedUrl(context, fileName);
+    await (await loadUploads()).uploadCrashReport(this, file, presign);
   }
 
-  uploadLogsToS3(file: Blob, presign: Presign) {
-    return uploadLogs(this, file, presign);
+  async uploadLogsToS3(file: Blob, presign: Presign) {
+    return (await loadUploads()).uploadLogs(this, file, presign);
   }
 
   async getMixpanelToken() {

@@ -7,6 +7,7 @@ import { offerDownload } from '../../lib/util/offerDownload.ts';
 import type Room from '../../models/room.ts';
 import { md5FromBlob } from '../../lib/util/md5FromBlob.ts';
 import { parseFilePath } from '../../lib/util/parseFilePath.ts';
+import { screenshotFileName } from '../../lib/util/screenshotFileName.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import type { ClientConfiguration } from '../session/data.ts';
 import AppletStorage from './applet-storage.ts';
@@ -39,16 +40,7 @@ import type { Link } from './links/link.ts';
 import { kindOfNotice } from './notices.ts';
 import { isWebAddress, openableAddress, setDebugLogging } from './outside.ts';
 import type { Credentials, Direction } from './saved-users.ts';
-import {
-  getScreenshot,
-  handleAnnotateWithApplet,
-  handleScreenshot,
-  notifyScreenshotReady,
-  saveCanvas,
-  saveScreenshot,
-  screenshotFileName,
-  type PostCaptureAction,
-} from './screenshots.ts';
+import type { PostCaptureAction } from './screenshots.ts';
 import { listenForShortcuts } from './shortcuts.ts';
 import type StudentFeedback from './student-feedback.ts';
 import { requestWakeLock } from './wake-lock.ts';
@@ -59,6 +51,7 @@ import { changeFullscreen, fullscreenChanged, type Orientation, orientationChang
 export * from './files.ts';
 
 const loadSavedUsers = () => loadPart(() => import('./saved-users.ts'));
+const loadScreenshots = () => loadPart(() => import('./screenshots.ts'));
 
 const [defaultBackend] = config.defaultBackends;
 
@@ -337,34 +330,35 @@ export default class PlatformService extends Capabilities {
     return screenshotFileName(this.socket.room?.name ?? '');
   }
 
-  getScreenshot(screens?: number[] | null, forceRemote = false) {
-    return getScreenshot(this, screens, forceRemote);
+  async getScreenshot(screens?: number[] | null, forceRemote = false) {
+    return (await loadScreenshots()).getScreenshot(this, screens, forceRemote);
   }
 
-  handleScreenshot(
+  async handleScreenshot(
     action: PostCaptureAction,
     screens?: number[] | null,
     returnRoute?: string | null,
     forceRemote = false,
     annotatingCamera = false,
   ) {
+    const { handleScreenshot } = await loadScreenshots();
     return handleScreenshot(this, action, screens, { returnRoute, forceRemote, annotatingCamera });
   }
 
-  saveScreenshot(url: string) {
-    return saveScreenshot(this, url);
+  async saveScreenshot(url: string) {
+    return (await loadScreenshots()).saveScreenshot(this, url);
   }
 
-  notifyScreenshotReady(url: string, verb: 'saved' | 'taken') {
-    notifyScreenshotReady(this, url, verb);
+  async notifyScreenshotReady(url: string, verb: 'saved' | 'taken') {
+    (await loadScreenshots()).notifyScreenshotReady(this, url, verb);
   }
 
-  handleAnnotateWithApplet(url: string) {
-    return handleAnnotateWithApplet(this, url);
+  async handleAnnotateWithApplet(url: string) {
+    return (await loadScreenshots()).handleAnnotateWithApplet(this, url);
   }
 
-  saveCanvas(jpegDataUrl: string) {
-    return saveCanvas(this, jpegDataUrl);
+  async saveCanvas(jpegDataUrl: string) {
+    return (await loadScreenshots()).saveCanvas(this, jpegDataUrl);
   }
 
   copyImageToClipboard = this.host.pictures.copy;

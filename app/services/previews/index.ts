@@ -1,10 +1,9 @@
 import type Owner from '@ember/owner';
 import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
-import type DeviceInfo from '../connected-devices/device-info.ts';
 import type SocketService from '../socket/index.ts';
 import type { DisplayRecord } from '../socket/index.ts';
-import Preview from './preview.ts';
+import type Preview from './preview.ts';
 
 /**
  * Shows students' screens to the presenter before the class sees them. A preview is a share that the box hides from the
@@ -22,10 +21,9 @@ export default class PreviewsService extends DuruService {
     this.socket.listen(this, { display_list: this.follow, stream_answered: this.follow, transferring: this.follow });
   }
 
-  create(device: DeviceInfo) {
-    const preview = new Preview(this, device);
+  /** Keeps a preview until it is released. */
+  hold(preview: Preview) {
     this.#wanted.add(preview);
-    return preview;
   }
 
   /** Call this when a preview may end. If the class sees the student's share by now, it goes on. */

@@ -20,7 +20,9 @@ export default class Preview {
   constructor(
     private previews: PreviewsService,
     readonly device: DeviceInfo,
-  ) {}
+  ) {
+    previews.hold(this);
+  }
 
   get display() {
     return this.previews.socket.getStreamDisplay(this.displayId);

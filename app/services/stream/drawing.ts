@@ -94,3 +94,15 @@ export default class Drawing {
     return true;
   }
 }
+
+/**
+ * Shows the user's drawing in place of the shared window, or of the shared camera if `isOnCamera` says that this is what
+ * the user draws on. Returns undefined if the displays go on showing what they show.
+ */
+export function showDrawing(stream: StreamService, isOnCamera: boolean) {
+  const { platform, socket, streamer } = stream;
+  const kind = streamer?.source.kind;
+  const isCovered = kind === 'window' || (kind === 'camera' && isOnCamera && socket.hasSetStreamSourceFeature);
+  const mayChange = platform.canSwitchStreamSource && platform.pageCapturesScreen;
+  return streamer && isCovered && mayChange ? new Drawing(stream, streamer) : undefined;
+}

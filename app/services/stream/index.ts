@@ -6,7 +6,6 @@ import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import type { Wrapper } from '../platform/host/index.ts';
 import type { DisplayRecord } from '../socket/index.ts';
-import Drawing from './drawing.ts';
 import EndedShares from './ended.ts';
 import { serveFilm } from './films.ts';
 import Share, { type ShellSharing, type StreamStats } from './share.ts';
@@ -164,18 +163,6 @@ export default class StreamService extends StreamTargets {
   /** Changes the running share to this source. Without a source, captures anew what the share must show now. */
   resetWebRTCSource(source?: ShareSource) {
     return new Promise<SwitchOutcome>((resolve) => this.trigger('resetWebRTCSource', source, resolve));
-  }
-
-  /**
-   * Shows the user's drawing in place of the shared window, or of the shared camera if `isOnCamera` says that this is
-   * what the user draws on. Returns undefined if the displays go on showing what they show.
-   */
-  showDrawing(isOnCamera: boolean) {
-    const { platform, socket, streamer } = this;
-    const kind = streamer?.source.kind;
-    const isCovered = kind === 'window' || (kind === 'camera' && isOnCamera && socket.hasSetStreamSourceFeature);
-    const mayChange = platform.canSwitchStreamSource && platform.pageCapturesScreen;
-    return streamer && isCovered && mayChange ? new Drawing(this, streamer) : undefined;
   }
 
   /** Captures the screen anew after its displays have changed. Does nothing if the share shows something else. */

@@ -3,7 +3,7 @@ import { onDomainOf, portalFor } from 'duru/services/platform/backends';
 import { parseVersion } from 'duru/services/platform/identity';
 import { chooseLocales } from 'duru/services/platform/locales';
 import { isWebAddress, openableAddress } from 'duru/services/platform/outside';
-import { screenshotFileName } from 'duru/services/platform/screenshots';
+import { screenshotFileName } from 'duru/lib/util/screenshotFileName';
 import { toolbarCoords } from 'duru/services/platform/toolbar-coords';
 import { isMobile, readUserAgent } from 'duru/services/platform/user-agent';
 

@@ -1,8 +1,7 @@
 import { registerDestructor } from '@ember/destroyable';
 import { tracked } from '@glimmer/tracking';
 import type DeviceInfo from '../../../services/connected-devices/device-info.ts';
-import type Preview from '../../../services/previews/preview.ts';
-import type { Destination } from '../../../services/previews/preview.ts';
+import Preview, { type Destination } from '../../../services/previews/preview.ts';
 import type RouteGiveControl from './index.gts';
 
 /** Lets the presenter see a student's screen before the class does, and then show it to the class or deny it. */
@@ -52,7 +51,7 @@ export default class ScreenPreview {
 
   private async begin(device: DeviceInfo, screens?: number[]) {
     const { logger, notifications, previews } = this.screen;
-    const preview = previews.create(device);
+    const preview = new Preview(previews, device);
     this.latest = preview;
     try {
       await preview.begin(screens);
