@@ -43,7 +43,9 @@ export default defineConfig(({ command, mode }) => ({
     dedupe: ['debug'],
     // The development server can't prepare the JSON files of this library. Its bundle already contains them.
     alias:
-      command === 'serve' ? { '@cantoo/pdf-lib': resolve('node_modules/@cantoo/pdf-lib/dist/pdf-lib.esm.js') } : {},
+      command === 'serve'
+        ? { '@cantoo/pdf-lib': resolve('node_modules/@cantoo/pdf-lib/dist/pdf-lib.esm.js') }
+        : { '@formatjs/icu-skeleton-parser': resolve('build/no-skeletons.mjs') },
   },
   plugins: [
     {
