@@ -3,6 +3,8 @@
  */
 import { spawn } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
+import { readlink, rm } from 'node:fs/promises';
+import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -14,6 +16,7 @@ import { findBrowsers } from './browsers.ts';
 import { MARK, screenName } from './capture.ts';
 import { Pipe } from './pipe.ts';
 import type { Site } from './site.ts';
+import { info } from './system.ts';
 import { isRecord, readStored, readToChange, writeStored } from './stored.ts';
 
 /** The origin of the client's page. */
@@ -174,6 +177,8 @@ const notesP = objectP({
   silent: optionalP(arrayP(stringP)),
   /** The browser that the host has controlled last. If it is silent, it is only slow. */
   last: optionalP(stringP),
+  /** The computer on which that was. */
+  computer: optionalP(stringP),
 });
 type Notes = Partial<Validated<typeof notesP>>;
 const notesFile = (profile: string) => join(profile, 'browser.json');
@@ -189,6 +194,17 @@ function readNotes(profile: string): Notes {
 async function addNotes(profile: string, news: Notes) {
   notes = { ...readNotes(profile), ...news };
   await attempt('notes for its next start', () => writeStored(notesFile(profile), notes));
+}
+
+/**
+ * The browser locks its profile with the computer's name, and leaves the lock behind when it crashes. A computer that has
+ * got another name since then would be locked out. If the lock is another computer's, it stays.
+ */
+async function unlock(profile: string) {
+  const lock = join(profile, 'SingletonLock');
+  const owner = await readlink(lock).catch(() => `${hostname()}-`);
+  const isOwn = info.machineId !== undefined && readNotes(profile).computer === info.machineId;
+  if (isOwn && !owner.startsWith(`${hostname()}-`)) await rm(lock);
 }
 
 /** The browser runs, but the host can't control it. Probably the school forbids remote control. */
@@ -255,13 +271,14 @@ export async function openBrowser(options: Options) {
   const { language: expected = Intl.DateTimeFormat().resolvedOptions().locale, silent = [] } = readNotes(profile);
   const programs = findBrowsers().sort((one, other) => Number(silent.includes(one)) - Number(silent.includes(other)));
   const refusing = new Set(silent);
+  await attempt('looking for an old lock', () => unlock(profile));
   const errors: unknown[] = [];
   for (const program of programs) {
     try {
       const browser = await startAnyway(program, expected, options);
       const { language } = browser;
       refusing.delete(program);
-      await addNotes(profile, { language, last: program, silent: [...refusing] });
+      await addNotes(profile, { computer: info.machineId, language, last: program, silent: [...refusing] });
       // To share the screen without asking, the browser was started with the screen's name in the language that we
       // expected. If the browser uses another language, start it again with the right name.
       if (screenName(language) === screenName(expected)) return browser;

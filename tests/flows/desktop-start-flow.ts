@@ -1,4 +1,5 @@
-import { cp, mkdir, rm, writeFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { cp, mkdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { endBrowser, enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts';
 
@@ -29,6 +30,17 @@ test('the client opens whatever lies in its profile in place of files and folder
   }
   await rm(profile, { recursive: true });
   await writeFile(profile, '');
+  desktop.launch();
+  await expect.poll(() => titles(desktop)).toContain('Duru');
+});
+
+test('a computer that has got another name since a crash opens the client', async ({ desktop }) => {
+  test.skip(!existsSync('/var/lib/dbus/machine-id'), 'This computer has no id by which it could know itself.');
+  const { exited, stop } = desktop.launch();
+  await expect.poll(() => titles(desktop)).toContain('Duru');
+  stop();
+  await exited;
+  await symlink('old-name-123', join(desktop.folder, 'profile', 'SingletonLock'));
   desktop.launch();
   await expect.poll(() => titles(desktop)).toContain('Duru');
 });
