@@ -261,6 +261,15 @@ test('one pause covers all questions and a lost link; a pause by hand stays', as
   expect([isFrozen(), resumed()]).toEqual([[true], 4]);
 });
 
+test('a share that a colleague starts beside the questions is paused', async ({ page, box }) => {
+  await enterRoom(page);
+  await button(page, 'Assessment').click();
+  await expect(button(page, 'Assessment Type').first()).toBeVisible();
+  const [device] = box.room.devices.values();
+  await box.act(box.enter({ name: 'Dana', presenter: true }), 'display_stream', { id: device?.id, version: 3 });
+  await expect.poll(() => box.room.displays.map(({ data }) => [data.ready, data.frozen])).toEqual([[true, true]]);
+});
+
 test('a share that is paused for a poll too late goes on', async ({ page, box }) => {
   await enterRoom(page);
   await shareButton(page).click();

@@ -315,9 +315,15 @@ export default class PlatformService extends Capabilities {
    * first.
    */
   async goToStudentFeedback(kind: 'assessment' | 'polling', minimise = false) {
+    const feedback = await this.loadStudentFeedback();
+    await feedback.open.perform(kind, minimise);
+  }
+
+  /** From then on, a share that begins while the teacher prepares questions is paused, too. */
+  async loadStudentFeedback() {
     const { default: StudentFeedback } = await loadPart(() => import('./student-feedback.ts'));
     this.#studentFeedback ??= new StudentFeedback(this);
-    await this.#studentFeedback.open.perform(kind, minimise);
+    return this.#studentFeedback;
   }
 
   // Screenshots and images

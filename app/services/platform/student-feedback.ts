@@ -28,10 +28,13 @@ export default class StudentFeedback {
   /** The `linkCount` of the link over which the client has asked the box to let the share go on. */
   #askedOn?: number;
   #again?: Timer;
+  /** The id of the display with this client's share, if the last list had one that runs. */
+  #shared?: string;
 
-  constructor(readonly platform: PlatformService) {
+  constructor(private platform: PlatformService) {
     associateDestroyableChild(platform, this);
     const { router, socket } = platform;
+    this.#shared = this.#runningShare?.id;
     router.on('routeDidChange', this.#followRoute);
     registerDestructor(this, () => {
       router.off('routeDidChange', this.#followRoute);
@@ -75,13 +78,23 @@ export default class StudentFeedback {
 
   /** The browser's Back and Forward also lead to these screens. */
   #followRoute = ({ data, from }: Transition) => {
-    const { currentUser, router, socket } = this.platform;
-    const { frozen, instantPoll, isSharingScreen, myDisplay } = socket;
-    const isOpened = isForQuestions(router.currentRouteName) && !isForQuestions(from?.name);
-    const isShown = myDisplay && isSharingScreen && !frozen && instantPoll === null && currentUser.enableStreamFreeze;
-    if (isOpened && isShown && !this.open.isRunning && !data.isPaused) this.#pauseAtOnce(myDisplay);
-    else this.#checkPause();
+    if (isForQuestions(from?.name) || data.isPaused || !this.#pauseQuestions()) this.#checkPause();
   };
+
+  get #runningShare() {
+    const { isSharingScreen, myDisplay } = this.platform.socket;
+    return isSharingScreen ? myDisplay : null;
+  }
+
+  /** Pauses the share if the class sees how the teacher prepares questions. Returns whether it does. */
+  #pauseQuestions() {
+    const { currentUser, router, socket } = this.platform;
+    const share = this.#runningShare;
+    const isShown = share && !socket.frozen && isForQuestions(router.currentRouteName);
+    if (!isShown || this.open.isRunning || socket.instantPoll || !currentUser.enableStreamFreeze) return false;
+    this.#pauseAtOnce(share);
+    return true;
+  }
 
   #pauseAtOnce(display: DisplayRecord) {
     this.#pause(display, false).catch((error: unknown) => {
@@ -93,6 +106,10 @@ export default class StudentFeedback {
     // The box's message may also have the teacher's question, whose answers then open again. Read the whole message.
     next(() => {
       const { isMobile, router, socket } = this.platform;
+      const before = this.#shared;
+      this.#shared = this.#runningShare?.id;
+      // A colleague can start this share, too.
+      if (this.#shared !== undefined && this.#shared !== before && this.#pauseQuestions()) return;
       const opensAnswers = socket.ownInstantPoll && !isMobile && router.currentRouteName === `${ROOM}.index`;
       if (!opensAnswers) this.#checkPause();
     });

@@ -8,7 +8,9 @@ export default abstract class StudentFeedbackScreen extends DuruComponent {
 
   constructor(owner: Owner, args: object) {
     super(owner, args);
-    this.platform.holdOrientation(this, 'landscape-primary');
+    const { logger, platform } = this;
+    platform.holdOrientation(this, 'landscape-primary');
+    platform.loadStudentFeedback().catch((error: unknown) => logger.warn('no share is paused here', { error }));
   }
 
   get isPollActive() {
