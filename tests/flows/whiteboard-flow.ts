@@ -465,6 +465,16 @@ test('who draws on the camera’s picture shows the screen meanwhile, and the ca
   await expect.poll(() => box.requests.filter((name) => name === 'set_stream_source').length).toBe(4);
   await expect.poll(source).toBe('camera');
 
+  // A box that refuses the drawing keeps the camera.
+  box.faults.set_stream_source = { refuse: 'later' };
+  await press(page, 'Annotate');
+  await page.locator('canvas').nth(1).waitFor();
+  await expect(page.getByText('Sorry, something went wrong.')).toBeVisible();
+  await press(page, 'Back');
+  await page.waitForURL(/camera-preview$/);
+  expect(source()).toBe('camera');
+
+  // A box that refuses the camera would show the rest of the screen.
   box.faults = {};
   await press(page, 'Annotate');
   await page.locator('canvas').nth(1).waitFor();
@@ -472,7 +482,7 @@ test('who draws on the camera’s picture shows the screen meanwhile, and the ca
   box.faults.set_stream_source = { refuse: 'later' };
   await press(page, 'Back');
   await expect(page).not.toHaveURL(/whiteboard/);
-  await expect(page.getByText('Sorry, something went wrong.')).toBeVisible();
+  await expect.poll(() => box.room.displays).toEqual([]);
 });
 
 test('the class sees each stroke while it is drawn', async ({ playwright, client, backend, box }) => {

@@ -15,6 +15,8 @@ const OPENING_MS = 1000;
 export default class Drawing {
   /** Is what the displays show instead: Duru's window, or else a screen. */
   #standIn: ShareSource | null = null;
+  /** Resolves with false if the box has refused the stand-in. It then still has the right source. */
+  #isAccepted = Promise.resolve(true);
   #isCaptured = false;
   #isOver = false;
 
@@ -36,7 +38,8 @@ export default class Drawing {
     const isNamed = this.#tellBox(share.source);
     const outcome = this.#isCaptured ? await stream.resetWebRTCSource() : 'switched';
     const isBack = outcome === 'switched' || outcome === 'replaced';
-    if ((!isBack || !(await isNamed)) && stream.streamer === share) await stream.takeOff();
+    const isRight = isBack && ((await isNamed) || !(await this.#isAccepted));
+    if (!isRight && stream.streamer === share) await stream.takeOff();
   }
 
   /** Ends the drawing while another screen opens, which the class must not see. */
@@ -60,11 +63,16 @@ export default class Drawing {
 
     this.#standIn = id ? { kind: 'window', id } : { kind: 'screen' };
     share.standIn = this.#standIn;
-    const isNamed = await this.#tellBox(this.#standIn);
+    this.#isAccepted = this.#tellBox(this.#standIn);
+    const isAccepted = await this.#isAccepted;
     if (this.#isOver) return;
-    this.#isCaptured = isNamed;
+    if (!isAccepted) {
+      share.standIn = null;
+      return;
+    }
+    this.#isCaptured = true;
     if (fillsScreen) platform.on('fullscreen_change', this.#cover);
-    const outcome = isNamed ? await stream.resetWebRTCSource() : 'unchanged';
+    const outcome = await stream.resetWebRTCSource();
     if (fillsScreen) this.#cover();
     if (outcome === 'switched' || outcome === 'replaced') return;
     // The old picture still runs, for example because the user has closed the browser's picker.
