@@ -22,13 +22,7 @@ async function choose(page: Page, list: string, option: string) {
 async function endPoll(page: Page) {
   await button(page, 'Stop Feedback').click();
   await button(page, 'Confirm Option').click();
-  // "Start" takes the place of "Stop", and counts no press for a moment. People press again.
-  const start = button(page, 'Start Feedback');
-  await start.waitFor();
-  await expect(async () => {
-    if (await start.isVisible()) await start.click({ timeout: 1000 });
-    await expect(start).toBeHidden({ timeout: 500 });
-  }).toPass();
+  await button(page, 'Start Feedback').click();
 }
 
 test('the class answers each kind of question, and the teacher sees it live', async ({

@@ -193,7 +193,6 @@ module('The link to a room', function (hooks) {
   test('whoever leaves before the link has begun is in no room', async function (assert) {
     const { socket } = enterRoom(this.owner);
     socket.disconnect();
-    Object.assign(socket.room ?? {}, { reload: () => new Promise(() => {}) });
     socket.connect();
     assert.true(socket.isConnecting);
     socket.disconnect();
