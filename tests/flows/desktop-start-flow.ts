@@ -30,7 +30,7 @@ test('the client opens whatever lies in its profile in place of files and folder
   }
   await rm(profile, { recursive: true });
   await writeFile(profile, '');
-  desktop.launch();
+  desktop.launch({ env: { TMPDIR: desktop.folder } });
   await expect.poll(() => titles(desktop)).toContain('Duru');
 });
 
