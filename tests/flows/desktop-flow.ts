@@ -68,7 +68,7 @@ test('the toolbar stays over the slides without the link, and goes when the shar
   await page.getByRole('button', { name: 'Share Screen' }).click();
   await expect(page).toHaveURL(/stream-toolbar/);
   await box.close();
-  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  await page.getByLabel('Stop', { exact: true }).click();
   await expect(page).not.toHaveURL(/stream-toolbar/);
   await box.start();
 });
