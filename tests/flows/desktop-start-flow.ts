@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
-import { cp, mkdir, rm, symlink, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { endBrowser, enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts';
 
@@ -30,7 +31,8 @@ test('the client opens whatever lies in its profile in place of files and folder
   }
   await rm(profile, { recursive: true });
   await writeFile(profile, '');
-  desktop.launch({ env: { TMPDIR: desktop.folder } });
+  // The browser makes a socket there, whose path must be short.
+  desktop.launch({ env: { TMPDIR: await mkdtemp(join(tmpdir(), 'duru-')) } });
   await expect.poll(() => titles(desktop)).toContain('Duru');
 });
 
