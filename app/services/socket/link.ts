@@ -305,6 +305,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
       const relay = this.room?.containerised && (await loadPart(() => import('./relay.ts')));
       const { room } = this;
       if (attempt !== this.#attempt || !room || this.socket) return;
+      // Without the new record, nobody knows whether the box still lacks the secure link.
+      if (room.isUnsupported && this.roomNeedsReload) return this.createConnectionLater();
       if (room.isUnsupported) return this.setStatus('disconnected');
       const query = { features: JSON.stringify(this.supportedFeatures) };
       const address = this.getSocketAddress(room);
