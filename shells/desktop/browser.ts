@@ -16,7 +16,6 @@ import { findBrowsers } from './browsers.ts';
 import { MARK, screenName } from './capture.ts';
 import { Pipe } from './pipe.ts';
 import type { Site } from './site.ts';
-import { info } from './system.ts';
 import { isRecord, readStored, readToChange, writeStored } from './stored.ts';
 
 /** The origin of the client's page. */
@@ -76,6 +75,17 @@ interface Options {
   closed?: () => void;
 }
 
+/**
+ * A browser that crashes leaves the lock of its profile behind. If the computer then gets another name, each next browser
+ * believes that another computer uses the profile, and only shows a question. Other locks stay: with a profile on the
+ * network, their browser can still run on another computer.
+ */
+async function unlock(profile: string, own: string) {
+  const lock = join(profile, 'SingletonLock');
+  const found = await readlink(lock).catch(() => null);
+  if (found === own) await attempt('removing an old lock', () => rm(lock));
+}
+
 /** Starts the browser in a window that shows this page. */
 function start(program: string, page: string, { site, profile, flags = [] }: Options) {
   const browser = spawn(
@@ -111,8 +121,10 @@ function start(program: string, page: string, { site, profile, flags = [] }: Opt
   );
   const [, , , out, input] = browser.stdio;
   const pipe = new Pipe(out as Writable, input as Readable);
+  const lock = `${hostname()}-${browser.pid}`; // the browser's own text for it
   const exited = new Promise<number | null>((resolve) => {
-    browser.once('exit', resolve).once('error', () => resolve(null));
+    browser.once('exit', (code) => void unlock(profile, lock).then(() => resolve(code)));
+    browser.once('error', () => resolve(null));
   });
   return {
     pipe,
@@ -177,8 +189,6 @@ const notesP = objectP({
   silent: optionalP(arrayP(stringP)),
   /** The browser that the host has controlled last. If it is silent, it is only slow. */
   last: optionalP(stringP),
-  /** The computer on which that was. */
-  computer: optionalP(stringP),
 });
 type Notes = Partial<Validated<typeof notesP>>;
 const notesFile = (profile: string) => join(profile, 'browser.json');
@@ -194,17 +204,6 @@ function readNotes(profile: string): Notes {
 async function addNotes(profile: string, news: Notes) {
   notes = { ...readNotes(profile), ...news };
   await attempt('notes for its next start', () => writeStored(notesFile(profile), notes));
-}
-
-/**
- * The browser locks its profile with the computer's name, and leaves the lock behind when it crashes. A computer that has
- * got another name since then would be locked out. If the lock is another computer's, it stays.
- */
-async function unlock(profile: string) {
-  const lock = join(profile, 'SingletonLock');
-  const owner = await readlink(lock).catch(() => `${hostname()}-`);
-  const isOwn = info.machineId !== undefined && readNotes(profile).computer === info.machineId;
-  if (isOwn && !owner.startsWith(`${hostname()}-`)) await rm(lock);
 }
 
 /** The browser runs, but the host can't control it. Probably the school forbids remote control. */
@@ -271,14 +270,13 @@ export async function openBrowser(options: Options) {
   const { language: expected = Intl.DateTimeFormat().resolvedOptions().locale, silent = [] } = readNotes(profile);
   const programs = findBrowsers().sort((one, other) => Number(silent.includes(one)) - Number(silent.includes(other)));
   const refusing = new Set(silent);
-  await attempt('looking for an old lock', () => unlock(profile));
   const errors: unknown[] = [];
   for (const program of programs) {
     try {
       const browser = await startAnyway(program, expected, options);
       const { language } = browser;
       refusing.delete(program);
-      await addNotes(profile, { computer: info.machineId, language, last: program, silent: [...refusing] });
+      await addNotes(profile, { language, last: program, silent: [...refusing] });
       // To share the screen without asking, the browser was started with the screen's name in the language that we
       // expected. If the browser uses another language, start it again with the right name.
       if (screenName(language) === screenName(expected)) return browser;

@@ -1,5 +1,4 @@
-import { existsSync } from 'node:fs';
-import { cp, mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { endBrowser, enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts';
@@ -36,15 +35,13 @@ test('the client opens whatever lies in its profile in place of files and folder
   await expect.poll(() => titles(desktop)).toContain('Duru');
 });
 
-test('a computer that has got another name since a crash opens the client', async ({ desktop }) => {
-  test.skip(!existsSync('/var/lib/dbus/machine-id'), 'This computer has no id by which it could know itself.');
+test('a browser that crashes leaves no lock behind, so the computer may get another name', async ({ desktop }) => {
   const { exited, stop } = desktop.launch();
   await expect.poll(() => titles(desktop)).toContain('Duru');
+  await endBrowser(desktop, 'SIGKILL');
   stop();
   await exited;
-  await symlink('old-name-123', join(desktop.folder, 'profile', 'SingletonLock'));
-  desktop.launch();
-  await expect.poll(() => titles(desktop)).toContain('Duru');
+  expect(await readdir(join(desktop.folder, 'profile'))).not.toContain('SingletonLock');
 });
 
 test('a window that its user opens while the client loads at login stays open', async ({ desktop }) => {
