@@ -1,3 +1,4 @@
+import { execFile } from 'node:child_process';
 import { setTimeout as wait } from 'node:timers/promises';
 import { configure, withBoxPassword } from '../../config/environment.mjs';
 import type { HostInfo } from './api.ts';
@@ -26,6 +27,18 @@ interface Application {
  */
 const PAUSE_MS = { first: 1000, longest: 300_000 };
 const CALM_MS = 3_600_000;
+const DISPLAY_MS = 5000;
+
+/**
+ * Resolves with whether the user's session still has its X server. On Linux, programs can outlive their session. The next
+ * session has another X server, in which they can't open a window.
+ */
+const hasDisplay = () =>
+  new Promise<boolean>((resolve) => {
+    if (process.platform !== 'linux' || !process.env.DISPLAY) return resolve(true);
+    // Only this exit code means that there is no server. `xprop` can also be missing, or take too long.
+    execFile('xprop', ['-root', 'WM_NAME'], { timeout: DISPLAY_MS }, (error) => resolve(error?.code !== 1));
+  });
 
 /**
  * Runs the desktop application until it ends. If it already runs, hands the arguments to the running application and
@@ -80,7 +93,8 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
     host = undefined;
     startReason = restarts ? 'restart' : 'crash';
     if (restarts) continue;
-    if (isOver) return;
+    // If the session has ended, end too. Otherwise, the next session's start would hand over to this application.
+    if (isOver || !(await hasDisplay())) return;
     pause = Date.now() - began > CALM_MS || pause === 0 ? PAUSE_MS.first : Math.min(2 * pause, PAUSE_MS.longest);
     await Promise.race([wait(pause), new Promise<void>((resolve) => (endPause = resolve))]);
   }

@@ -1,7 +1,7 @@
 import { cp, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { endBrowser, enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts';
+import { endBrowser, enterRoom, expect, shareButton, startDisplay, test, type Desktop } from './desktop.ts';
 
 const titles = (desktop: Desktop) => desktop.command('wmctrl', '-l');
 const DRIVEN = { DURU_BROWSER_FLAGS: '--remote-debugging-port=0' };
@@ -80,6 +80,15 @@ test('whoever ends the browser doesn’t end the application, unless a Windows s
   const { exited } = desktop.launch({ system: 'windows' });
   await expect.poll(() => titles(desktop)).toContain('Duru');
   await endBrowser(desktop);
+  expect(await exited).toBe(0);
+});
+
+test('the application ends with the session of its user', async ({ desktop, displaySize }) => {
+  const { display, server } = await startDisplay(displaySize);
+  const { exited } = desktop.launch({ env: { ...DRIVEN, DISPLAY: display } });
+  const page = await desktop.connect();
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+  server.kill();
   expect(await exited).toBe(0);
 });
 

@@ -184,17 +184,21 @@ interface WorkerFixtures {
   display: string;
 }
 
+/** Starts an X server whose display nobody sees. */
+export async function startDisplay(size: string) {
+  const server = spawn('Xvfb', ['-displayfd', '3', '-nolisten', 'tcp', '-screen', '0', `${size}x24`], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
+  const number = await new Promise((resolve) => server.stdio[3]?.once('data', resolve));
+  return { display: `:${String(number).trim()}`, server };
+}
+
 /** For tests that start the desktop application. It runs with the peers, on a display that nobody sees. */
 export const test = base.extend<Fixtures, WorkerFixtures>({
   displaySize: ['1600x900', { option: true, scope: 'worker' }],
   display: [
     async ({ displaySize }, use) => {
-      const size = ['-screen', '0', `${displaySize}x24`];
-      const server = spawn('Xvfb', ['-displayfd', '3', '-nolisten', 'tcp', ...size], {
-        stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-      });
-      const number = await new Promise((resolve) => server.stdio[3]?.once('data', resolve));
-      const display = `:${String(number).trim()}`;
+      const { display, server } = await startDisplay(displaySize);
       // Without a window manager, no window can be minimised, kept in front or fill the screen.
       const manager = spawn('openbox', { env: { ...process.env, DISPLAY: display }, stdio: 'ignore' });
       await use(display);
