@@ -1,7 +1,7 @@
 /** Finds the folder in which the application keeps its data. No browser starts with one in which it can't write. */
 import { constants } from 'node:fs';
 import { access, lstat, mkdir, mkdtemp } from 'node:fs/promises';
-import { homedir, tmpdir, userInfo } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
@@ -20,7 +20,7 @@ async function prepare(folder: string) {
  * the first. Another user could have made it, to read the sign-in, and then it isn't taken.
  */
 async function passingFolder() {
-  const { uid } = userInfo();
+  const uid = process.getuid?.() ?? -1; // Windows has none
   const folder = join(tmpdir(), `duru-${uid}`);
   const isOwn = await prepare(folder)
     .then((path) => lstat(path))
