@@ -81,6 +81,8 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   let pause = 0;
   while (!isEnding) {
     const began = Date.now();
+    // The user can open or end the application while this start is still under way. If it fails, no pause follows then.
+    const wish = new Promise<void>((resolve) => (endPause = resolve));
     let isOver = false;
     try {
       host = await startHost({ dist, configure: configured, profile, launch: args, presence, startReason });
@@ -96,6 +98,6 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
     // If the session has ended, end too. Otherwise, the next session's start would hand over to this application.
     if (isOver || !(await hasDisplay())) return;
     pause = Date.now() - began > CALM_MS || pause === 0 ? PAUSE_MS.first : Math.min(2 * pause, PAUSE_MS.longest);
-    await Promise.race([wait(pause), new Promise<void>((resolve) => (endPause = resolve))]);
+    await Promise.race([wait(pause), wish]);
   }
 }
