@@ -264,6 +264,21 @@ test('a share that a colleague starts beside the questions is paused', async ({ 
   await expect.poll(() => box.room.displays.map(({ data }) => [data.ready, data.frozen])).toEqual([[true, true]]);
 });
 
+test('the class sees no questions after the box has refused a pause', async ({ page, box }) => {
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
+  const isFrozen = () => box.room.displays.map(({ data }) => data.frozen);
+  await button(page, 'Assessment').click();
+  await expect(button(page, 'Assessment Type').first()).toBeVisible();
+  await button(page, 'Back').last().click();
+  await expect.poll(isFrozen).toEqual([false]);
+  box.faults = { stream_freeze: { refuse: 'later', times: 1 } };
+  await page.goBack();
+  await expect(button(page, 'Assessment Type').first()).toBeVisible();
+  await expect.poll(isFrozen).toEqual([true]);
+});
+
 test('a share that is paused for a poll too late goes on', async ({ page, box }) => {
   await enterRoom(page);
   await shareButton(page).click();

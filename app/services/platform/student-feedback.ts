@@ -9,7 +9,7 @@ import type PlatformService from './index.ts';
 import { waitFor } from './window.ts';
 
 const TIMEOUT_MS = 10_000;
-/** If the box refuses to let the share go on, it is asked again after this time. */
+/** If the box refuses to pause the share or to let it go on, it is asked again after this time. */
 const REPEAT_MS = 1500;
 const ROOM = 'home.rooms.room';
 /** The teacher prepares questions and reads the answers on these screens. The class must see neither. */
@@ -60,17 +60,17 @@ export default class StudentFeedback {
     this.#askedOn = undefined;
     this.#isPausing = true;
     const delay = isPhoneShell ? 0 : freezeDelay(platform, display);
-    const pause = this.#freeze(true, delay, display, minimise && storage.automaticMinimise);
+    let bringBack: (() => void) | undefined;
     try {
       // A busy box pauses the share late. Wait for that, because nobody else would let the share go on.
-      await pause;
+      bringBack = await this.#freeze(true, delay, display, minimise && storage.automaticMinimise);
       await waitFor(() => socket.frozen, TIMEOUT_MS + delay);
     } catch (error) {
       this.#paused = undefined;
       throw error;
     } finally {
       this.#isPausing = false;
-      void pause.then((bringBack) => bringBack?.());
+      bringBack?.();
     }
     this.#tell(intl.t('service_platform.paused_notification'));
     next(this.#checkPause);
@@ -78,7 +78,12 @@ export default class StudentFeedback {
 
   /** The browser's Back and Forward also lead to these screens. */
   #followRoute = ({ data, from }: Transition) => {
-    if (isForQuestions(from?.name) || data.isPaused || !this.#pauseQuestions()) this.#checkPause();
+    if (isForQuestions(from?.name) || data.isPaused) this.#checkPause();
+    else this.#pauseOrCheck();
+  };
+
+  #pauseOrCheck = () => {
+    if (!this.#pauseQuestions()) this.#checkPause();
   };
 
   get #runningShare() {
@@ -90,7 +95,7 @@ export default class StudentFeedback {
   #pauseQuestions() {
     const { currentUser, router, socket } = this.platform;
     const share = this.#runningShare;
-    const isShown = share && !socket.frozen && isForQuestions(router.currentRouteName);
+    const isShown = share && !socket.frozen && isForQuestions(router.currentRouteName) && socket.canPauseStream(share);
     if (!isShown || this.open.isRunning || socket.instantPoll || !currentUser.enableStreamFreeze) return false;
     this.#pauseAtOnce(share);
     return true;
@@ -144,16 +149,17 @@ export default class StudentFeedback {
   }
 
   /** Asks the box to freeze or unfreeze the display. Callers watch `socket.frozen` to know when the box has done it. */
-  async #freeze(...request: [freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean]) {
+  async #freeze(freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean) {
     try {
-      return await moveOrMinimizeAndFreezeStream(this.platform, ...request);
+      return await moveOrMinimizeAndFreezeStream(this.platform, freeze, delay, display, minimise);
     } catch (error) {
       this.platform.logger.warn('the box did not change the frozen display', { error });
       // After a lost link, the next list decides.
-      if (isRefusedByBox(error)) {
-        this.#askedOn = undefined;
-        this.#again = later(this.#checkPause, REPEAT_MS);
-      }
+      if (!isRefusedByBox(error)) return undefined;
+      this.#askedOn = undefined;
+      this.#again = later(this.#pauseOrCheck, REPEAT_MS);
+      // No pause will come, so `#pause` needn't wait for it.
+      if (freeze) throw error;
       return undefined;
     }
   }
