@@ -264,7 +264,7 @@ test('a share that a colleague starts beside the questions is paused', async ({ 
   await expect.poll(() => box.room.displays.map(({ data }) => [data.ready, data.frozen])).toEqual([[true, true]]);
 });
 
-test('the class sees no questions after the box has refused a pause', async ({ page, box }) => {
+test('the class sees no questions after the box has refused a pause, nor after a reload', async ({ page, box }) => {
   await enterRoom(page);
   await shareButton(page).click();
   await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
@@ -275,6 +275,15 @@ test('the class sees no questions after the box has refused a pause', async ({ p
   await expect.poll(isFrozen).toEqual([false]);
   box.faults = { stream_freeze: { refuse: 'later', times: 1 } };
   await page.goBack();
+  await expect(button(page, 'Assessment Type').first()).toBeVisible();
+  await expect.poll(isFrozen).toEqual([true]);
+
+  await page.goBack();
+  await expect(page).toHaveURL(/room\/1$/);
+  await page.reload();
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
+  await page.goForward();
   await expect(button(page, 'Assessment Type').first()).toBeVisible();
   await expect.poll(isFrozen).toEqual([true]);
 });

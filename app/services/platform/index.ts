@@ -319,7 +319,7 @@ export default class PlatformService extends Capabilities {
     await feedback.open.perform(kind, minimise);
   }
 
-  /** From then on, a share that begins while the teacher prepares questions is paused, too. */
+  /** From then on, a running share is paused whenever the class would see how the teacher prepares questions. */
   async loadStudentFeedback() {
     const { default: StudentFeedback } = await loadPart(() => import('./student-feedback.ts'));
     this.#studentFeedback ??= new StudentFeedback(this);

@@ -8,9 +8,7 @@ export default abstract class StudentFeedbackScreen extends DuruComponent {
 
   constructor(owner: Owner, args: object) {
     super(owner, args);
-    const { logger, platform } = this;
-    platform.holdOrientation(this, 'landscape-primary');
-    platform.loadStudentFeedback().catch((error: unknown) => logger.warn('no share is paused here', { error }));
+    this.platform.holdOrientation(this, 'landscape-primary');
   }
 
   get isPollActive() {

@@ -93,6 +93,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.storedRoomCode = this.session.read('room_codes')?.[room.id ?? ''] ?? '';
     this.subscribe('on');
     void this.join(visit);
+    // A screen with questions can open at any time, for example by the browser's Forward after a reload.
+    platform.loadStudentFeedback().catch((error: unknown) => this.logger.warn('no share is paused', { error }));
   }
 
   /**
