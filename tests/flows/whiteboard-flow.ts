@@ -228,6 +228,17 @@ test('three boards have steps of their own and stay until the sign-out, in any w
   await press(page, 'Next Board');
   await expectColour(page, [640, 400], WHITE);
 
+  // A line that is still being drawn when the board changes stays on its board.
+  await page.mouse.move(800, 100);
+  await page.mouse.down();
+  await page.mouse.move(800, 700, { steps: 4 });
+  await button(page, 'Previous Board').press('Enter');
+  await expectColour(page, [640, 400], BLACK);
+  await page.mouse.up();
+  await expectColour(page, [800, 400], WHITE);
+  await press(page, 'Next Board');
+  await expectColour(page, [800, 400], BLACK);
+
   await press(page, 'Back');
   await press(page, 'Back');
   await logOut(page);

@@ -110,6 +110,8 @@ export default class Boards {
   }
 
   leave() {
+    // A line that the user is still drawing belongs to this board.
+    this.sheet.lift();
     this.finish();
     this.updatePreview();
   }
