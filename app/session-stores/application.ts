@@ -28,8 +28,16 @@ export default class ApplicationStore extends DuruStorage {
     return super.readText();
   }
 
-  protected override adoptLate() {
-    return this.tabLock.adoptLateSession();
+  protected override async open(text: string | null) {
+    const record: Partial<SessionData> = await super.open(text);
+    // Earlier versions stored the organisation's lists inside this record, as `cache`. If they are still there, use
+    // them. The next write stores each list in an entry of its own.
+    if (record.authenticated?.authenticator) record.cache ??= await this.lists.read();
+    return record;
+  }
+
+  protected override adoptLate(stored: Partial<SessionData>) {
+    return this.tabLock.adoptLateSession(stored);
   }
 
   /** Is true if the page was closed before a sign-out had ended. Then other data of the user must still be deleted. */
@@ -37,9 +45,6 @@ export default class ApplicationStore extends DuruStorage {
 
   override async restore() {
     const record: Partial<SessionData> = await super.restore();
-    // Earlier versions stored the organisation's lists inside this record, as `cache`. If they are still there, use
-    // them. The next write stores each list in an entry of its own.
-    if (record.authenticated?.authenticator) record.cache ??= await this.lists.read();
     this.wasLeft = record.isLeaving ?? false;
     return this.wasLeft ? (withoutPerson(record, this.values) as Partial<SessionData>) : record;
   }

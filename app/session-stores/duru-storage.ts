@@ -39,8 +39,8 @@ export default abstract class DuruStorage extends BaseStore {
   protected mayWrite = false;
   /** True while the stored record can't be read. It may be whole all the same, so nothing must overwrite it. */
   isUnread = false;
-  /** The stored text, when it has come too late for the start. */
-  #late?: { text: string | null };
+  /** The stored record, when it has come too late for the start. `restore` returns it at once. */
+  #late?: Entries;
   #protected = new Map<string, string | undefined>();
 
   constructor(owner: Owner) {
@@ -76,10 +76,17 @@ export default abstract class DuruStorage extends BaseStore {
   override async restore(): Promise<Entries> {
     const mayWrite = await this.tabLock.acquire({ wait: false });
     await this.lastWrite;
-    const text = await this.#read();
+    const late = this.#late;
+    this.#late = undefined;
+    const text = late ? '' : await this.#read();
     this.isUnread = text === undefined;
     this.mayWrite = mayWrite && !this.isUnread;
     if (text === undefined) return {};
+    return late ?? this.open(text);
+  }
+
+  /** Turns the stored text into a record, and adds what is stored elsewhere, such as secrets. */
+  protected async open(text: string | null): Promise<Entries> {
     const stored: unknown = JSON.parse(text || '{}');
     if (!isPlainRecord(stored)) throw new Error('the stored text holds no record');
     // Without a stored record there are no secrets. Don't look for them, so that the first start is quick.
@@ -94,7 +101,7 @@ export default abstract class DuruStorage extends BaseStore {
   override clearRedirectTarget() {}
 
   /** Adopts the stored record, which the device could read only after the start. */
-  protected abstract adoptLate(): Promise<void>;
+  protected abstract adoptLate(stored: Entries): Promise<void>;
 
   /** Reads the stored text, or fails as long as it must wait. */
   protected async readText() {
@@ -102,9 +109,6 @@ export default abstract class DuruStorage extends BaseStore {
   }
 
   async #read() {
-    const late = this.#late;
-    this.#late = undefined;
-    if (late) return late.text;
     try {
       return await this.readText();
     } catch (error) {
@@ -114,13 +118,20 @@ export default abstract class DuruStorage extends BaseStore {
     }
   }
 
+  /**
+   * Tries until the stored record can be read, and adopts it. The store first does all that is slow, so that no sign-in
+   * can begin while the record is adopted. During a sign-in, it waits: the record may name another user or backend.
+   */
   async #readLater() {
     this.isUnread = true;
     while (this.isUnread && !this.isDestroying) {
       await sleep(READ_AGAIN_MS);
       try {
-        this.#late = { text: await this.readText() };
-        await this.adoptLate();
+        const text = await this.readText();
+        const stored = await this.open(text).catch(() => ({}));
+        if (!this.isUnread || this.tabLock.session.isSigningIn) continue;
+        this.#late = stored;
+        await this.adoptLate(stored);
       } catch {
         // The device is still busy, or refuses this page its storage.
       }

@@ -1,5 +1,17 @@
 import type { Page } from '@playwright/test';
-import { AMIRA, enterRoom, expect, logIn, logOut, shareButton, test, type Desktop } from './devices.ts';
+import {
+  AMIRA,
+  BEN,
+  enterRoom,
+  expect,
+  logIn,
+  logOut,
+  PASSWORD,
+  shareButton,
+  test,
+  type Desktop,
+  type Device,
+} from './devices.ts';
 import { acknowledge, acknowledgements, raiseEmergency } from './emergencies.ts';
 import { chooseMethod, receivePicture } from './native-share.ts';
 
@@ -226,6 +238,68 @@ test('a Chromebook that is too busy for its storage keeps its user all the same'
   const page = await chromebook.start('chromebook');
   await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
   await expect(page.getByLabel('Room Filter')).toBeVisible();
+});
+
+/** Resolves with the e-mail address of the user whom the device keeps signed in, once the client has stored a session. */
+async function storedUser(chromebook: Device<'chromebook', object>) {
+  const writes = (await chromebook.calls('texts.write')) as [key: string, text: string][];
+  const [, text = '{}'] = writes.findLast(([key]) => key === 'duru:session') ?? [];
+  const session = JSON.parse(text) as { authenticated?: { user?: { email: string } } };
+  return session.authenticated?.user?.email;
+}
+
+test('the storage of a new Chromebook answers while its user fills in the login form, which stays', async ({
+  chromebook,
+}) => {
+  await chromebook.rule({ 'texts.read': { refuse: 'the disk is busy' } });
+  const page = await chromebook.start('chromebook');
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await page.getByRole('button', { name: 'Log In', exact: true }).click();
+  await page.getByLabel('Email').fill(BEN);
+  await chromebook.rule({});
+  const written = async () => (await chromebook.calls('texts.write')).map(([key]) => key);
+  await expect.poll(written).toContain('duru:session');
+  await page.getByLabel('Password').pressSequentially(PASSWORD, { delay: 100 });
+  await expect(page.getByLabel('Email')).toHaveValue(BEN);
+  await page.getByLabel('Password').press('Enter');
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+});
+
+test('who signs in while the storage is busy stays signed in, although the last user comes back then', async ({
+  backend,
+  chromebook,
+  desktop,
+}) => {
+  await enterRoom(await chromebook.start('chromebook'));
+  await expect.poll(() => storedUser(chromebook)).toBe(AMIRA);
+  await desktop.close();
+  await chromebook.rule({ 'texts.read': { refuse: 'the disk is busy' } });
+  const page = await chromebook.start('chromebook');
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  backend.faults.set({ path: 'POST users/sign_in', delay: 8000 });
+  const asks = page.waitForRequest(/sign_in/);
+  await logIn(page, BEN);
+  await asks;
+  await chromebook.rule({});
+  await expect.poll(() => storedUser(chromebook)).toBe(BEN);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+});
+
+test('who signs in while the storage is busy keeps the alarm on the screen', async ({ backend, chromebook }) => {
+  await chromebook.rule({ 'texts.read': { refuse: 'the disk is busy' } });
+  const page = await chromebook.start('chromebook');
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await logIn(page, BEN);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  const alertOpens = page.context().waitForEvent('page');
+  await raiseEmergency(backend);
+  const alert = await alertOpens;
+  await chromebook.rule({});
+  await expect.poll(() => storedUser(chromebook)).toBe(BEN);
+  await expect(acknowledge(alert)).toBeEnabled();
+  await acknowledge(alert).click();
+  await expect.poll(() => alert.isClosed()).toBe(true);
 });
 
 test('other services are shown in the window itself, and their answer signs the user in', async ({ chromebook }) => {

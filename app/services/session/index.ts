@@ -2,15 +2,19 @@ import { get } from '@ember/object';
 import { getOwner } from '@ember/owner';
 import type Owner from '@ember/owner';
 import type Transition from '@ember/routing/transition';
+import { service } from '@ember/service';
 import type BaseAuthenticator from 'ember-simple-auth/authenticators/base';
 import Configuration from 'ember-simple-auth/configuration';
 import BaseSessionService from 'ember-simple-auth/services/session';
 import { withoutPerson } from '../../lib/device-storage/stored-values.ts';
 import type ApplicationStore from '../../session-stores/application.ts';
+import type StorageService from '../storage/index.ts';
 import { SESSION, type Authenticated, type SessionData } from './data.ts';
 
 /** Knows who is signed in, and stores the data of that session. */
 export default class SessionService extends BaseSessionService<SessionData, ApplicationStore> {
+  @service declare storage: StorageService;
+
   /** The application route sets these functions. They run after a sign-in and after a sign-out. */
   onAuthenticated?: () => void;
   onInvalidated?: () => Promise<void>;
@@ -27,15 +31,30 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   /**
    * Authenticators pass the request of a sign-in through this method. If the user leaves the form or begins another
    * sign-in, the returned promise never settles: if it failed, the library would sign out whoever has signed in
-   * meanwhile.
+   * meanwhile. The last user's stored session can come back while the form is open. It stays if the sign-in fails, and
+   * ends if the sign-in succeeds.
    */
   async whileWanted<Answer>(request: Promise<Answer>): Promise<Answer> {
     this.giveUpSignIn();
     const signIn = (this.#signIn = Promise.withResolvers());
-    await Promise.allSettled([request]);
-    if (signIn !== this.#signIn) await new Promise(() => {});
+    const [{ status }] = await Promise.allSettled([request]);
+    const hasLost = status === 'rejected' && this.isAuthenticated;
+    if (signIn !== this.#signIn || hasLost) await new Promise(() => {});
     this.#signIn = undefined;
-    return request;
+    const answer = await request;
+    this.hasSignedIn = true;
+    // The last user's session could not be read yet, so nobody has deleted their settings.
+    if (this.store.isUnread) void this.storage.forgetPerson();
+    if (this.isAuthenticated) {
+      await this.invalidate();
+      await this.cleanUp;
+    }
+    return answer;
+  }
+
+  /** Is true while a sign-in waits for the backend's answer. */
+  get isSigningIn() {
+    return this.#signIn !== undefined;
   }
 
   giveUpSignIn() {
@@ -53,11 +72,15 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     return Promise.race([signedIn, this.#signIn!.promise]);
   }
 
-  /** Is true as soon as somebody has signed in since the start of the page. */
+  /**
+   * Is true as soon as the backend has accepted a sign-in since the start of the page. From then on, a stored session
+   * that is read late is over.
+   */
   hasSignedIn = false;
+  /** Is true while a stored session is adopted late. Then the authenticators must not wait for the backend. */
+  isLate = false;
 
   override handleAuthentication(route: string) {
-    this.hasSignedIn = true;
     this.onAuthenticated?.();
     super.handleAuthentication(route);
   }
@@ -145,18 +168,25 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   }
 
   /**
-   * Reads the session that the device couldn't read at the start. If somebody has signed in since then, they stay.
-   * Resolves with true if the stored session was another user's.
+   * Adopts the session that the device couldn't read at the start. Its user comes back, unless somebody has signed in
+   * since then. Resolves with true if the stored session has replaced the present one.
    */
-  async adoptLate() {
-    if (!this.hasSignedIn) {
+  async adoptLate(stored: Partial<SessionData>) {
+    if (stored.authenticated?.authenticator && !this.hasSignedIn) {
+      this.isLate = true;
       await this.reload();
-      return false;
+      this.isLate = false;
+      return true;
     }
-    const idIn = ({ authenticated }: Partial<SessionData>) => (authenticated?.user ?? authenticated?.guest)?.id;
-    const stored: Partial<SessionData> = await this.store.restore();
-    await this.store.persist(this.data);
-    return idIn(stored) !== idIn(this.data);
+    // What has been chosen since the start stays, such as the school. The rest comes from the device.
+    await this.store.restore();
+    const { data } = this;
+    const known = withoutPerson(stored, SESSION) as Partial<SessionData>;
+    known.config = { ...known.config, ...data.config };
+    for (const key of Object.keys(known) as (keyof SessionData)[])
+      if (key === 'config' || data[key] === undefined) this.write(key, known[key] as never);
+    await this.store.persist(data);
+    return false;
   }
 
   async #restore(restoring: Promise<void>) {

@@ -14,6 +14,7 @@ import type StorageStore from './store.ts';
 type Key = keyof Settings;
 type MapKey = 'cached_videos' | 'device_alerts';
 type Entry<Name extends MapKey> = Settings[Name][string];
+type Adapt = (stored: Partial<Settings>) => Partial<Settings>;
 
 /**
  * The settings of this device. Reads come from memory, and templates follow the changes. Each write stores the whole
@@ -47,12 +48,12 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   /**
    * Reads the stored settings again, because another tab may have written them. Raises an event for each changed
-   * setting.
+   * setting. `adapt` returns what to use of the stored settings.
    */
-  async reload() {
+  async reload(adapt?: Adapt) {
     const before = this.content;
     this.isRestored = false;
-    await (this.#restoring = this.#restore());
+    await (this.#restoring = this.#restore(adapt));
     const changed = (key: Key) => JSON.stringify(before[key]) !== JSON.stringify(this.content[key]);
     const keys = Object.keys({ ...before, ...this.content }) as Key[];
     keys.filter(changed).forEach((key) => this.trigger(key));
@@ -60,14 +61,16 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   /**
    * Reads the settings that the device couldn't read at the start. They replace what the client has chosen without them.
-   * If somebody has signed in meanwhile, they get nothing of the last user.
+   * If somebody has signed in meanwhile, they get nothing of the last user, and stay at the backend that has their
+   * account.
    */
   async adoptLate(hasSignedIn: boolean) {
     const chosen = this.content;
-    await this.reload();
-    if (hasSignedIn) await this.forgetPerson();
-    for (const key of Object.keys(chosen) as Key[])
-      if (this.content[key] === undefined) void this.write(key, chosen[key] as never);
+    await this.reload((stored) => {
+      const kept = hasSignedIn ? { ...withoutPerson(stored, SETTINGS), backend: chosen.backend } : stored;
+      return { ...chosen, ...kept };
+    });
+    await this.#store.persist(this.content);
   }
 
   /** Is true while the device is too busy to read the stored settings. */
@@ -283,9 +286,9 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     return config.appVersion.startsWith('3.9') && !this.featuresSeen.includes(name);
   }
 
-  async #restore() {
+  async #restore(adapt: Adapt = (stored) => stored) {
     try {
-      this.#adopt(await this.#store.restore());
+      this.#adopt(adapt(await this.#store.restore()));
       this.logger.info('restored');
     } catch (error) {
       this.logger.warn('restore failed', { error });

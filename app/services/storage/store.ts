@@ -8,7 +8,6 @@ export default class StorageStore extends DuruStorage {
   values = SETTINGS;
 
   protected override adoptLate() {
-    const { session, storage } = this.tabLock;
-    return storage.adoptLate(session.hasSignedIn);
+    return this.tabLock.adoptLateSettings();
   }
 }

@@ -5,6 +5,7 @@ import type RouterService from '@ember/routing/router-service';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { runsInTab } from '../platform/host/index.ts';
 import type CacheService from '../cache/index.ts';
+import type { SessionData } from '../session/data.ts';
 import type SessionService from '../session/index.ts';
 import type StorageService from '../storage/index.ts';
 
@@ -57,10 +58,20 @@ export default class TabLockService extends DuruService {
     return true;
   }
 
-  /** Takes over the stored sign-in, when the device was too busy to read it at the start. */
-  async adoptLateSession() {
-    if (await this.session.adoptLate()) await this.storage.forgetPerson();
+  /** Takes over the stored settings, when the device was too busy to read them at the start. */
+  async adoptLateSettings() {
+    const { platform } = this.storage;
+    const { backend } = platform;
+    await this.storage.adoptLate(this.session.hasSignedIn);
+    if (platform.backend === backend) return;
+    // The user has chosen a school of the other backend.
+    this.session.write('organisation', undefined);
     await this.#showStored();
+  }
+
+  /** Takes over the stored sign-in, when the device was too busy to read it at the start. */
+  async adoptLateSession(stored: Partial<SessionData>) {
+    if (await this.session.adoptLate(stored)) await this.#showStored();
   }
 
   async #showStored() {
