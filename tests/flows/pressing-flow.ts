@@ -46,6 +46,21 @@ test('when the list moves under the finger, the class sees no other student’s 
   await expect.poll(() => shown(box)).toEqual([cora.id, dan.id]);
 });
 
+test('a press counts at once where the list stands still, though a student enters above', async ({ page, box }) => {
+  await enterRoom(page);
+  await expect(button(page, 'Give Student Control')).toBeVisible();
+  const students = Array.from({ length: 30 }, (_, index) => box.enter({ name: `Dan ${index + 10}`, presenter: false }));
+  await button(page, 'Give Student Control').click();
+  const pressed = grant(page, 'Dan 30');
+  await pressed.scrollIntoViewIfNeeded();
+  await settle(page);
+  const place = await middleOf(pressed);
+  box.enter({ name: 'Cora', presenter: false });
+  await expect(cards(page, 'Cora')).toBeAttached();
+  await page.mouse.click(...place);
+  await expect.poll(() => shown(box)).toEqual([students[20]?.id]);
+});
+
 for (const [layout, size] of Object.entries({ laptop: LAPTOP, phone: PHONE })) {
   test(`on a ${layout}, a double press on a request gives control to one student`, async ({ page, box }) => {
     await page.setViewportSize(size);
