@@ -1,6 +1,6 @@
-import { cp, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import { endBrowser, enterRoom, expect, shareButton, startDisplay, test, type Desktop } from './desktop.ts';
 
 const titles = (desktop: Desktop) => desktop.command('wmctrl', '-l');
@@ -33,6 +33,24 @@ test('the client opens whatever lies in its profile in place of files and folder
   // The browser makes a socket there, whose path must be short.
   desktop.launch({ env: { TMPDIR: await mkdtemp(join(tmpdir(), 'duru-')) } });
   await expect.poll(() => titles(desktop)).toContain('Duru');
+});
+
+test('the client opens and shares on a system without the small programs for windows', async ({ box, desktop }) => {
+  const programs = join(desktop.folder, 'programs');
+  await mkdir(programs);
+  for (const folder of (process.env.PATH ?? '').split(delimiter)) {
+    for (const name of await readdir(folder).catch(() => [])) {
+      const isMissing = ['wmctrl', 'xdotool', 'xprop'].includes(name);
+      if (!isMissing) await symlink(join(folder, name), join(programs, name)).catch(() => {}); // the first one counts
+    }
+  }
+  const page = await desktop.start({ env: { PATH: programs } });
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
+  await desktop.command('wmctrl', '-c', 'Duru');
+  desktop.launch({ env: { PATH: programs } });
+  await expect(page.getByLabel('Stop', { exact: true })).toBeVisible();
 });
 
 test('a browser that crashes leaves no lock behind, so the computer may get another name', async ({ desktop }) => {
