@@ -48,8 +48,10 @@ export default abstract class StreamControls extends DuruComponent {
    * in `display`, which can be somebody else's share.
    */
   annotate = () => {
-    const { isSharingCamera, myDisplay } = this.socket;
-    return myDisplay && this.platform.handleScreenshot('annotate', myDisplay.screens, null, false, isSharingCamera);
+    const { myDisplay } = this.socket;
+    // The box may still name the last source.
+    const isCamera = this.stream.streamer?.source.kind === 'camera';
+    return myDisplay && this.platform.handleScreenshot('annotate', myDisplay.screens, null, false, isCamera);
   };
 
   pauseIcon = (paused: boolean) => (paused ? 'play' : 'pause');
