@@ -474,7 +474,8 @@ test('who draws on the camera’s picture shows the screen meanwhile, and the ca
   await press(page, 'Back');
   await page.waitForURL(/camera-preview$/);
   await expect.poll(() => box.requests.filter((name) => name === 'set_stream_source').length).toBe(4);
-  await expect.poll(source).toBe('camera');
+  await page.waitForTimeout(2500); // until the box has done both
+  expect(source()).toBe('camera');
 
   // A box that refuses the drawing keeps the camera.
   box.faults.set_stream_source = { refuse: 'later' };
