@@ -1,6 +1,18 @@
 import type { Browser, Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
-import { AMIRA, anotherPage, BEN, enterRoom, expect, openRoom, PHONE, ROOM, shareButton, test } from './client.ts';
+import {
+  AMIRA,
+  anotherPage,
+  BEN,
+  enterRoom,
+  expect,
+  openRoom,
+  PHONE,
+  ROOM,
+  settle,
+  shareButton,
+  test,
+} from './client.ts';
 
 const CORA = 'cora@harbourview.example';
 
@@ -89,6 +101,8 @@ test('the toolbar floats in a window of its own, and its buttons follow the box'
 test('Stop All asks first, and then empties the displays', async ({ page, browser, baseURL, box }) => {
   const ben = await enterClass(page, browser, baseURL);
   await button(ben, 'Request Control').click();
+  await expect(page.getByText('Control Requests (1)')).toBeVisible();
+  await settle(page);
   await button(page, 'Grant Control').first().click();
   await expect.poll(() => frames(box)).toBeGreaterThan(0);
 
@@ -110,7 +124,7 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   // Students double-click everything. That must not withdraw the request at once.
   await button(cora, 'Request Control').dblclick({ delay: 50 });
   await expect(button(cora, 'Cancel Request')).toBeVisible();
-  await cora.evaluate(() => new Promise((resolve) => setTimeout(resolve, 600)));
+  await settle(cora);
   await button(cora, 'Cancel Request').click();
   await button(ben, 'Request Control').press('Enter');
   await expect(button(ben, 'Cancel Request')).toBeFocused();
@@ -122,6 +136,8 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   const grant = button(page, 'Grant Control').first();
   await expect(grant, 'heard by those who see no card around it').toHaveAccessibleDescription(/Ben Okafor/);
   box.faults = { display_stream: { refuse: 'later' } };
+  // The request has moved the list.
+  await settle(page);
   await grant.click();
   await expect(page.getByText(/^Sorry, something went wrong giving control/)).toBeVisible();
   await expect(requests.getByText('Control Requests (1)'), 'the student is still asking').toBeVisible();

@@ -150,6 +150,12 @@ export const signInAs = (popup: Page, person: string) =>
       .catch(() => {}),
   ]);
 
+/**
+ * Lets half a second pass. A press counts only then where a button has moved or changed its meaning, such as in the list
+ * of students.
+ */
+export const settle = (page: Page) => page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 600)));
+
 export const shareButton = (page: Page) => page.getByRole('button', { name: 'Share Screen' });
 
 /** Goes from a fresh browser into the room with the box. */

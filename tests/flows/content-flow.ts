@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { enterRoom, expect, openRoom, signIn, test } from './client.ts';
+import { enterRoom, expect, openRoom, settle, signIn, test } from './client.ts';
 import {
   addFiles,
   addLinks,
@@ -318,7 +318,7 @@ test('a broken file becomes a card that says so, and what is removed while it is
   for (const _page of [1, 3]) {
     await button(page, 'Remove').last().click();
     // A double press on the bin removes one item only. The next press counts half a second later.
-    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 600)));
+    await settle(page);
   }
   await button(page, 'Play Queue From Start').click();
   await expect.poll(() => playedBy(box)?.remaining).toBe(0);

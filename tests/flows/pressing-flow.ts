@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
-import { enterRoom, expect, LAPTOP, PHONE, test } from './client.ts';
+import { enterRoom, expect, LAPTOP, PHONE, settle, test } from './client.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 const cards = (page: Page, student: string) =>
@@ -15,9 +15,6 @@ async function middleOf(pressed: Locator) {
 
 /** The ids of the students whose screens the teacher wants to show to the class. */
 const shown = ({ log }: Box) => log.filter(({ name }) => name === 'display_stream').map(({ data }) => data.id);
-
-/** After half a second, a button that has moved can be pressed. */
-const settle = (page: Page) => page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 600)));
 
 async function enterClass(page: Page, box: Box) {
   await enterRoom(page);
