@@ -170,12 +170,12 @@ export async function openRoom(page: Page, name = ROOM.name) {
   await page.getByRole('button', { name }).first().dblclick();
 }
 
-/** Ends the connection to the room as a change of the access point does, and waits until the client is back. */
-export async function dropLink(box: Box) {
+/** Ends all connections to the room as a change of the access point does, and waits until the clients are back. */
+export async function dropLink(box: Box, clients = 1) {
   const handshakes = () => box.requests.filter((name) => name === 'handshake').length;
   const before = handshakes();
   box.dropLinks();
-  await expect.poll(handshakes).toBeGreaterThan(before);
+  await expect.poll(handshakes).toBeGreaterThanOrEqual(before + clients);
 }
 
 /** Opens a page for another user, with a browser of their own. */

@@ -19,6 +19,8 @@ import { stored } from './stored.ts';
 const CODE = '4711';
 /** Texts on the device that belong to Amira alone. */
 const HERS = /amira|token-100|proxy-ada|proxy-secret|\\"4711|room_codes|keyPair|"private"/i;
+/** The public key with which the signed-in user enters rooms. */
+const KEY = /keyPair.{1,200}?\\"n\\":\\"([\w-]+)/;
 
 const accountOf = ({ state }: Backend, email: string) => state.data.accounts.find(({ user }) => user.email === email)!;
 
@@ -134,9 +136,12 @@ test('a user who takes the place of another finds nothing of theirs', async ({ p
   await page.goto('/');
   await page.evaluate((user) => localStorage.setItem('duru:storage', JSON.stringify({ saved_users: [user] })), saved);
   await signIn(page);
+  await expect.poll(() => stored(page)).toMatch(KEY);
+  const [, herKey] = KEY.exec(await stored(page))!;
   await page.getByRole('button', { name: 'Switch User' }).click();
   await expect.poll(() => stored(page)).toContain(BEN);
-  await expect.poll(() => stored(page)).not.toMatch(HERS);
+  // Ben soon gets a key of his own.
+  await expect.poll(() => stored(page)).not.toMatch(new RegExp(`amira|token-100|${herKey}`, 'i'));
 });
 
 test('the drawings of a session that has ended wait for their user, and for nobody else', async ({

@@ -1,6 +1,6 @@
 import type { Browser, Page } from '@playwright/test';
 import { freeze } from '../../peers/box/subjects/streams/streams.ts';
-import { anotherPage, BEN, enterRoom, expect, isInSight, shareButton, SMALL_WINDOW, test } from './client.ts';
+import { anotherPage, BEN, dropLink, enterRoom, expect, isInSight, shareButton, SMALL_WINDOW, test } from './client.ts';
 
 const CORA = 'cora@harbourview.example';
 
@@ -382,7 +382,8 @@ test('a message reaches everybody, opens web pages only, and is gone when withdr
   const text = 'Read http://127.0.0.1:1/salts and\njavascript:alert(1)';
   await compose();
   await message.fill(text);
-  box.dropLinks();
+  // A student who comes back later isn't told of a message that is already there.
+  await dropLink(box, 2);
   await expect(message).toBeHidden();
   await compose();
   await expect(message).toHaveValue(text);
