@@ -63,7 +63,6 @@ test('a teacher invites a guest into the room, who must accept the licence once'
   expect(box.room.devices.size).toBeGreaterThan(1);
   await guest.goto('/');
   await expect(guest.getByRole('button', { name: 'I Agree' })).toHaveCount(0);
-  await guest.context().close();
 });
 
 test('a guest’s code tells its own end, also when the slider has moved since', async ({ page, box: _box }) => {

@@ -40,7 +40,6 @@ test('a presenter starts an applet, and its pages in two browsers hear of each o
   await button(student, 'Applets').click();
   await applet(student).getByRole('button', { name: 'applet', exact: true }).click();
   await expect(applet(page).getByText('Hello to all other pages')).toBeVisible();
-  await student.context().close();
 });
 
 test('the page keeps its state while other screens show, and hears whether it is seen', async ({ page, box }) => {
@@ -131,7 +130,6 @@ test('Live Captions and Whiteboard replace each other after a question, and capt
   await button(page, 'Confirm Option').click();
   await expect(applet(page).getByLabel('Board')).toBeVisible();
   await expect(student.getByText('Today: volcanoes')).toBeHidden();
-  await student.context().close();
 });
 
 test('a screenshot opens in the room’s whiteboard, and an applet can take over a share', async ({ page, box }) => {
@@ -196,7 +194,6 @@ test('a picture that the room’s whiteboard can’t open is deleted, and its us
   await expect(failure(student)).toBeVisible();
   await expect(student.locator(TITLE)).toHaveCount(0);
   expect(await stored(student)).not.toContain('annotation-screenshot');
-  await student.context().close();
 });
 
 test('an applet keeps nobody in the room after another one has taken its place', async ({ page, box }) => {

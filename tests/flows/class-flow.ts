@@ -95,7 +95,6 @@ test('the toolbar floats in a window of its own, and its buttons follow the box'
   await expect(button(toolbar, 'Start Timer')).toBeInViewport({ ratio: 1 });
   await button(toolbar, 'Stop').click();
   await expect.poll(() => box.room.displays).toEqual([]);
-  await context.close();
 });
 
 test('Stop All asks first, and then empties the displays', async ({ page, browser, baseURL, box }) => {
@@ -113,7 +112,6 @@ test('Stop All asks first, and then empties the displays', async ({ page, browse
   await expect.poll(() => box.room.displays).toEqual([]);
   await expect(button(ben, 'Request Control')).toBeVisible();
   await expect(stopAll).toBeHidden();
-  await ben.context().close();
 });
 
 test('a student asks for the display, gets it, and gives it back', async ({ page, browser, baseURL, box }) => {
@@ -158,7 +156,6 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   await button(page, 'Confirm Option').click();
   await expect(requests.getByText('Students in Room (0)')).toBeVisible();
   await expect(ben.getByRole('heading', { exact: true, name: 'Rooms' })).toBeVisible();
-  await Promise.all([ben.context().close(), cora.context().close()]);
 });
 
 test('the choice of displays for one student stays open when another one gets control', async ({ page, box }) => {
@@ -348,7 +345,6 @@ test('a preview is for the teacher alone until it is shown', async ({ page, brow
   const order = box.log.find(({ name }) => name === 'display_stream');
   await box.act(box.enter({ name: 'Eve', presenter: true }), 'display_stream', { ...order?.data, hidden: false });
   await expect(dialog, 'a colleague shows the student to the class').toBeHidden();
-  await student.context().close();
 });
 
 const askForPreview = (page: Page, student: string) =>

@@ -58,13 +58,15 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
   baseURL: async ({ client }, use) => use(client.url),
   /** The worker's backend, which is reset for each test. */
   backend: [
-    async ({ server }, use) => {
+    async ({ browser, server }, use) => {
       server.state.reset();
       // A favourite is in the list twice, but most flows look for a room's name and expect it once.
       for (const { favourites } of server.state.data.accounts) favourites.clear();
       server.faults.set();
       server.log.clear();
       await use(server);
+      // A page that stays open would look for its room, and enter the one of the next test.
+      await Promise.all(browser.contexts().map((context) => context.close()));
     },
     { auto: true },
   ],

@@ -74,5 +74,4 @@ test('on phones a message takes the place of the list', async ({ browser, baseUR
   await expect(page.getByRole('heading', { name: 'New displays' })).toBeVisible();
   await page.getByRole('button', { name: 'Back' }).click();
   await expect(page.getByRole('button', { name: 'Select Message' })).toHaveCount(2);
-  await page.context().close();
 });

@@ -187,5 +187,4 @@ test('a student watches the lesson on the own device', async ({ page, box, brows
   await page.getByRole('switch', { name: 'Stream to all students' }).click();
   await button.click();
   await expect(student.getByText('Sorry, this session has reached its maximum capacity.')).toBeVisible();
-  await student.context().close();
 });

@@ -186,7 +186,6 @@ test('teachers steer what plays, and everybody sees what the box says', async ({
   await expect(colleague.getByLabel('Now Playing')).toHaveText('Playing 1 / 3');
   await button(page, 'Stop').click();
   await expect.poll(() => box.room.displays).toEqual([]);
-  await Promise.all([student.context().close(), colleague.context().close()]);
 });
 
 test('the bar runs with the film between two reports of the box, and stays where the user puts it', async ({

@@ -82,7 +82,6 @@ test('a playlist is saved, opened on another device and changed there', async ({
   await button(elsewhere, 'Save Playlist').click();
   await expect(button(elsewhere, 'Save Playlist Changes')).toBeHidden();
   expect(stored(backend, 'Volcanoes')?.map(({ video_type }) => video_type)).toEqual(['url']);
-  await elsewhere.context().close();
 });
 
 test('a playlist keeps files of other devices, and the queue keeps what a playlist can’t', async ({

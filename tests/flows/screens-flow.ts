@@ -55,7 +55,6 @@ test('a tablet that is turned keeps the preview of a student’s screen', async 
   await preview.getByRole('button', { name: 'Share Screen' }).click();
   await expect.poll(() => display?.data.hidden, 'the student’s first share goes on').toBe(false);
   expect(box.room.displays).toEqual([display]);
-  await student.context().close();
 });
 
 test('a tablet that is turned keeps what was entered into a message', async ({ page, backend }) => {

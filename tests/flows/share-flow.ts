@@ -272,7 +272,6 @@ test('nobody looks at a screen without being let in', async ({ page, box, browse
   await expect(student.getByRole('heading', { name: /Unable to connect/ })).toBeVisible();
   await expect(student.getByRole('button', { name: 'Request Control' })).toBeVisible();
   await expect(question).toBeHidden();
-  await student.context().close();
 });
 
 test('the strip steers either of two shares, and shows what the box says', async ({ page, box, backend }) => {

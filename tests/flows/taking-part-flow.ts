@@ -97,7 +97,6 @@ test('the class answers each kind of question, and the teacher sees it live', as
   await expect(ben.getByRole('img', { name: 'Upset' })).toBeVisible();
   await answer(ben, 4).click();
   await expect(table.getByRole('img', { name: 'Upset' })).toBeVisible();
-  await Promise.all([ben.context().close(), cora.context().close()]);
 });
 
 test('a long answer outlives a lost link, but not its question', async ({ page, box }) => {
@@ -364,7 +363,6 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await expect(question).toBeVisible();
   await button(page, 'Confirm Option').click();
   await expect(time).toBeHidden();
-  await Promise.all([ben.context().close(), display.close()]);
 });
 
 test('a message reaches everybody, opens web pages only, and is gone when withdrawn', async ({
@@ -415,5 +413,4 @@ test('a message reaches everybody, opens web pages only, and is gone when withdr
   expect(ben.context().pages()).toHaveLength(1);
   await button(page, 'Clear Link').click();
   await expect(ben.getByText('There is currently no shared link available.')).toBeVisible();
-  await ben.context().close();
 });

@@ -558,7 +558,6 @@ test('a finger draws like a mouse, and two fingers do no harm', async ({ browser
   await expect(button(page, 'Whiteboard Undo')).toBeEnabled();
   await press(page, 'Whiteboard Undo');
   await expectColour(page, [150, 200], BLACK);
-  await context.close();
 });
 
 test('a resting hand leaves no mark, and costs the pen neither its first line nor the rest of it', async ({
@@ -615,7 +614,6 @@ test('a resting hand leaves no mark, and costs the pen neither its first line no
   await hand('touchCancel');
   await expectColour(page, [400, 300], BLACK);
   await expectColour(page, [250, 500], WHITE);
-  await context.close();
 });
 
 test('the browser asks before drawings are lost, but not once they are saved', async ({ page, box }) => {
