@@ -21,8 +21,8 @@ export interface Look {
 
 interface Listener {
   /**
-   * Is called when the user has drawn or changed a thing, or has wiped with the eraser. After a change of colour, `onRecolour` is called
-   * instead.
+   * Is called when the user has drawn or changed a thing, or has wiped with the eraser. After a change of colour,
+   * `onRecolour` is called instead.
    */
   onChange: () => unknown;
   /**

@@ -114,8 +114,8 @@ export const rooms = {
   updateClient: async ({ network, platform }) => {
     const [hardware_id, info, local_ip, os_version_friendly] = await Promise.all([
       platform.hardwareId,
-      // Some systems need many seconds for these facts, and no alarm comes before the first registration. Then the next
-      // one has them.
+      // Some systems need many seconds for these facts, and the first alarm can come only after the registration. So
+      // register without them then. The next registration has them.
       inTime(Promise.resolve(platform.systemInfo), FACTS_TIMEOUT_MS).catch(() => undefined),
       network.getLocalIpAddress(),
       platform.osVersionFriendly,
