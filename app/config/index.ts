@@ -57,7 +57,7 @@ const ELEMENT = 'duru/config/environment';
 const isConfiguration = (record: unknown): record is BuildConfiguration =>
   Array.isArray((record as Partial<BuildConfiguration> | null)?.defaultBackends);
 
-export function readConfiguration(page: Document): BuildConfiguration {
+function readConfiguration(page: Document): BuildConfiguration {
   const content = page.querySelector<HTMLMetaElement>(`meta[name="${ELEMENT}"]`)?.content;
   try {
     const record: unknown = JSON.parse(decodeURIComponent(content ?? ''));

@@ -8,7 +8,7 @@ export class Refusal extends Error {
   }
 }
 
-export const notFound = () => new Refusal(404, { error: 'Not found' });
+const notFound = () => new Refusal(404, { error: 'Not found' });
 
 export function found<Item>(item: Item | undefined): Item {
   if (item === undefined) throw notFound();

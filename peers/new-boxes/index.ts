@@ -11,7 +11,7 @@ import { NewBox, type NewBoxOptions } from './box.ts';
 export { FACTORY_PASSWORD, type NewBox } from './box.ts';
 
 /** The network of the school. The device uses it whenever it hasn't joined the network of a box. */
-export const HOME_NETWORK = 'School';
+const HOME_NETWORK = 'School';
 
 /** Requests to the device's simulated Wi-Fi, such as "POST join". */
 type Wishes = Record<string, (wish: { network: string; password: string }) => { status?: number; answer?: object }>;

@@ -48,7 +48,7 @@ export interface VideoContent {
 
 type Fields = Partial<VideoContent>;
 
-export const durationText = (seconds: unknown) =>
+const durationText = (seconds: unknown) =>
   Number.isFinite(seconds) ? (formatSeconds([seconds], { hideHoursIfZero: true }) ?? '') : '';
 
 /** A link, a sound, a video or a picture in a queue of content. */

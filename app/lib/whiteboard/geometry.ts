@@ -13,7 +13,7 @@ export interface Point {
  * are measured on it, so their coordinates don't depend on the size of the window. Things beside the sheet have
  * coordinates outside of it.
  */
-export const REFERENCE: Size = { width: 1280, height: 720 };
+const REFERENCE: Size = { width: 1280, height: 720 };
 const REFERENCE_RATIO = 16 / 9;
 
 export const ratioOf = ({ width, height }: Size) => width / height;

@@ -133,7 +133,7 @@ const active = fieldsP({ active: booleanP });
 const enabled = fieldsP({ enabled: booleanP });
 
 /** The messages that an applet's page gets from the client or the box. */
-export const TO_PAGE = {
+const TO_PAGE = {
   applet: unknownP,
   'screen-share-request': screenShareRequestPayloadP,
   'display-state-changed': displayStatePayloadP,

@@ -25,7 +25,7 @@ export function compareRooms(a: Comparable, b: Comparable) {
 }
 
 /** Returns how many letters must be replaced, added or removed to turn one text into the other. */
-export function editDistance(a: string, b: string) {
+function editDistance(a: string, b: string) {
   let row = Array.from({ length: b.length + 1 }, (_, index) => index);
   for (let i = 1; i <= a.length; i++) {
     const next = [i];

@@ -15,7 +15,7 @@ export interface SeenDeviceAlert {
 /** The emergencies that the backend has reported to this device, by their id. */
 export type SeenAlerts = ReadonlyMap<string, SeenDeviceAlert>;
 
-export const isLive = ({ message, unlisted }: SeenDeviceAlert) => !message.is_cancelled && !unlisted;
+const isLive = ({ message, unlisted }: SeenDeviceAlert) => !message.is_cancelled && !unlisted;
 
 const createdAt = ({ message }: SeenDeviceAlert) => Date.parse(message.created_at) || 0;
 

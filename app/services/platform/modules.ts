@@ -2,7 +2,7 @@ import type Logger from '../../lib/logger/index.ts';
 import { booleanP, numberP, objectP, stringP, unknownP, type Validated } from '../../lib/validation/index.ts';
 
 /** The place, the size and the scale of one of the computer's monitors. */
-export const geometryP = objectP({ height: numberP, scale: numberP, width: numberP, x: numberP, y: numberP });
+const geometryP = objectP({ height: numberP, scale: numberP, width: numberP, x: numberP, y: numberP });
 export type Geometry = Validated<typeof geometryP>;
 
 const inputs = {

@@ -16,7 +16,7 @@ export interface Surroundings {
 }
 
 /** In the desktop application, a page must be higher than this to have room for toasts, the notices in the page. */
-export const LOWEST_WINDOW_PX = 300;
+const LOWEST_WINDOW_PX = 300;
 
 export function kindOfNotice({ wrapper, appOnly, focused, permission, window }: Surroundings): NoticeKind {
   if (wrapper === 'browser') return focused || permission !== 'granted' ? 'toast' : 'service-worker';

@@ -36,7 +36,7 @@ const LONGEST_PAUSE_MS = 60_000;
  * The browser stores which version of the client the backend has chosen, and the client puts this text into the page's
  * address. Accepts only what can be the name of a folder, so that the text can't lead to another site.
  */
-export const isUsablePin = (version: string) => /^[\w.+-]+$/.test(version) && /[a-z\d]/i.test(version);
+const isUsablePin = (version: string) => /^[\w.+-]+$/.test(version) && /[a-z\d]/i.test(version);
 
 /** Returns the address that opens this version. Returns null if the version is missing or unusable, or open already. */
 export function versionAddress(version: string | null, { hash, pathname, search }: Location | URL) {

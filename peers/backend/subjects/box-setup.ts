@@ -47,7 +47,7 @@ export function checkMaySetUp(party: Party | undefined) {
 }
 
 /** The MAC addresses of the new boxes that can be set up. */
-export const NEW_BOXES = ['02:00:00:a1:c4:e2', '02:00:00:b7:7f:05', '02:00:00:c0:39:8d'];
+const NEW_BOXES = ['02:00:00:a1:c4:e2', '02:00:00:b7:7f:05', '02:00:00:c0:39:8d'];
 
 const FIRMWARE_VERSION = '3.8.0';
 

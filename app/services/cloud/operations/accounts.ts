@@ -41,7 +41,7 @@ export const userP = recordWithP(
     session_params: anyRecordP,
   },
 );
-export const userReplyP = objectP({ user: userP });
+const userReplyP = objectP({ user: userP });
 
 export const guestP = recordWithP(
   { id: textP, code: textP, authentication_token: stringP },
@@ -55,7 +55,7 @@ export const guestP = recordWithP(
     connect_to_sync_client_service: yesP,
   },
 );
-export const guestReplyP = objectP({ guest: guestP });
+const guestReplyP = objectP({ guest: guestP });
 
 /** The reply to a user who belongs to a district, and must first choose one of its schools. */
 const districtP = fieldsP({

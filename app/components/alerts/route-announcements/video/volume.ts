@@ -2,7 +2,7 @@ const BARS = 8;
 const PACE_MS = 50;
 
 /** Tells which bars of the meter are lit. `levels` has the strength of each frequency, from 0 to 255. */
-export function barsFor(levels: Uint8Array) {
+function barsFor(levels: Uint8Array) {
   const average = Math.round(levels.reduce((sum, level) => sum + level, 0) / levels.length);
   const lit = Math.round(average / BARS);
   return Array.from({ length: BARS }, (_, index) => index < lit);

@@ -53,7 +53,7 @@ const clamp = (value: number) => Math.min(1, Math.max(0, value));
  * Turns a position on the room's display into a position on the computer's screen. The display shows bars where the two
  * aspect ratios differ. Positions go from 0 to 1.
  */
-export function withoutBars(x: number, y: number, screen: number, display: number) {
+function withoutBars(x: number, y: number, screen: number, display: number) {
   const stretch = (place: number, by: number) => clamp(place * by - (by - 1) / 2);
   if (screen > display) return { x, y: stretch(y, screen / display) };
   return { x: stretch(x, display / screen), y };

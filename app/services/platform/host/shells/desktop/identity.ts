@@ -15,7 +15,7 @@ interface Identity {
   locale: string | undefined;
 }
 
-export function windowsName([major = 0, minor = 0, build = 0]: number[]) {
+function windowsName([major = 0, minor = 0, build = 0]: number[]) {
   const name = () => {
     if (major === 10) return build >= 22000 ? '11' : '10';
     if (major > 6 || minor > 1) return major === 6 && minor === 3 ? '8.1' : '8';
