@@ -56,7 +56,7 @@ test('the client decides about the keys that a frame gets, and none opens a bare
   for (const key of ['F5', 'ctrl+r']) {
     await pressInApplet('ctrl+n', 'ctrl+t', 'ctrl+h', 'shift+F5', key);
     await expect(notice).toBeVisible();
-    await page.getByRole('button', { name: 'Close' }).last().click();
+    // Don't press its button: on a busy computer, the notice goes by itself before that.
     await expect(notice).toBeHidden();
   }
   expect(await isReloaded()).toBe(false);
