@@ -27,6 +27,8 @@ interface Application {
  */
 const PAUSE_MS = { first: 1000, longest: 300_000 };
 const CALM_MS = 3_600_000;
+/** How often the application looks during a pause whether its user's session still goes on. */
+const LOOK_EVERY_MS = 1000;
 const DISPLAY_MS = 5000;
 
 /**
@@ -57,6 +59,7 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
     if (later.includes(AT_LOGIN)) return; // the user has opened the application before the system did
     args.push(...later);
     presence.isHidden = false;
+    isEnding = false; // if the application is just ending, it starts again afterwards
     host?.startAgain();
     endPause();
   });
@@ -82,7 +85,7 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   while (!isEnding) {
     const began = Date.now();
     // The user can open or end the application while this start is still under way. If it fails, no pause follows then.
-    const wish = new Promise<void>((resolve) => (endPause = resolve));
+    const wish = new Promise<boolean>((resolve) => (endPause = () => resolve(true)));
     let isOver = false;
     try {
       host = await startHost({ dist, configure: configured, profile, launch: args, presence, startReason });
@@ -95,9 +98,13 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
     host = undefined;
     startReason = restarts ? 'restart' : 'crash';
     if (restarts) continue;
-    // If the session has ended, end too. Otherwise, the next session's start would hand over to this application.
-    if (isOver || !(await hasDisplay())) return;
+    if (isOver) return;
     pause = Date.now() - began > CALM_MS || pause === 0 ? PAUSE_MS.first : Math.min(2 * pause, PAUSE_MS.longest);
-    await Promise.race([wait(pause), wish]);
+    let isWanted = false;
+    for (let left = pause; left > 0 && !isWanted; left -= LOOK_EVERY_MS) {
+      // If the session has ended, end too. Otherwise, the next session's start would hand over to this application.
+      if (!(await hasDisplay())) return;
+      isWanted = await Promise.race([wait(LOOK_EVERY_MS, false), wish]);
+    }
   }
 }
