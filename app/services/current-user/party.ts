@@ -151,7 +151,8 @@ export default class Party extends FeatureSwitches {
   }
 
   get defaultRoom() {
-    return this.enableDefaultRooms ? (this.cache.defaultRoom ?? null) : null;
+    // Most users have no default room. Don't ask each of thousands of rooms then.
+    return this.defaultRoomId === null ? null : (this.cache.defaultRoom ?? null);
   }
 
   get defaultRoomId() {
