@@ -64,6 +64,39 @@ test('a slow or failed request neither swaps the message that is read nor closes
   await expect(page.getByRole('heading', { level: 2 })).toHaveText('Parents’ evening on Thursday');
 });
 
+test('a message that is read stays as it is when a newer one comes, and when the list can’t be loaded', async ({
+  page,
+  backend,
+}) => {
+  await backend.change('organisations', '1', { enable_messages: true });
+  await signIn(page);
+  await page.getByRole('button', { name: 'Messages' }).click();
+  // A form in the message would lose its text if the page in this frame were loaded anew.
+  const body = page.frameLocator('iframe').locator('body');
+  await expect(body).toContainText('Some rooms have larger displays');
+  await body.evaluate((element) => (element.id = 'kept'));
+  const kept = page.frameLocator('iframe').locator('#kept');
+
+  const [first] = backend.state.data.messages;
+  const publish_at = new Date().toISOString();
+  backend.state.data.messages.push({ ...first!, id: '90', subject: 'Fire drill', publish_at });
+  await backend.sync.push('sync:messages');
+  const cards = page.getByRole('button', { name: 'Select Message' });
+  await expect(cards.first()).toContainText('Fire drill');
+  await expect(kept).toBeVisible();
+
+  backend.faults.set({ path: 'GET messages', status: 500 });
+  await backend.sync.push('sync:messages');
+  await expect(page.getByText('Unable to load messages.')).toBeVisible();
+  await expect(kept).toBeVisible();
+  await page.setViewportSize({ width: 390, height: 844 });
+  await expect(page.getByText('Unable to load messages.')).toBeHidden();
+  await expect(kept).toBeVisible();
+  backend.faults.set();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await expect(cards).toHaveCount(3);
+});
+
 test('on phones a message takes the place of the list', async ({ browser, baseURL, backend }) => {
   await backend.change('organisations', '1', { enable_messages: true });
   const page = await anotherPage(browser, baseURL);
