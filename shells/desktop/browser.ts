@@ -15,6 +15,7 @@ import { attempt } from './attempt.ts';
 import { findBrowsers } from './browsers.ts';
 import { MARK, screenName } from './capture.ts';
 import { Pipe } from './pipe.ts';
+import { passingFolder } from './profile.ts';
 import type { Site } from './site.ts';
 import { isRecord, readStored, readToChange, writeStored } from './stored.ts';
 
@@ -75,15 +76,26 @@ interface Options {
   closed?: () => void;
 }
 
+const lockFile = (profile: string) => join(profile, 'SingletonLock');
+/** The text in the lock: the computer's name and the browser's process. Is null if the profile isn't locked. */
+const readLock = (profile: string) => readlink(lockFile(profile)).catch(() => null);
+
 /**
  * A browser that crashes leaves the lock of its profile behind. If the computer then gets another name, each next browser
  * believes that another computer uses the profile, and only shows a question. Other locks stay: with a profile on the
  * network, their browser can still run on another computer.
  */
 async function unlock(profile: string, own: string) {
-  const lock = join(profile, 'SingletonLock');
-  const found = await readlink(lock).catch(() => null);
-  if (found === own) await attempt('removing an old lock', () => rm(lock));
+  if ((await readLock(profile)) === own) await attempt('removing an old lock', () => rm(lockFile(profile)));
+}
+
+/**
+ * Whether another computer has locked the profile. The browser then asks its user whether to take the profile all the
+ * same. If the user declines, or if the system lacks the program for the question, the browser ends and the lock stays.
+ */
+async function isLockedElsewhere(profile: string) {
+  const lock = await readLock(profile);
+  return lock !== null && lock.slice(0, lock.lastIndexOf('-')) !== hostname();
 }
 
 /** Starts the browser in a window that shows this page. */
@@ -232,11 +244,15 @@ async function startSteered(program: string, language: string, options: Options)
     await pause(isKnown ? PATIENCE_MS.window : PATIENCE_MS.answer);
     if (hasAnswered) await browser.exited; // it is only slow
   }
+  async function darkness() {
+    await pause(PATIENCE_MS.window);
+    if (await isLockedElsewhere(profile)) await browser.exited; // its question waits for the user
+  }
   try {
     const page = await Promise.race([
       attach(browser.pipe),
       fail(new Error('it has ended'), browser.exited),
-      fail(new Refusal('it opens no window'), pause(PATIENCE_MS.window)),
+      fail(new Refusal('it opens no window'), darkness()),
       fail(new Refusal('it answers no commands'), silence()),
     ]);
     return { ...browser, ...page };
@@ -256,16 +272,17 @@ export type SteeredBrowser = Awaited<ReturnType<typeof startSteered>>;
  * its window at once.
  */
 const startAnyway = (program: string, language: string, options: Options) =>
-  startSteered(program, language, options).catch((error: unknown) => {
-    if (error instanceof Refusal) throw error;
+  startSteered(program, language, options).catch(async (error: unknown) => {
+    if (error instanceof Refusal || (await isLockedElsewhere(options.profile))) throw error;
     return startSteered(program, language, options);
   });
 
 /**
  * Starts the client in the first installed browser that the host can control. If browsers have started, but none lets
- * the host control it, resolves with the path of one of them. Rejects if no browser starts.
+ * the host control it, resolves with the path of one of them. Rejects if no browser starts. If the profile stays with
+ * another computer, the client gets another one, in which its user has to sign in.
  */
-export async function openBrowser(options: Options) {
+export async function openBrowser(options: Options): Promise<SteeredBrowser | string> {
   const { profile } = options;
   const { language: expected = Intl.DateTimeFormat().resolvedOptions().locale, silent = [] } = readNotes(profile);
   const programs = findBrowsers().sort((one, other) => Number(silent.includes(one)) - Number(silent.includes(other)));
@@ -284,6 +301,10 @@ export async function openBrowser(options: Options) {
       return await startAnyway(program, language, options);
     } catch (error) {
       console.warn(`${program} can't show Duru: ${(error as Error).message}`);
+      if (await isLockedElsewhere(profile)) {
+        const other = await passingFolder();
+        if (other !== profile) return openBrowser({ ...options, profile: other });
+      }
       errors.push(error);
       if (!(error instanceof Refusal)) continue;
       refusing.add(program);

@@ -19,7 +19,7 @@ async function prepare(folder: string) {
  * Returns a folder that lasts until the computer is started anew. It is always the same one, so that a second start finds
  * the first. Another user could have made it, to read the sign-in, and then it isn't taken.
  */
-async function passingFolder() {
+export async function passingFolder() {
   const uid = process.getuid?.() ?? -1; // Windows has none
   const folder = join(tmpdir(), `duru-${uid}`);
   const isOwn = await prepare(folder)

@@ -1,4 +1,4 @@
-import { cp, mkdir, mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readdir, readlink, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { endBrowser, enterRoom, expect, shareButton, startDisplay, test, type Desktop } from './desktop.ts';
@@ -60,6 +60,20 @@ test('a browser that crashes leaves no lock behind, so the computer may get anot
   stop();
   await exited;
   expect(await readdir(join(desktop.folder, 'profile'))).not.toContain('SingletonLock');
+});
+
+test('whoever leaves the profile to another computer that has locked it gets a client all the same', async ({
+  desktop,
+}) => {
+  const lock = join(desktop.folder, 'profile', 'SingletonLock');
+  await mkdir(join(desktop.folder, 'profile'));
+  await symlink('other-computer-123', lock);
+  desktop.launch({ env: { TMPDIR: await mkdtemp(join(tmpdir(), 'duru-')) } });
+  await expect(async () => {
+    await desktop.command('wmctrl', '-x', '-c', 'xmessage'); // declines the browser's question
+    expect(await titles(desktop)).toContain('Duru');
+  }).toPass();
+  expect(await readlink(lock)).toBe('other-computer-123');
 });
 
 test('a window that its user opens while the client loads at login stays open', async ({ desktop }) => {
