@@ -126,6 +126,13 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
   const { window, begin, handle } = clientWindow(pipe, { target, session, pid });
   const startsHidden = presence.isHidden;
   if (startsHidden) await attempt('a hidden window', window.hide); // before the window shows anything
+  /** Is false for a window that is hidden. Only where no window can be hidden, it is minimised. */
+  const isMinimised = () =>
+    window.state().then(
+      ({ state }) => state === 'minimized',
+      () => false,
+    );
+  const startsMinimised = startsHidden && (await isMinimised());
   const alert = createAlert(pipe, {
     session,
     origin: ORIGIN,
@@ -356,6 +363,8 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
   await bridge.open(api, { ...info, startReason, modules: installedModules() } satisfies HostInfo);
   await attempt('pasted files', () => hearPastedFiles(pipe, { session, origin: ORIGIN }, open));
 
+  // The user may have restored the window while the client was loading.
+  if (startsMinimised && !(await isMinimised())) presence.isHidden = false;
   if (presence.isHidden) await attempt('a hidden window', hide);
   else if (startsHidden) await window.show(); // the user has started the application again in the meantime
   return { exited: ended, quit, restarts: () => restarts, startAgain };
