@@ -137,6 +137,34 @@ test('a box that comes back at another address is found there', async ({ page, b
   await box.start();
 });
 
+test('while a box can’t be found, a backend that fails isn’t asked at each attempt', async ({ backend, box, page }) => {
+  let attempts = 0;
+  await page.route('http://*:12800/**', (route) => {
+    attempts += 1;
+    return route.abort();
+  });
+  const asked = () => backend.log.requests.filter((request) => request === `GET rooms/${ROOM.id}`).length;
+  const tryAgain = (count: number) =>
+    expect(async () => {
+      await page.clock.runFor(500);
+      expect(attempts).toBeGreaterThanOrEqual(count);
+    }).toPass();
+  await page.clock.install();
+  await signIn(page);
+  backend.faults.set({ path: `GET rooms/${ROOM.id}`, status: 503 });
+  await openRoom(page);
+  await expect.poll(() => attempts).toBeGreaterThan(0);
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
+  const before = asked();
+  await tryAgain(attempts + 5);
+  expect(asked()).toBe(before);
+
+  await page.unrouteAll();
+  backend.faults.set();
+  await page.clock.resume();
+  await expect.poll(() => box.room.devices.size).toBe(1);
+});
+
 test('a part of the client that got lost on its way is fetched again', async ({ page, box }) => {
   let isLost = false;
   await page.route('**/assets/*.js', async (route) => {

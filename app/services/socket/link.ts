@@ -25,7 +25,10 @@ const RECORD_TIMEOUT_MS = 1000;
 const RETRY_AFTER_MS = 2000;
 const MOST_HTTPS_ERRORS = 3;
 const GRACE_MS = 60_000;
-/** While a box isn't found, the client asks the backend for its address again after this time. */
+/**
+ * While a box isn't found, the client asks the backend for its address again after this time. It also waits this long
+ * after a failed request, because the clients of a whole school ask the same backend.
+ */
 const RELOAD_EVERY_MS = 30_000;
 /** While the relay refuses a user, the client asks the backend about their session at most once in this time. */
 const SESSION_CHECK_EVERY_MS = 60_000;
@@ -107,6 +110,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   #attempt = 0;
   #checksSessionFrom = 0;
   #reloadsFrom = 0;
+  #hasReloadFailed = false;
   #reload?: { room: Room; answer: Promise<void> };
   #timeout?: Timer;
   #retry?: Timer;
@@ -177,6 +181,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   disconnect() {
     this.#attempt += 1;
+    this.#hasReloadFailed = false;
     this.wasConnected = false;
     cancel(this.#retry);
     this.cancelTimeout();
@@ -335,9 +340,10 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   private async reloadRoom() {
     const { room } = this;
     if (!room) return;
+    const isDue = performance.now() >= this.#reloadsFrom;
     // Boxes behind the relay need no address.
-    const isDue = !room.containerised && performance.now() >= this.#reloadsFrom;
-    if (!this.roomNeedsReload && !isDue && !(this.isGraceful && !room.ip_address)) return;
+    const isWanted = this.#hasReloadFailed ? isDue : this.roomNeedsReload || (isDue && !room.containerised);
+    if (!isWanted && !(this.isGraceful && !room.ip_address)) return;
     if (this.#reload?.room !== room) {
       const reload = { room, answer: this.loadAddress(room) };
       this.#reload = reload;
@@ -348,11 +354,16 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   private async loadAddress(room: Room) {
     this.#reloadsFrom = performance.now() + RELOAD_EVERY_MS;
+    const wasOnline = navigator.onLine;
     try {
       await room.reload();
-      if (this.room === room) this.roomNeedsReload = false;
+      if (this.room !== room) return;
+      this.roomNeedsReload = false;
+      this.#hasReloadFailed = false;
     } catch (error) {
       this.logger.warn('failed to reload room', { error });
+      // A computer that wakes up may have no network yet. Its request reaches nobody, so the next one needn't wait.
+      if (this.room === room) this.#hasReloadFailed = wasOnline && navigator.onLine;
     }
   }
 
