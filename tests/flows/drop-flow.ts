@@ -63,7 +63,7 @@ test('a countdown goes on without the link, and its end is heard only where it w
   expect(await soundsOf(page)).toHaveLength(1);
 });
 
-test('a live announcement that was begun in a room goes on without that room’s link', async ({
+test('a live announcement that was begun in a room goes on without the link, and when the box sends the user out', async ({
   addBox,
   baseURL,
   box,
@@ -85,8 +85,14 @@ test('a live announcement that was begun in a room goes on without that room’s
     await expect(page.getByRole('button', { name: 'End Video Announcement' })).toBeEnabled();
     await expect(live).toBeVisible();
     await seesMovement(other);
+
+    for (const { id } of box.room.devices.values()) box.room.tell(id, 'kicked', {});
+    await expect.poll(() => box.room.devices.size).toBe(0);
+    await seesMovement(other);
+    await expect(live).toBeVisible();
     await page.getByRole('button', { name: 'End Video Announcement' }).click();
     await expect.poll(() => playerOf(other)).toBeUndefined();
+    await expect(page.getByLabel('Room Filter')).toBeVisible();
   } finally {
     await stop();
     endTurn();

@@ -259,6 +259,13 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     visit.isKicked = true;
     await sleep(STEP_MS);
     if (this.visit !== visit) return;
+    if (this.isAnnouncing) {
+      // Leave only the box now, and the room's screens when the announcement is over.
+      this.stream.stopSharing();
+      this.socket.disconnect();
+      while (this.isAnnouncing) await sleep(STEP_MS);
+      if (this.visit !== visit) return;
+    }
     const move = this.router.transitionTo('home.rooms');
     const room_id = record?.room_id;
     if (!room_id) return;
