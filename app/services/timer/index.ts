@@ -265,9 +265,10 @@ export default class TimerService extends DuruService {
     }
     if (this.timerCompleted && before?.phase !== TimerPhase.END) {
       this.showTimer = true;
-      // The sound belongs to the client that has started this countdown, even if the box no longer names an owner.
+      // The sound belongs to the client that has started this countdown, even if the box no longer names an owner. Without
+      // `before`, the countdown has ended while the user was out of the room.
       const owner = update.ownerSessionId ?? before?.ownerSessionId;
-      if (owner === this.currentUser.sessionId) this.playTimerAudio();
+      if (before && owner === this.currentUser.sessionId) this.playTimerAudio();
     } else if (before?.phase === TimerPhase.END && update.phase === TimerPhase.PRESTART) {
       this.stopTimerAudio();
       this.showTimer = false;

@@ -248,7 +248,8 @@ module('The link to a room', function (hooks) {
     assert.false(timer.timing);
     assert.false(timer.showStopSharingModal, 'a yes in the next room would stop what is shown there');
 
-    timer.handleTimerUpdate({ duration: 9000, phase: 'end', remainingTime: 0 } as never);
+    timer.handleTimerUpdate({ duration: 9000, ownerSessionId, phase: 'end', remainingTime: 0 } as never);
+    assert.strictEqual(timer.timerAudio, null, 'whoever comes back later isn’t startled by a past countdown');
     socket.disconnect();
     assert.false(timer.timerCompleted, 'the next room could start none');
   });
