@@ -1,16 +1,11 @@
 import { registerDestructor } from '@ember/destroyable';
 import type Owner from '@ember/owner';
 import Modifier, { type ArgsFor } from 'ember-modifier';
-import { isDouble, latestPress, SETTLES_IN_MS, whenDrawn } from '../util/presses.ts';
+import { isDouble, isTooEarly, latestPress, whenDrawn, type Moment } from '../util/presses.ts';
 
 interface Signature {
   Element: HTMLElement;
   Args: { Named: { onlyMine?: boolean } };
-}
-
-/** A moment at which the user has seen a change. */
-interface Moment {
-  at: number;
 }
 
 /** Where a button is, and what it does according to its attribute `data-does`. */
@@ -195,13 +190,12 @@ export default class AsSeenModifier extends Modifier<Signature> {
     const button = buttonAt(press);
     if (!button) return false;
     if (this.#frame) this.look();
-    const recent = this.#before.filter(({ until }) => press.timeStamp - until.at < SETTLES_IN_MS);
+    const recent = this.#before.filter(({ until }) => isTooEarly(press, until));
     // A key presses the button that has the focus, wherever that button is now.
     if (press.type === 'click' && press.detail === 0)
       return recent.some((sight) => sight.button === button && sight.isOther);
     if (this.isSecondHalf(press) && this.#first.button !== button) return true;
-    const since = this.#buttons?.get(button)?.since ?? LONG_AGO;
-    if (press.timeStamp - since.at >= SETTLES_IN_MS) return false;
+    if (!isTooEarly(press, this.#buttons?.get(button)?.since ?? LONG_AGO)) return false;
     const { clientX, clientY } = press;
     return recent.some(
       (sight) => (sight.button !== button || sight.isOther) && contains(sight.place, clientX, clientY),

@@ -20,9 +20,17 @@ export const isDouble = (first: MouseEvent, second: MouseEvent) =>
   second.timeStamp - first.timeStamp < SETTLES_IN_MS &&
   Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY) < SAME_PLACE_PX;
 
-/** Tells from when on the user sees what has just changed in the page. `at` is infinite until then. */
-export function whenDrawn(view: Window = window) {
+/** When the user has seen a change. `at` is infinite until then. */
+export interface Moment {
+  at: number;
+}
+
+/** Tells from when on the user sees what has just changed in the page. */
+export function whenDrawn(view: Window = window): Moment {
   const moment = { at: Infinity };
   view.requestAnimationFrame(() => view.requestAnimationFrame((now) => (moment.at = now)));
   return moment;
 }
+
+/** Tells whether a press may still be meant for what was there before a change. `seen` is when the user has seen it. */
+export const isTooEarly = (press: Event, seen: Moment) => press.timeStamp - seen.at < SETTLES_IN_MS;
