@@ -63,6 +63,9 @@ for (const [layout, size] of Object.entries({ laptop: LAPTOP, phone: PHONE })) {
     await page.setViewportSize(size);
     const { cora, dan } = await enterClass(page, box);
     for (const student of [cora, dan]) await box.act(student, 'control_request');
+    // Each request moves the list.
+    await expect(page.getByText('Control Requests (2)')).toBeVisible();
+    await settle(page);
     if (size === PHONE) await button(page, 'Control Requests (2)').click();
     const place = await middleOf(grant(page, 'Cora'));
     await page.mouse.click(...place);
