@@ -54,10 +54,15 @@ test('a slow or failed request neither swaps the message that is read nor closes
   await signIn(page);
   await page.getByRole('button', { name: 'Messages' }).click();
   await expect(page.getByText('Unable to load messages.')).toBeVisible();
-  backend.faults.set({ path: 'PUT messages/2', delay: 1000 });
+  backend.faults.set({ path: 'PUT messages/2', delay: 10_000 });
   const cards = page.getByRole('button', { name: 'Select Message' });
-  const isOpened = page.waitForResponse(/messages\/2$/);
+  let isAnswered = false;
+  const isOpened = page.waitForResponse(/messages\/2$/).then(() => (isAnswered = true));
+  await cards.filter({ hasText: 'Parents’ evening' }).click();
+  await expect(page.getByRole('heading', { level: 2 })).toHaveText('Parents’ evening on Thursday');
   await cards.filter({ hasText: 'New displays' }).click();
+  await expect(page.getByRole('heading', { level: 2 })).toHaveText('New displays');
+  expect(isAnswered, 'a message opens before the backend knows of it').toBe(false);
   await cards.filter({ hasText: 'Parents’ evening' }).click();
   await isOpened;
   await expect(page.locator(mark)).toBeHidden();
