@@ -184,6 +184,9 @@ export default class Application extends Route {
     this.session.write('authType', this.session.read('organisation')?.auth_type ?? undefined);
     void this.versionRedirect.redirectIfNeeded();
     void this.warnIfForgotten();
+    // The screen "index" leads signed-in users to another screen, but only when it is entered. The library doesn't enter
+    // it again if it is open.
+    if (this.router.currentRouteName === 'index') this.router.refresh('index');
   };
 
   /** Warns the user when the sign-in couldn't be stored, because the next reload will sign them out. */

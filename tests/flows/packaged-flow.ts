@@ -285,6 +285,25 @@ test('who signs in while the storage is busy stays signed in, although the last 
   await expect(page.getByLabel('Room Filter')).toBeVisible();
 });
 
+test('who signs in just as the last user comes back sees their own rooms', async ({ chromebook, desktop }) => {
+  await enterRoom(await chromebook.start('chromebook'));
+  await expect.poll(() => storedUser(chromebook)).toBe(AMIRA);
+  await desktop.close();
+  await chromebook.rule({ 'texts.read': { refuse: 'the disk is busy' } });
+  const page = await chromebook.start('chromebook');
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await page.getByRole('button', { name: 'Log In', exact: true }).click();
+  await page.getByLabel('Email').fill(BEN);
+  await page.getByLabel('Password').fill(PASSWORD);
+  const writes = async () => (await chromebook.calls('texts.write')).filter(([key]) => key === 'duru:session').length;
+  const before = await writes();
+  await chromebook.rule({ 'texts.write': { silent: true } });
+  await expect.poll(writes, { intervals: [50] }).toBeGreaterThan(before);
+  await page.getByLabel('Password').press('Enter');
+  await expect.poll(() => storedUser(chromebook)).toBe(BEN);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+});
+
 test('who signs in while the storage is busy keeps the alarm on the screen', async ({ backend, chromebook }) => {
   await chromebook.rule({ 'texts.read': { refuse: 'the disk is busy' } });
   const page = await chromebook.start('chromebook');

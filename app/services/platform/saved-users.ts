@@ -23,7 +23,7 @@ export async function authenticateUser(platform: PlatformService, credentials: C
 }
 
 async function signIn(platform: PlatformService, credentials: Credentials, tries: number): Promise<void> {
-  const { cloud, intl, logger, notifications, router, session } = platform;
+  const { cloud, intl, logger, notifications, session } = platform;
   const { authToken, email, organisationId } = credentials;
   const found = await cloud.getOrganisation(organisationId).catch((error: unknown) => {
     logger.warn('error while looking up organisation', { error, organisationId });
@@ -43,10 +43,6 @@ async function signIn(platform: PlatformService, credentials: Credentials, tries
     await session.cleanUp;
     session.write('organisation', organisation);
     if (!(await session.signInDirectly('authenticator:devise', { email, token: authToken }))) return;
-    // The screen "index" leads signed-in users to another screen, but only when it is entered. So enter it again if it
-    // is open.
-    if (router.currentRouteName === 'index') router.refresh('index');
-    else router.transitionTo('index');
     const text = intl.t('service_platform.switching_user_notification_icu', names);
     notifications.show('information', text, [], { ...STAYS, duration: NOTICE_MS });
   } catch (error) {
