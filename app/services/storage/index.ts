@@ -70,7 +70,8 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
       const kept = hasSignedIn ? { ...withoutPerson(stored, SETTINGS), backend: chosen.backend } : stored;
       return { ...chosen, ...kept };
     });
-    await this.#store.persist(this.content);
+    // Don't wait for this write. Meanwhile, the session could come back, and the caller would take it for an older one.
+    void this.#store.persist(this.content);
   }
 
   /** Is true while the device is too busy to read the stored settings. */

@@ -3,6 +3,7 @@ import { destroy } from '@ember/destroyable';
 import { getApplication, settled } from '@ember/test-helpers';
 import { module, test } from 'qunit';
 import config from 'duru/config/index';
+import { localStorageStore, replaceTextStore } from 'duru/lib/device-storage/key-value-store';
 import { secretStore } from 'duru/lib/device-storage/secret-store';
 import { sleep } from 'duru/lib/util/sleep';
 import type CloudService from 'duru/services/cloud/index';
@@ -110,6 +111,7 @@ module('Settings and session data on the device', function (hooks) {
       storage.on('active_device_alert_id', () => assert.step('the alert has changed'));
       put({ backend: 'https://backend.example', open_at_login: false, room_group_id: 'stored', locale: 'fr-fr' });
       await storage.adoptLate(hasSignedIn);
+      await storage.isStored;
       const { content } = storage;
       assert.deepEqual([content.backend, content.room_group_id, content.open_at_login], [backend, group, false]);
       assert.strictEqual(content.locale, hasSignedIn ? undefined : 'fr-fr');
@@ -118,6 +120,18 @@ module('Settings and session data on the device', function (hooks) {
       assert.verifySteps([], 'the alert stays on the screen');
     });
   }
+
+  test('settings that are read late count at once, however long the device takes to store them', async function (assert) {
+    const texts = { ...localStorageStore };
+    replaceTextStore(texts);
+    const { session, tabLock } = await startTab();
+    replaceTextStore();
+    texts.write = () => new Promise(() => {});
+    session.write('organisation', { id: '1' });
+    put({ backend: 'https://backend.example' });
+    await tabLock.adoptLateSettings();
+    assert.strictEqual(session.read('organisation'), undefined, 'the school belongs to the other backend');
+  });
 
   test('a session that has come back behind the form outlasts a wrong password, but leaves the next user nothing', async function (assert) {
     const ada = { id: '1', email: 'ada@example.com', auth_token: 'ada-token' };
