@@ -55,10 +55,9 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
    * unless the backend has answered with an error that may pass, such as an overload.
    */
   override async restore(stored: Authenticated): Promise<Authenticated> {
-    if (this.session.isLate) return { ...stored, offline: true };
     try {
       const { email = '', auth_token = '' } = stored.user ?? {};
-      const { user } = await checkAtStart(this.cloud.verifyUser(email, auth_token));
+      const { user } = await checkAtStart(this.session, () => this.cloud.verifyUser(email, auth_token));
       this.logger.info('user restored');
       return { user };
     } catch (error) {

@@ -28,10 +28,9 @@ export default class GuestAuthenticator extends BaseAuthenticator {
    * `offline`, unless the backend has answered with an error that may pass, such as an overload.
    */
   override async restore(stored: Authenticated): Promise<Authenticated> {
-    if (this.session.isLate) return { ...stored, offline: true };
     try {
       const { code = '', authentication_token = '', name } = stored.guest ?? {};
-      const { guest } = await checkAtStart(this.cloud.verifyGuest(code, authentication_token));
+      const { guest } = await checkAtStart(this.session, () => this.cloud.verifyGuest(code, authentication_token));
       this.logger.info('guest restored');
       return { guest: { ...guest, name } };
     } catch (error) {

@@ -38,8 +38,8 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
     this.giveUpSignIn();
     const signIn = (this.#signIn = Promise.withResolvers());
     const [{ status }] = await Promise.allSettled([request]);
-    const hasLost = status === 'rejected' && this.isAuthenticated;
-    if (signIn !== this.#signIn || hasLost) await new Promise(() => {});
+    if (signIn === this.#signIn && status === 'rejected' && this.isAuthenticated) this.giveUpSignIn();
+    if (signIn !== this.#signIn) await new Promise(() => {});
     this.#signIn = undefined;
     const answer = await request;
     this.hasSignedIn = true;
@@ -174,8 +174,7 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   async adoptLate(stored: Partial<SessionData>) {
     if (stored.authenticated?.authenticator && !this.hasSignedIn) {
       this.isLate = true;
-      await this.reload();
-      this.isLate = false;
+      await this.reload().finally(() => (this.isLate = false));
       return true;
     }
     // What has been chosen since the start stays, such as the school. The rest comes from the device.
