@@ -310,29 +310,24 @@ test('a colleague’s late answer neither holds up the next user nor stars their
   backend.state.data.accounts.find(({ user }) => user.email === AMIRA)?.favourites.add('9');
   await signIn(page);
   await expect(page.getByRole('region', { name: 'Favourite Rooms' })).toContainText('Library');
-  backend.faults.set({ path: 'GET rooms', delay: 4000 }, { path: 'PUT rooms', delay: 4000 });
-  const answerTo = (part: string) =>
-    page.waitForResponse(
-      (response) => response.url().includes(part) && response.request().headers()['x-user-email'] === AMIRA,
-    );
-  const late = Promise.all([answerTo('/rooms?'), answerTo('/favourite')]);
-  const before = backend.log.entries.length;
+  let release = () => {};
+  const isReleased = new Promise<void>((resolve) => (release = resolve));
+  await page.route(/\/rooms(\?|\/1\/favourite)/, async (route) => {
+    if (route.request().headers()['x-user-email'] === AMIRA) await isReleased;
+    await route.continue();
+  });
+  const asks = Promise.all([page.waitForRequest(/\/rooms\?/), page.waitForRequest(/\/favourite$/)]);
   await page.getByRole('button', { name: 'Refresh Room List' }).click();
   await page.getByLabel('Room Filter').fill('Chemistry Lab');
   const star = page.getByRole('button', { name: 'Favourite Room' });
   await star.click();
-  await expect
-    .poll(() => backend.log.requests.slice(before))
-    .toEqual(expect.arrayContaining(['GET rooms', 'PUT rooms/1/favourite']));
-  backend.faults.set();
-  let isLate = false;
-  void late.then(() => (isLate = true));
+  const requests = await asks;
   await logOut(page);
   await logIn(page, BEN);
   await page.getByLabel('Room Filter').fill('Library');
   await expect(star).toHaveAttribute('aria-pressed', 'false');
-  expect(isLate).toBe(false);
-  await late;
+  release();
+  for (const request of requests) await (await request.response())?.finished();
   for (const name of ['Libr', 'Chemistry']) {
     await page.getByLabel('Room Filter').fill(name);
     await expect(star).toHaveAttribute('aria-pressed', 'false');
