@@ -1,7 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
-import { enterRoom, expect, openRoom, shareButton, test } from './desktop.ts';
+import { enterRoom, expect, openRoom, shareButton, test } from './devices.ts';
 
 const JPEG = Buffer.from([0xff, 0xd8, 0xff]);
 
@@ -37,33 +37,44 @@ test('screenshots lie among the user’s pictures, and drawings where the user w
   expect((await readFile(join(desktop.folder, 'Pictures', board))).subarray(0, 3)).toEqual(JPEG);
 });
 
-test('drawings outlast a restart, as a Mac wants it for its rights', async ({ box, desktop }) => {
-  void box;
-  const openBoard = async (page: Page) => {
-    await page.getByRole('button', { name: 'Whiteboard', exact: true }).click();
-    await page.locator('canvas').nth(1).waitFor();
-  };
-  const isDrawnOn = (page: Page) =>
-    page
-      .locator('canvas')
-      .first()
-      .evaluate((canvas: HTMLCanvasElement) => {
-        const { data = [] } = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height) ?? {};
-        return data.some((value) => value < 100);
-      });
-  const first = await desktop.start();
-  await enterRoom(first);
-  await openBoard(first);
-  expect(await isDrawnOn(first)).toBe(false);
-  await first.mouse.move(200, 200);
-  await first.mouse.down();
-  await first.mouse.move(400, 300, { steps: 5 });
-  await first.mouse.up();
-  await expect.poll(() => isDrawnOn(first)).toBe(true);
-  await desktop.close();
+for (const application of ['desktop application', 'packaged application'] as const) {
+  test(`drawings outlast the end of the ${application}`, async ({ backend, chromebook, desktop }) => {
+    const isPackaged = application === 'packaged application';
+    // For users who get alerts, the window's X only hides the window.
+    await backend.change('organisations', '1', { enable_device_alerts: false });
+    const start = () => (isPackaged ? chromebook.start('chromebook') : desktop.start());
+    const openBoard = async (page: Page) => {
+      await page.getByRole('button', { name: 'Whiteboard', exact: true }).click();
+      await page.locator('canvas').nth(1).waitFor();
+    };
+    const isDrawnOn = (page: Page) =>
+      page
+        .locator('canvas')
+        .first()
+        .evaluate((canvas: HTMLCanvasElement) => {
+          const { data = [] } = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height) ?? {};
+          return data.some((value) => value < 100);
+        });
+    const first = await start();
+    await enterRoom(first);
+    await openBoard(first);
+    expect(await isDrawnOn(first)).toBe(false);
+    await first.mouse.move(200, 200);
+    await first.mouse.down();
+    await first.mouse.move(400, 300, { steps: 5 });
+    await first.mouse.up();
+    await expect.poll(() => isDrawnOn(first)).toBe(true);
+    if (isPackaged) {
+      await first.getByRole('button', { name: 'Back', exact: true }).last().click();
+      const isClosed = first.waitForEvent('close');
+      await first.getByRole('button', { name: 'Close Window' }).click();
+      await isClosed;
+    }
+    await desktop.close();
 
-  const page = await desktop.start();
-  await openRoom(page);
-  await openBoard(page);
-  await expect.poll(() => isDrawnOn(page)).toBe(true);
-});
+    const page = await start();
+    await openRoom(page);
+    await openBoard(page);
+    await expect.poll(() => isDrawnOn(page)).toBe(true);
+  });
+}

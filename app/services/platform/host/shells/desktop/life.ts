@@ -1,8 +1,8 @@
 import type { DesktopApi } from '../../../../../../shells/desktop/api.ts';
-import { loadPart } from '../../../../../lib/util/loadPart.ts';
 import type PlatformService from '../../../index.ts';
 import { openDefaultRoom } from '../../default-room.ts';
 import { followLink } from '../../follow-link.ts';
+import { keepBoards } from '../../keep-boards.ts';
 import { guardReloadKey } from '../../reload-key.ts';
 
 /** Links with this scheme open the application. */
@@ -99,13 +99,6 @@ function followQuitKey({ system }: DesktopApi, platform: PlatformService) {
   document.addEventListener('keydown', quit, { signal: platform.signal });
 }
 
-/** For some rights, a Mac starts the application anew. The user's drawings must outlast that. */
-async function keepBoards({ currentUser: { boardData, isGuest, owner } }: PlatformService) {
-  if (!owner || isGuest || !boardData.hasUnsaved) return;
-  const { storeBoards } = await loadPart(() => import('../../../../../lib/whiteboard/boards-copy.ts'));
-  await storeBoards(boardData, owner);
-}
-
 /** Runs before the application ends. Each step is done even if another step fails, for example on a full disk. */
 async function cleanUp(shell: DesktopApi, platform: PlatformService, shutdown: boolean) {
   const { logBackup, logger, socket, storage } = platform;
@@ -119,6 +112,7 @@ async function cleanUp(shell: DesktopApi, platform: PlatformService, shutdown: b
   const steps = await Promise.allSettled([
     logBackup.backupAndRotateLogs(false),
     socket.stopMyDisplay(),
+    // For some rights, a Mac starts the application anew in the middle of a lesson.
     keepBoards(platform),
   ]);
   for (const step of steps)

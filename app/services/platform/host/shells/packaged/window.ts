@@ -1,10 +1,11 @@
 import type { WindowRole } from '../../../../../../shells/desktop/api.ts';
 import type { PackagedAppApi } from '../../../../../../shells/packaged/api.ts';
 import type { ToolbarPosition } from '../../../../../lib/enums/index.ts';
-import { inTime } from '../../../../../lib/util/inTime.ts';
+import { atMost, inTime } from '../../../../../lib/util/inTime.ts';
 import type PlatformService from '../../../index.ts';
 import { pageWindow } from '../../browser/window.ts';
 import type { WindowControls, WindowOperations } from '../../index.ts';
+import { keepBoards } from '../../keep-boards.ts';
 
 const NORMAL = { width: 960, height: 600 };
 /**
@@ -15,6 +16,8 @@ const SMALLEST = { width: 960, height: 645 };
 const SHRUNK = { width: 480, height: 270 };
 /** After this time, the next change of the window begins, even if the last change hangs. */
 const TIMEOUT_MS = 5000;
+/** The window closes after this time, even if the drawings are not stored yet. */
+const DRAWINGS_MS = 2000;
 
 /** The window's state, such as "maximized". */
 let state = 'normal';
@@ -104,7 +107,13 @@ export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
   const controls: WindowControls = {
     isMaximised: () => state === 'maximized',
     onChanged: (handle) => shell.on('window.changed', handle),
-    close: () => void change(host.close),
+    close: () =>
+      void change(async () => {
+        await atMost(keepBoards(platform), DRAWINGS_MS).catch((error: unknown) =>
+          platform.logger.warn('the drawings are lost', { error }),
+        );
+        await host.close();
+      }),
   };
 
   shell.on('window.changed', (now) => {
