@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { enterRoom, expect, openRoom, settle, signIn, test } from './client.ts';
+import { enterRoom, expect, isInSight, LAPTOP, openRoom, settle, signIn, SMALL_WINDOW, test } from './client.ts';
 import {
   addFiles,
   addLinks,
@@ -120,6 +120,25 @@ test('a click beside the links goes on with the next one, and removes none', asy
   await page.locator('label', { has: input }).click({ position: { x: 4, y: 4 } });
   await expect(input).toBeFocused();
   await expect(link).toBeVisible();
+});
+
+test('the warning about a wrong link covers neither the link nor the button that adds it', async ({
+  page,
+  box: _box,
+}) => {
+  await enterRoom(page);
+  await openContent(page);
+  await addLinks(page, 'http://a.example/1.mp4');
+  await button(page, 'Add Content Links').click();
+  const input = page.getByLabel('Media Link Input');
+  for (const size of [LAPTOP, SMALL_WINDOW]) {
+    await page.setViewportSize(size);
+    await input.fill('no link');
+    await button(page, 'Add Media Links').click();
+    await expect(page.getByText('Please input a valid link.')).toBeVisible();
+    for (const control of [input, button(page, 'Add Media Links'), button(page, 'Close Dialog')])
+      expect(await control.evaluate(isInSight)).toBe(true);
+  }
 });
 
 test('a wellbeing item plays, and the mode of the video library starts and ends', async ({ page, backend, box }) => {
@@ -259,6 +278,12 @@ test('cards are moved in the grid and in the list, and removed', async ({ page, 
   await button(page, 'Remove').nth(1).click();
   await order(1, 3);
   await expect(page.getByLabel('Video Card Index')).toHaveText(['1', '2']);
+  // The screen closes before the dragged card has come to rest.
+  await drag(page, handles.last(), handles.first());
+  await page.getByRole('region', { name: 'Content' }).getByRole('button', { name: 'Back' }).click();
+  await page.waitForTimeout(1000);
+  await button(page, 'Zuve Radirir').first().click();
+  await expect(titles(page)).toHaveCount(2);
 });
 
 test('the queue takes 200 items, and says once that this is the end', async ({ page, box }) => {
