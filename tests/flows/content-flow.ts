@@ -1,3 +1,4 @@
+import { truncate, writeFile } from 'node:fs/promises';
 import type { Page, Route } from '@playwright/test';
 import { enterRoom, expect, isInSight, LAPTOP, openRoom, settle, signIn, SMALL_WINDOW, test } from './client.ts';
 import {
@@ -364,6 +365,19 @@ test('a broken file becomes a card that says so, and what is removed while it is
     ],
     size: [1080, 1920],
   });
+});
+
+test('files that are too large leave no cards', async ({ page, box: _box }, info) => {
+  const files = ['atlas.pdf', 'encyclopedia.pdf'].map((name) => info.outputPath(name));
+  for (const path of files) {
+    await writeFile(path, '%PDF-1.7');
+    await truncate(path, 101 * 1024 * 1024); // takes no room on the disk
+  }
+  await enterRoom(page);
+  await openContent(page);
+  await addFiles(page, files);
+  await expect(page.getByText('Sorry, some of your files were too large.')).toBeVisible();
+  await expect(titles(page)).toHaveCount(0);
 });
 
 test('a link from outside plays its video as soon as its user is in a room', async ({ page, backend, box }) => {

@@ -79,7 +79,7 @@ export async function pdf(
   return { name, mimeType: 'application/pdf', buffer: Buffer.from(await document.save()) };
 }
 
-export async function addFiles(page: Page, files: Upload[] | string) {
+export async function addFiles(page: Page, files: Upload[] | string | string[]) {
   const chooser = page.waitForEvent('filechooser');
   await button(page, 'Browse Files').last().click();
   await (await chooser).setFiles(files);

@@ -108,7 +108,7 @@ export async function processFiles(service: PlayContentService, target: Target, 
     }
     if (size > maxFileSize) {
       logger.warn('file too big', { size });
-      isAnyTooLarge ||= leaveOut(card);
+      if (leaveOut(card)) isAnyTooLarge = true;
       return;
     }
     const hash = await platform.getFileHash(file);
