@@ -322,13 +322,23 @@ test('messages to an emergency are sent, listed and taken back', async ({ backen
   await button(page, 'Confirm Option').click();
   await expect(button(page, 'Current Messages')).toBeDisabled();
 
+  // A backend that is too busy for the list doesn't hold up the text.
+  backend.faults.set({ path: 'GET emergencies', hang: true });
+  let hasGivenUp = false;
+  page.on('requestfailed', (request) => (hasGivenUp ||= request.url().includes('/emergencies')));
+  await page.getByPlaceholder('Type your message here...').fill('Stay inside.');
+  await button(page, 'Send Now').click();
+  await expect.poll(() => backend.state.data.announcements.length).toBe(2);
+  expect(hasGivenUp).toBe(false);
+  backend.faults.set();
+
   // Somebody else ends the emergency before Amira sends her message.
   await page.getByPlaceholder('Type your message here...').fill('Too late');
   backend.state.data.emergencies[0]!.is_cancelled = true;
   await button(page, 'Send Now').click();
   await expect(page.getByText('The emergency has already been cancelled.')).toBeVisible();
   await expect(page.getByLabel('Room Filter')).toBeVisible();
-  expect(backend.state.data.announcements).toHaveLength(1);
+  expect(backend.state.data.announcements).toHaveLength(2);
 });
 
 test('whoever raises an emergency that can’t be listed yet can go on with the one before', async ({
