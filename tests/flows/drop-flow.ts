@@ -81,13 +81,16 @@ test('a live announcement that was begun in a room goes on without the link, and
     await startButton(page).click();
     const live = page.getByText('You are live on 2 displays.');
     await expect(live).toBeVisible();
+    await expect(page.getByText('Room List'), 'one press would end it in the whole school').toBeHidden();
     await dropLink(box);
     await expect(page.getByRole('button', { name: 'End Video Announcement' })).toBeEnabled();
     await expect(live).toBeVisible();
     await seesMovement(other);
 
-    for (const { id } of box.room.devices.values()) box.room.tell(id, 'kicked', {});
-    await expect.poll(() => box.room.devices.size).toBe(0);
+    // The box ends everything on its displays when the last one leaves, so somebody stays.
+    const colleague = box.enter({ name: 'Farah Quist', presenter: true });
+    box.room.tellAll('kicked', {});
+    await expect.poll(() => [...box.room.devices.keys()]).toEqual([colleague.id]);
     await seesMovement(other);
     await expect(live).toBeVisible();
     await page.getByRole('button', { name: 'End Video Announcement' }).click();
