@@ -2,6 +2,12 @@ import { module, test } from 'qunit';
 import { inTurns } from 'duru/components/applets/applet-container/in-turns.ts';
 
 const LONGER_THAN_A_TURN_MS = 11;
+const LONGER_THAN_A_PAUSE_MS = 51;
+
+function spend(time: number) {
+  const begin = performance.now();
+  while (performance.now() - begin < time);
+}
 
 module('The messages of an applet', function (hooks) {
   const { setTimeout } = window;
@@ -17,8 +23,7 @@ module('The messages of an applet', function (hooks) {
     const handled: number[] = [];
     await new Promise<void>((resolve) => {
       const messages = inTurns((message: number) => {
-        const begin = performance.now();
-        while (performance.now() - begin < LONGER_THAN_A_TURN_MS);
+        spend(LONGER_THAN_A_TURN_MS);
         handled.push(message);
         if (message === 3) resolve();
       });
@@ -29,18 +34,14 @@ module('The messages of an applet', function (hooks) {
 
   test('a flood of messages that holds up the timers doesn’t hold up the answers', function (assert) {
     window.setTimeout = () => 0;
-    const spend = () => {
-      const begin = performance.now();
-      while (performance.now() - begin < LONGER_THAN_A_TURN_MS);
-    };
     const handled: number[] = [];
     const messages = inTurns((message: number) => {
-      spend();
+      spend(LONGER_THAN_A_TURN_MS);
       handled.push(message);
     });
     for (const message of [1, 2, 3]) {
       messages.add(message);
-      spend();
+      spend(LONGER_THAN_A_PAUSE_MS);
     }
     assert.deepEqual(handled, [1, 2, 3]);
   });

@@ -22,7 +22,10 @@ export default class Conversation {
   /** The functions that take the page's acknowledgements, by the id of the client's message. */
   #awaited = new Map<string, (ack: Ack | null) => void>();
 
-  #messages = inTurns((message: AppletMessage) => void this.handle(message));
+  #messages = inTurns((data: unknown) => {
+    const message = baseAppletMessageP(data);
+    if (message.success) void this.handle(message.value);
+  });
 
   constructor(private container: AppletContainer) {}
 
@@ -62,8 +65,7 @@ export default class Conversation {
       const ack = pageAckP(data);
       if (ack.success) this.#awaited.get(ack.value.for_message_id)?.(ack.value);
     }
-    const message = baseAppletMessageP(data);
-    if (message.success) this.#messages.add(message.value);
+    this.#messages.add(data);
   };
 
   private async handle(message: AppletMessage) {

@@ -1,5 +1,11 @@
 /** The client handles messages for this long. Then the user's clicks get as much time. */
 const TURN_MS = 10;
+/**
+ * While the browser has many messages to deliver, the timer for the next turn can fire minutes late. Then the next
+ * message begins the turn, but only this much later. In that time the browser delivers messages faster than they come.
+ * Otherwise the user would wait for all of them after each click.
+ */
+const CATCH_UP_MS = 40;
 
 /**
  * Returns a queue that passes its messages to `handle` in their order. While more messages come than the client can
@@ -36,8 +42,7 @@ export function inTurns<Message>(handle: (message: Message) => void) {
   return {
     add(message: Message) {
       waiting.push(message);
-      // While the browser has many messages to deliver, the timer can fire minutes late.
-      if (!isPaused || performance.now() >= pauseEnds) work();
+      if (!isPaused || performance.now() >= pauseEnds + CATCH_UP_MS) work();
     },
     end() {
       nextTurn.port1.close();
