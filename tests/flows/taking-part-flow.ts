@@ -1,6 +1,18 @@
 import type { Browser, Page } from '@playwright/test';
+import type { Box } from '../../peers/box/index.ts';
 import { freeze } from '../../peers/box/subjects/streams/streams.ts';
-import { anotherPage, BEN, dropLink, enterRoom, expect, isInSight, shareButton, SMALL_WINDOW, test } from './client.ts';
+import {
+  anotherPage,
+  BEN,
+  dropLink,
+  enterRoom,
+  expect,
+  isInSight,
+  settle,
+  shareButton,
+  SMALL_WINDOW,
+  test,
+} from './client.ts';
 
 const CORA = 'cora@harbourview.example';
 
@@ -17,6 +29,17 @@ async function enterWithBen(page: Page, browser: Browser, baseURL: string | unde
 async function choose(page: Page, list: string, option: string) {
   await page.getByRole('combobox', { name: list }).click();
   await page.getByRole('option', { name: option }).click();
+}
+
+/** The link drops while a question runs. The client comes back after this delay, and the answers open again. */
+async function loseLink(page: Page, box: Box, delay = 2000) {
+  // The client tells the box each time when it opens the answers.
+  const opened = () => box.log.filter(({ data, name }) => name === 'poll_active' && data.active).length;
+  const before = opened();
+  box.faults.handshake = { delay };
+  box.dropLinks();
+  await expect.poll(opened).toBe(before + 1);
+  await expect(button(page, 'Stop Feedback')).toBeVisible();
 }
 
 async function endPoll(page: Page) {
@@ -197,6 +220,12 @@ test('the results of a question show what the class saw then, not what it saw be
 });
 
 test('one pause covers all questions and a lost link; a pause by hand stays', async ({ page, box }) => {
+  await page.addInitScript(() => {
+    const run = window.setTimeout.bind(window);
+    const later = (task: () => void, delay = 0, ...values: []) =>
+      run(task, Math.max(delay, (window as { pause?: number }).pause ?? 0), ...values);
+    Object.assign(window, { setTimeout: later });
+  });
   await enterRoom(page);
   await shareButton(page).click();
   await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
@@ -205,12 +234,6 @@ test('one pause covers all questions and a lost link; a pause by hand stays', as
   const ask = async () => {
     await button(page, 'Assessment Type').first().click();
     await button(page, 'Start Assessment').click();
-    await expect(button(page, 'Stop Feedback')).toBeVisible();
-  };
-  const loseLink = async () => {
-    box.faults.handshake = { delay: 2000 };
-    box.dropLinks();
-    await expect(page).toHaveURL(/room\/1$/);
     await expect(button(page, 'Stop Feedback')).toBeVisible();
   };
 
@@ -227,14 +250,18 @@ test('one pause covers all questions and a lost link; a pause by hand stays', as
 
   await button(page, 'Assessment').last().click();
   await ask();
-  await loseLink();
+  await loseLink(page, box);
+  // Browsers run the timers of a hidden page once a second. The link is back before the answers have closed.
+  await page.evaluate(() => Object.assign(window, { pause: 1000 }));
+  await loseLink(page, box, 0);
+  await page.evaluate(() => Object.assign(window, { pause: 0 }));
   expect([isFrozen(), resumed()]).toEqual([[true], 1]);
   // The link drops again before the box lets the share go on.
   box.faults.stream_freeze = { silent: true };
   await button(page, 'Back').last().click();
   await expect.poll(resumed).toBe(2);
   box.faults = {};
-  await loseLink();
+  await loseLink(page, box);
   await button(page, 'Back').last().click();
   await expect.poll(isFrozen).toEqual([false]);
 
@@ -263,19 +290,51 @@ test('a share that a colleague starts beside the questions is paused', async ({ 
   await expect.poll(() => box.room.displays.map(({ data }) => [data.ready, data.frozen])).toEqual([[true, true]]);
 });
 
-test('the class sees no questions after the box has refused a pause, nor after a reload', async ({ page, box }) => {
+test('answers that open by themselves pause the share, unless the class has seen them before', async ({
+  page,
+  box,
+}) => {
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
+  const isFrozen = () => box.room.displays.map(({ data }) => data.frozen);
+  const [laptop] = box.room.devices.values();
+  const phone = Object.assign(box.enter({ name: 'Amira', presenter: true }), { userId: laptop?.userId });
+  const questions = [{ answers: [{}, {}], time_limit: null, type: 'yes_no' }];
+  await box.act(phone, 'poll_start', { delay: 0, questions, type: 'instant', version: 2 });
+  await expect(button(page, 'Stop Feedback')).toBeVisible();
+  expect(isFrozen()).toEqual([true]);
+
+  await settle(page);
+  await button(page, 'Resume Sharing').click();
+  await expect.poll(isFrozen).toEqual([false]);
+  for (const delay of [0, 2000]) {
+    await loseLink(page, box, delay);
+    expect(isFrozen()).toEqual([false]);
+  }
+  await button(page, 'Back').last().click();
+  await expect(page).toHaveURL(/room\/1$/);
+  await loseLink(page, box);
+  expect(isFrozen()).toEqual([true]);
+});
+
+test('the class sees no questions after the box has missed a pause, nor after a reload', async ({ page, box }) => {
   await enterRoom(page);
   await shareButton(page).click();
   await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
   const isFrozen = () => box.room.displays.map(({ data }) => data.frozen);
   await button(page, 'Assessment').click();
   await expect(button(page, 'Assessment Type').first()).toBeVisible();
-  await button(page, 'Back').last().click();
-  await expect.poll(isFrozen).toEqual([false]);
-  box.faults = { stream_freeze: { refuse: 'later', times: 1 } };
-  await page.goBack();
-  await expect(button(page, 'Assessment Type').first()).toBeVisible();
-  await expect.poll(isFrozen).toEqual([true]);
+  for (const fault of [{ refuse: 'later' }, { silent: true }]) {
+    await button(page, 'Back').last().click();
+    await expect.poll(isFrozen).toEqual([false]);
+    box.faults = { stream_freeze: { ...fault, times: 1 } };
+    await page.goBack();
+    await button(page, 'Assessment Type').first().click();
+    await button(page, 'Start Assessment').click();
+    await expect.poll(isFrozen).toEqual([true]);
+    await endPoll(page);
+  }
 
   await page.goBack();
   await expect(page).toHaveURL(/room\/1$/);

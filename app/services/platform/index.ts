@@ -315,7 +315,7 @@ export default class PlatformService extends Capabilities {
    * first.
    */
   async goToStudentFeedback(kind: 'assessment' | 'polling', minimise = false) {
-    const feedback = await this.loadStudentFeedback();
+    const feedback = this.#studentFeedback ?? (await this.loadStudentFeedback());
     await feedback.open.perform(kind, minimise);
   }
 

@@ -24,12 +24,15 @@ export default class StudentFeedback {
    * teacher's own hand stays.
    */
   #paused?: string;
-  #isPausing = false;
+  /** The latest wish for a pause, until the share is paused. The box may never answer an earlier one. */
+  #wish?: object;
   /** The `linkCount` of the link over which the client has asked the box to let the share go on. */
   #askedOn?: number;
   #again?: Timer;
   /** The id of the display with this client's share, if the last list had one that runs. */
   #shared?: string;
+  /** Whether the class could see the answers when they closed because the link was lost. */
+  #showedAnswers = false;
 
   constructor(private platform: PlatformService) {
     associateDestroyableChild(platform, this);
@@ -44,10 +47,16 @@ export default class StudentFeedback {
   }
 
   open = task({ restartable: true }, async (kind: 'assessment' | 'polling', minimise: boolean) => {
-    const { router, socket } = this.platform;
+    const { notifications, router, socket } = this.platform;
     const display = socket.myDisplay;
     const before = router.currentRouteName;
-    if (display && !socket.frozen) await this.#pause(display, minimise);
+    const isShown = this.#showedAnswers && socket.ownInstantPoll !== null;
+    try {
+      if (display && !socket.frozen && !isShown) await this.#pause(display, minimise);
+    } catch (error) {
+      notifications.sorry();
+      throw error;
+    }
     // The box may have taken so long that the user has gone on to another screen.
     if (router.currentRouteName === before) await router.transitionTo(`${ROOM}.student-${kind}`).catch(() => {});
     next(this.#checkPause);
@@ -56,20 +65,23 @@ export default class StudentFeedback {
   async #pause(display: DisplayRecord, minimise: boolean) {
     const { platform } = this;
     const { intl, isPhoneShell, socket, storage } = platform;
+    const wish = {};
+    this.#wish = wish;
     this.#paused = display.id;
     this.#askedOn = undefined;
-    this.#isPausing = true;
     const delay = isPhoneShell ? 0 : freezeDelay(platform, display);
     let bringBack: (() => void) | undefined;
     try {
       // A busy box pauses the share late. Wait for that, because nobody else would let the share go on.
       bringBack = await this.#freeze(true, delay, display, minimise && storage.automaticMinimise);
+      if (this.#wish !== wish) return;
       await waitFor(() => socket.frozen, TIMEOUT_MS + delay);
+      cancel(this.#again);
     } catch (error) {
-      this.#paused = undefined;
+      if (this.#wish === wish) this.#paused = undefined;
       throw error;
     } finally {
-      this.#isPausing = false;
+      if (this.#wish === wish) this.#wish = undefined;
       bringBack?.();
     }
     this.#tell(intl.t('service_platform.paused_notification'));
@@ -78,30 +90,46 @@ export default class StudentFeedback {
 
   /** The browser's Back and Forward also lead to these screens. */
   #followRoute = ({ data, from }: Transition) => {
+    const { isMobile, socket } = this.platform;
+    this.#showedAnswers = Boolean(data.isLinkLost) && isForQuestions(from?.name) && !this.#paused;
+    // If the link is already back, the answers open again now.
+    if (data.isLinkLost && socket.ownInstantPoll && !isMobile) return;
     if (isForQuestions(from?.name) || data.isPaused) this.#checkPause();
     else this.#pauseOrCheck();
   };
 
-  #pauseOrCheck = () => {
-    if (!this.#pauseQuestions()) this.#checkPause();
+  #pauseOrCheck = (isRepeated = false) => {
+    if (!this.#pauseQuestions(isRepeated)) this.#checkPause();
   };
+
+  /** Asks the box again after this time, if the class still sees the questions, or a picture that should go on. */
+  repeat(delay = REPEAT_MS) {
+    cancel(this.#again);
+    this.#again = later(this.#pauseOrCheck, true, delay);
+  }
 
   get #runningShare() {
     const { isSharingScreen, myDisplay } = this.platform.socket;
     return isSharingScreen ? myDisplay : null;
   }
 
-  /** Pauses the share if the class sees how the teacher prepares questions. Returns whether it does. */
-  #pauseQuestions() {
+  /**
+   * Pauses the share if the class sees how the teacher prepares questions. Returns whether it does. If the box hasn't
+   * done this at once, the question may run by now, and the class sees its answers.
+   */
+  #pauseQuestions(isRepeated = false) {
     const { currentUser, router, socket } = this.platform;
     const share = this.#runningShare;
     const isShown = share && !socket.frozen && isForQuestions(router.currentRouteName) && socket.canPauseStream(share);
-    if (!isShown || this.open.isRunning || socket.instantPoll || !currentUser.enableStreamFreeze) return false;
+    if (!isShown || this.open.isRunning || !currentUser.enableStreamFreeze) return false;
+    if (socket.instantPoll && !isRepeated) return false;
     this.#pauseAtOnce(share);
     return true;
   }
 
   #pauseAtOnce(display: DisplayRecord) {
+    // The box may never answer.
+    this.repeat(TIMEOUT_MS + freezeDelay(this.platform, display));
     this.#pause(display, false).catch((error: unknown) => {
       this.platform.logger.warn('could not pause the share', { error });
     });
@@ -110,13 +138,11 @@ export default class StudentFeedback {
   #readList = () => {
     // The box's message may also have the teacher's question, whose answers then open again. Read the whole message.
     next(() => {
-      const { isMobile, router, socket } = this.platform;
       const before = this.#shared;
       this.#shared = this.#runningShare?.id;
       // A colleague can start this share, too.
       if (this.#shared !== undefined && this.#shared !== before && this.#pauseQuestions()) return;
-      const opensAnswers = socket.ownInstantPoll && !isMobile && router.currentRouteName === `${ROOM}.index`;
-      if (!opensAnswers) this.#checkPause();
+      this.#checkPause();
     });
   };
 
@@ -125,7 +151,7 @@ export default class StudentFeedback {
     const { intl, router, socket } = this.platform;
     const { displayTransferring, frozen, linkCount, myDisplay, notReceivedDisplays } = socket;
     // Without a link, the screens close, and the display stays as it is. The next list decides.
-    if (!this.#paused || this.#isPausing || this.open.isRunning || notReceivedDisplays || displayTransferring) return;
+    if (!this.#paused || this.#wish || this.open.isRunning || notReceivedDisplays || displayTransferring) return;
     const isOpen = isForQuestions(router.currentRouteName);
     const hasAsked = this.#askedOn !== undefined;
     if (myDisplay?.id !== this.#paused) this.#paused = undefined;
@@ -157,7 +183,7 @@ export default class StudentFeedback {
       // After a lost link, the next list decides.
       if (!isRefusedByBox(error)) return undefined;
       this.#askedOn = undefined;
-      this.#again = later(this.#pauseOrCheck, REPEAT_MS);
+      this.repeat();
       // No pause will come, so `#pause` needn't wait for it.
       if (freeze) throw error;
       return undefined;

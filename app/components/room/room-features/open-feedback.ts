@@ -20,17 +20,21 @@ export default abstract class OpenFeedback implements RoomAction {
     // `goToStudentFeedback` opens the screen, and pauses the share until the user leaves this screen.
     if (mayPause && this.screen && socket.instantPoll === null) return platform.goToStudentFeedback(this.kind, true);
     const isPaused = mayPause && !this.screen;
-    if (isPaused) this.pauseAtOnce();
+    if (isPaused) void this.pauseAtOnce();
     const move = router.transitionTo(`home.rooms.room.student-${this.kind}`);
     // Nobody else needs to pause the share. This pause stays when the user leaves the screen.
     move.data.isPaused = isPaused;
   };
 
-  private pauseAtOnce() {
+  private async pauseAtOnce() {
     const { logger, platform, socket } = this.place;
     if (!socket.myDisplay) return;
-    platform
-      .moveOrMinimizeAndFreezeStream(true, 0, socket.myDisplay, false)
-      .catch((error: unknown) => logger.warn('could not pause the share', { error }));
+    try {
+      await platform.moveOrMinimizeAndFreezeStream(true, 0, socket.myDisplay, false);
+    } catch (error) {
+      logger.warn('could not pause the share', { error });
+      const feedback = await platform.loadStudentFeedback();
+      feedback.repeat();
+    }
   }
 }

@@ -232,7 +232,15 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
    * whiteboard stays there, and can go on drawing.
    */
   private showDoor = () => {
-    if (this.router.currentRouteName !== WHITEBOARD && !this.isAnnouncing) this.returnToRoom();
+    if (this.router.currentRouteName === WHITEBOARD || this.isAnnouncing) return;
+    const move = this.returnToRoom();
+    if (!move) return;
+    move.data.isLinkLost = true;
+    // After a short loss, the box has reported the user's question before this screen was open.
+    move.then(
+      () => this.socket.ownInstantPoll && this.handleMyPollStarted(),
+      () => {},
+    );
   };
 
   /** A live announcement needs nothing of this room, and would end in the whole school if its screen closed. */
@@ -288,10 +296,14 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (this.router.currentRouteName === 'home.rooms.index') this.router.transitionTo(ROOM, roomId);
   }
 
+  /** Opens the answers. The user may have asked the question on another device, while this one shares its screen. */
   handleMyPollStarted = () => {
-    if (this.platform.isMobile || this.router.currentRouteName !== `${ROOM}.index`) return;
-    const screen = this.socket.instantPoll?.template_id ? 'student-polling' : 'student-assessment';
-    this.router.transitionTo(`${ROOM}.${screen}`);
+    const { currentUser, platform, router, socket } = this;
+    if (platform.isMobile || router.currentRouteName !== `${ROOM}.index`) return;
+    const kind = socket.instantPoll?.template_id ? 'polling' : 'assessment';
+    if (socket.frozen || (socket.isSharingScreen && currentUser.enableStreamFreeze)) {
+      platform.goToStudentFeedback(kind).catch((error: unknown) => this.logger.warn('no answers open', { error }));
+    } else router.transitionTo(`${ROOM}.student-${kind}`);
   };
 
   handleLostControl = () => {
@@ -304,9 +316,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
    */
   private returnToRoom = () => {
     const { currentRouteName } = this.router;
-    if (this.wantsConnected && currentRouteName?.startsWith(`${ROOM}.`) && currentRouteName !== `${ROOM}.index`) {
-      this.router.transitionTo(ROOM);
-    }
+    const isElsewhere = currentRouteName?.startsWith(`${ROOM}.`) && currentRouteName !== `${ROOM}.index`;
+    return this.wantsConnected && isElsewhere ? this.router.transitionTo(ROOM) : undefined;
   };
 
   private subscribe(change: 'on' | 'off') {
