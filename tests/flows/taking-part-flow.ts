@@ -263,15 +263,19 @@ test('one pause covers all questions and a lost link; a pause by hand stays', as
   box.faults = {};
   await loseLink(page, box);
   await button(page, 'Back').last().click();
-  await expect.poll(isFrozen).toEqual([false]);
+  await expect(button(page, 'Pause')).toBeVisible();
+  expect(isFrozen()).toEqual([false]);
 
   await box.act(box.enter({ name: 'Dana', presenter: true }), 'poll_stop', { type: 'instant' });
+  await expect(button(page, 'Polls'), 'no question runs').toBeVisible();
   await button(page, 'Assessment').click();
   // The notice of the pause lies above this button for a moment.
   await button(page, 'Start Feedback').dispatchEvent('click');
   await ask();
   await button(page, 'Resume Sharing').click();
   await expect(async () => {
+    // A notice above the button stays as long as the pointer is on it.
+    await page.mouse.move(0, 0);
     // The second half of a double press wouldn't count.
     await button(page, 'Pause Sharing').click({ timeout: 1000 });
     await expect(button(page, 'Resume Sharing')).toBeVisible({ timeout: 3000 });
