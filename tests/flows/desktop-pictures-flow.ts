@@ -59,10 +59,17 @@ for (const application of ['desktop application', 'packaged application'] as con
     await enterRoom(first);
     await openBoard(first);
     expect(await isDrawnOn(first)).toBe(false);
-    await first.mouse.move(200, 200);
-    await first.mouse.down();
-    await first.mouse.move(400, 300, { steps: 5 });
-    await first.mouse.up();
+    if (isPackaged) {
+      await first.mouse.move(200, 200);
+      await first.mouse.down();
+      await first.mouse.move(400, 300, { steps: 5 });
+      await first.mouse.up();
+    } else {
+      // The application ends while its user still writes.
+      await first.getByRole('button', { name: 'Whiteboard Insert Text' }).click();
+      await first.mouse.click(300, 300);
+      await first.keyboard.type('Lava');
+    }
     await expect.poll(() => isDrawnOn(first)).toBe(true);
     if (isPackaged) {
       await first.getByRole('button', { name: 'Back', exact: true }).last().click();

@@ -31,6 +31,9 @@ export default class BoardData {
   @tracked boardsSize = 1;
   @tracked index = 0;
 
+  /** Ends a text that the user is still writing, so that it counts. Is set while the whiteboard is open. */
+  finish?: () => unknown;
+
   #saved = new WeakSet<BoardItem>();
 
   get isDrawnOn() {

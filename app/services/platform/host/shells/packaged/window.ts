@@ -17,7 +17,7 @@ const SHRUNK = { width: 480, height: 270 };
 /** After this time, the next change of the window begins, even if the last change hangs. */
 const TIMEOUT_MS = 5000;
 /** The window closes after this time, even if the drawings are not stored yet. */
-const DRAWINGS_MS = 2000;
+const DRAWINGS_MS = 4000;
 
 /** The window's state, such as "maximized". */
 let state = 'normal';
