@@ -2,7 +2,8 @@ import { associateDestroyableChild, registerDestructor } from '@ember/destroyabl
 import type Transition from '@ember/routing/transition';
 import { cancel, later, next, type Timer } from '@ember/runloop';
 import { task } from 'ember-concurrency';
-import type { DisplayRecord } from '../socket/index.ts';
+import { inTime } from '../../lib/util/inTime.ts';
+import type { DisplayRecord, InstantPoll } from '../socket/index.ts';
 import { isRefusedByBox } from '../stream/ended.ts';
 import { freezeDelay, moveOrMinimizeAndFreezeStream } from './freezing.ts';
 import type PlatformService from './index.ts';
@@ -31,8 +32,8 @@ export default class StudentFeedback {
   #again?: Timer;
   /** The id of the display with this client's share, if the last list had one that runs. */
   #shared?: string;
-  /** Whether the class could see the answers when they closed because the link was lost. */
-  #showedAnswers = false;
+  /** The question whose answers the class could see when they closed because the link was lost. */
+  #seen: InstantPoll | null = null;
 
   constructor(private platform: PlatformService) {
     associateDestroyableChild(platform, this);
@@ -50,11 +51,18 @@ export default class StudentFeedback {
     const { notifications, router, socket } = this.platform;
     const display = socket.myDisplay;
     const before = router.currentRouteName;
-    const isShown = this.#showedAnswers && socket.ownInstantPoll !== null;
+    const { ownInstantPoll } = socket;
+    const isSeen =
+      this.#seen !== null && ownInstantPoll !== null && this.#seen.started_at === ownInstantPoll.started_at;
     try {
-      if (display && !socket.frozen && !isShown) await this.#pause(display, minimise);
+      if (display && !socket.frozen && !isSeen) {
+        // The box may never answer. If it answers later, `#pause` ends the pause.
+        await inTime(this.#pause(display, minimise), TIMEOUT_MS + freezeDelay(this.platform, display));
+      }
     } catch (error) {
-      notifications.sorry();
+      // The user may have opened the questions in another way meanwhile, or left them again.
+      this.repeat();
+      if (router.currentRouteName === before) notifications.sorry();
       throw error;
     }
     // The box may have taken so long that the user has gone on to another screen.
@@ -91,7 +99,7 @@ export default class StudentFeedback {
   /** The browser's Back and Forward also lead to these screens. */
   #followRoute = ({ data, from }: Transition) => {
     const { isMobile, socket } = this.platform;
-    this.#showedAnswers = Boolean(data.isLinkLost) && isForQuestions(from?.name) && !this.#paused;
+    this.#seen = data.isLinkLost && isForQuestions(from?.name) && !this.#paused ? socket.lastPoll : null;
     // If the link is already back, the answers open again now.
     if (data.isLinkLost && socket.ownInstantPoll && !isMobile) return;
     if (isForQuestions(from?.name) || data.isPaused) this.#checkPause();
@@ -121,7 +129,7 @@ export default class StudentFeedback {
     const { currentUser, router, socket } = this.platform;
     const share = this.#runningShare;
     const isShown = share && !socket.frozen && isForQuestions(router.currentRouteName) && socket.canPauseStream(share);
-    if (!isShown || this.open.isRunning || !currentUser.enableStreamFreeze) return false;
+    if (!isShown || !currentUser.enableStreamFreeze) return false;
     if (socket.instantPoll && !isRepeated) return false;
     this.#pauseAtOnce(share);
     return true;

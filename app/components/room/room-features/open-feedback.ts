@@ -1,6 +1,10 @@
+import { inTime } from '../../../lib/util/inTime.ts';
 import type RouteRoom from '../route-room/index.ts';
 import type { RoomAction } from './actions.ts';
 import type { Place } from './index.ts';
+
+/** If the box hasn't answered after this time, it is asked again. */
+const ANSWER_TIMEOUT_MS = 10_000;
 
 /**
  * Opens the screen on which the teacher asks the class a question. If the teacher is sharing the computer's screen, the
@@ -30,7 +34,7 @@ export default abstract class OpenFeedback implements RoomAction {
     const { logger, platform, socket } = this.place;
     if (!socket.myDisplay) return;
     try {
-      await platform.moveOrMinimizeAndFreezeStream(true, 0, socket.myDisplay, false);
+      await inTime(platform.moveOrMinimizeAndFreezeStream(true, 0, socket.myDisplay, false), ANSWER_TIMEOUT_MS);
     } catch (error) {
       logger.warn('could not pause the share', { error });
       const feedback = await platform.loadStudentFeedback();
