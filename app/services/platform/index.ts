@@ -306,7 +306,10 @@ export default class PlatformService extends Capabilities {
     return freezeDelay(this, display);
   }
 
+  /** Pauses a share by the user's own hand, or lets it go on. */
   moveOrMinimizeAndFreezeStream(freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean) {
+    const { frozen, myDisplay } = this.socket;
+    if (freeze && !frozen && display.id === myDisplay?.id) this.#studentFeedback?.leavePaused();
     return moveOrMinimizeAndFreezeStream(this, freeze, delay, display, minimise);
   }
 

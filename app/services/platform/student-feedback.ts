@@ -30,6 +30,8 @@ export default class StudentFeedback {
   /** The `linkCount` of the link over which the client has asked the box to let the share go on. */
   #askedOn?: number;
   #again?: Timer;
+  /** How often the box has refused since it last obeyed. Each time, the client waits longer before it asks again. */
+  #refusals = 0;
   /** The id of the display with this client's share, if the last list had one that runs. */
   #shared?: string;
   /** The question whose answers the class could see when they closed because the link was lost. */
@@ -116,6 +118,12 @@ export default class StudentFeedback {
     this.#again = later(this.#pauseOrCheck, true, delay);
   }
 
+  /** The teacher pauses the share by hand, so it stays paused, even if the box does only now what it was asked before. */
+  leavePaused() {
+    this.#paused = undefined;
+    this.#wish = undefined;
+  }
+
   get #runningShare() {
     const { isSharingScreen, myDisplay } = this.platform.socket;
     return isSharingScreen ? myDisplay : null;
@@ -185,13 +193,16 @@ export default class StudentFeedback {
   /** Asks the box to freeze or unfreeze the display. Callers watch `socket.frozen` to know when the box has done it. */
   async #freeze(freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean) {
     try {
-      return await moveOrMinimizeAndFreezeStream(this.platform, freeze, delay, display, minimise);
+      const bringBack = await moveOrMinimizeAndFreezeStream(this.platform, freeze, delay, display, minimise);
+      this.#refusals = 0;
+      return bringBack;
     } catch (error) {
       this.platform.logger.warn('the box did not change the frozen display', { error });
       // After a lost link, the next list decides.
       if (!isRefusedByBox(error)) return undefined;
       this.#askedOn = undefined;
-      this.repeat();
+      this.#refusals += 1;
+      this.repeat(this.#refusals * REPEAT_MS);
       // No pause will come, so `#pause` needn't wait for it.
       if (freeze) throw error;
       return undefined;

@@ -1,3 +1,4 @@
+import type Transition from '@ember/routing/transition';
 import { inTime } from '../../../lib/util/inTime.ts';
 import type RouteRoom from '../route-room/index.ts';
 import type { RoomAction } from './actions.ts';
@@ -24,19 +25,21 @@ export default abstract class OpenFeedback implements RoomAction {
     // `goToStudentFeedback` opens the screen, and pauses the share until the user leaves this screen.
     if (mayPause && this.screen && socket.instantPoll === null) return platform.goToStudentFeedback(this.kind, true);
     const isPaused = mayPause && !this.screen;
-    if (isPaused) void this.pauseAtOnce();
     const move = router.transitionTo(`home.rooms.room.student-${this.kind}`);
     // Nobody else needs to pause the share. This pause stays when the user leaves the screen.
     move.data.isPaused = isPaused;
+    if (isPaused) void this.pauseAtOnce(move);
   };
 
-  private async pauseAtOnce() {
+  private async pauseAtOnce(move: Transition) {
     const { logger, platform, socket } = this.place;
     if (!socket.myDisplay) return;
     try {
       await inTime(platform.moveOrMinimizeAndFreezeStream(true, 0, socket.myDisplay, false), ANSWER_TIMEOUT_MS);
     } catch (error) {
       logger.warn('could not pause the share', { error });
+      // On a slow computer, the screen opens later than the box refuses.
+      await Promise.allSettled([move]);
       const feedback = await platform.loadStudentFeedback();
       feedback.repeat();
     }
