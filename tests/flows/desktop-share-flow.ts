@@ -219,6 +219,8 @@ async function showAndPause(page: Page, box: Box, title: string, quarter: number
 async function chooseDisplay(page: Page, name: string) {
   await page.getByRole('combobox', { name: 'Display' }).click();
   await page.getByRole('option', { name }).click();
+  // The buttons belong to the last choice for a moment longer.
+  await expect(page.getByRole('combobox', { name: 'Display' })).toHaveText(name);
 }
 
 /** Resumes the paused share on a quarter, and expects it to show this colour. */
