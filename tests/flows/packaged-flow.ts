@@ -265,17 +265,23 @@ test('the storage of a new Chromebook answers while its user fills in the login 
   await expect(page.getByLabel('Room Filter')).toBeVisible();
 });
 
-test('who signs in while the storage is busy stays signed in, although the last user comes back then', async ({
-  backend,
-  chromebook,
-  desktop,
-}) => {
+/** Signs Amira in, and starts the client again while its storage is too busy to say so. Then her school is chosen. */
+async function startBusy(chromebook: Device<'chromebook', object>, desktop: Desktop) {
   await enterRoom(await chromebook.start('chromebook'));
   await expect.poll(() => storedUser(chromebook)).toBe(AMIRA);
   await desktop.close();
   await chromebook.rule({ 'texts.read': { refuse: 'the disk is busy' } });
   const page = await chromebook.start('chromebook');
   await page.getByRole('button', { name: 'Harbourview School' }).click();
+  return page;
+}
+
+test('who signs in while the storage is busy stays signed in, although the last user comes back then', async ({
+  backend,
+  chromebook,
+  desktop,
+}) => {
+  const page = await startBusy(chromebook, desktop);
   backend.faults.set({ path: 'POST users/sign_in', delay: 8000 });
   const asks = page.waitForRequest(/sign_in/);
   await logIn(page, BEN);
@@ -286,12 +292,7 @@ test('who signs in while the storage is busy stays signed in, although the last 
 });
 
 test('who signs in just as the last user comes back sees their own rooms', async ({ chromebook, desktop }) => {
-  await enterRoom(await chromebook.start('chromebook'));
-  await expect.poll(() => storedUser(chromebook)).toBe(AMIRA);
-  await desktop.close();
-  await chromebook.rule({ 'texts.read': { refuse: 'the disk is busy' } });
-  const page = await chromebook.start('chromebook');
-  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  const page = await startBusy(chromebook, desktop);
   await page.getByRole('button', { name: 'Log In', exact: true }).click();
   await page.getByLabel('Email').fill(BEN);
   await page.getByLabel('Password').fill(PASSWORD);
