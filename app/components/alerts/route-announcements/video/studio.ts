@@ -37,7 +37,7 @@ export default class Studio {
   #endVolume?: () => void;
   #isClosed = false;
 
-  constructor(private screen: RouteAnnouncements_Video) {}
+  constructor(private announcement: RouteAnnouncements_Video) {}
 
   get gettingStream() {
     return this.isOpeningCamera || this.isOpeningScreen;
@@ -106,7 +106,7 @@ export default class Studio {
     const option = this.selectedVideoOption;
     // If no microphone is connected, nobody can announce anything, so the camera stays off, too.
     if (!option || this.audioOptions.length === 0 || this.isOpeningCamera) return;
-    const { logger } = this.screen;
+    const { logger } = this.announcement;
     logger.info('get stream', { camera: option.text });
     this.isOpeningCamera = true;
     stopStream(this.camera);
@@ -132,7 +132,7 @@ export default class Studio {
   async openMicrophone() {
     const option = this.selectedAudioOption;
     if (!option) return;
-    const { broadcast, logger } = this.screen;
+    const { broadcast, logger } = this.announcement;
     try {
       const microphone = await openMicrophone(option.value);
       if (this.#isClosed || this.selectedAudioOption !== option) return stopStream(microphone);
@@ -155,14 +155,14 @@ export default class Studio {
     this.isOpeningScreen = true;
     let prepared: PreparedCapture | undefined;
     try {
-      prepared = await this.screen.platform.capture?.prepare(null);
+      prepared = await this.announcement.platform.capture?.prepare(null);
       const screen = await openScreen();
       if (order !== this.#screenOrder || !this.isShareScreenOn) return stopStream(screen);
       this.#screen = screen;
       this.#picture.showScreen(screen);
       // The user can also end the capture outside Duru, for example in the browser's own bar.
       screen.getVideoTracks()[0]?.addEventListener('ended', () => {
-        if (order === this.#screenOrder) void this.screen.toggleShareScreenOn.perform();
+        if (order === this.#screenOrder) void this.announcement.toggleShareScreenOn.perform();
       });
     } finally {
       prepared?.end?.();
@@ -215,7 +215,7 @@ export default class Studio {
     options: DeviceOption[],
     text: typeof CAMERA_GONE | typeof MICROPHONE_GONE,
   ) {
-    if (option && !this.screen.inFlight && !options.some(({ value }) => value === option.value)) this.#warn(text);
+    if (option && !this.announcement.inFlight && !options.some(({ value }) => value === option.value)) this.#warn(text);
   }
 
   /**
@@ -230,13 +230,13 @@ export default class Studio {
       if (another && !isSecondTry) return another;
       this.selectedVideoOption = undefined;
     } else if (name !== 'NotReadableError') this.#warn('route_announcements_video.camera_error');
-    else if (this.screen.platform.platform === 'windows') {
+    else if (this.announcement.platform.platform === 'windows') {
       this.#warn('route_announcements_video.in_use_camera_error');
     }
     return undefined;
   }
 
   #warn(text: Parameters<RouteAnnouncements_Video['t']>[0]) {
-    this.screen.notifications.showWarning(this.screen.t(text));
+    this.announcement.notifications.showWarning(this.announcement.t(text));
   }
 }
