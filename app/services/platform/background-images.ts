@@ -11,7 +11,7 @@ function cacheOf({ host }: PlatformService) {
 export async function listBackgroundImages({ currentUser, host, logger, storage }: PlatformService) {
   try {
     const files = (await host.files.imageCache?.list()) ?? [];
-    const names = await Promise.all(files.map((file) => host.files.getName(file)));
+    const names = await Promise.all(files.map((file) => host.files.getFileName(file)));
     const { owner } = currentUser;
     return files.filter((_, index) => owner !== null && storage.backgroundOwners[names[index] ?? ''] === owner);
   } catch (error) {
@@ -29,7 +29,7 @@ export async function addBackgroundImage(
   // become the owner.
   const { owner } = currentUser;
   const copy = await copyInto(cacheOf(platform));
-  const name = await host.files.getName(copy);
+  const name = await host.files.getFileName(copy);
   if (owner !== null) {
     void storage.write('background_owners', { ...storage.backgroundOwners, [name]: owner });
   }
@@ -38,7 +38,7 @@ export async function addBackgroundImage(
 
 export async function removeBackgroundImage(platform: PlatformService, file: OpaqueFile) {
   const { host, storage } = platform;
-  const name = await host.files.getName(file);
+  const name = await host.files.getFileName(file);
   await cacheOf(platform).remove(file);
   const { [name]: _, ...left } = storage.backgroundOwners;
   void storage.write('background_owners', left);
@@ -51,7 +51,7 @@ export async function forgetBackgroundImages(platform: PlatformService) {
     // Load the list of owners first. Without it, every picture would seem to have no owner, and would be deleted.
     await storage.restore();
     for (const file of (await host.files.imageCache?.list()) ?? []) {
-      const owner = storage.backgroundOwners[await host.files.getName(file)];
+      const owner = storage.backgroundOwners[await host.files.getFileName(file)];
       if (!owner || !isUser(owner)) await removeBackgroundImage(platform, file);
     }
   } catch (error) {

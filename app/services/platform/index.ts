@@ -253,16 +253,16 @@ export default class PlatformService extends Capabilities {
   openAuthPage = this.host.system.openAuthPage;
   openAppletPage = this.host.system.openAppletPage;
   openReadingPage = this.host.system.openReadingPage;
-  copyTextToClipboard = this.host.system.copyText;
+  copyTextToClipboard = this.host.system.copyTextToClipboard;
   insomnia = this.host.system.insomnia;
-  saveToShareSheet = this.host.system.share;
-  markActiveOnDisk = this.host.system.markActive;
+  saveToShareSheet = this.host.system.saveToShareSheet;
+  markActiveOnDisk = this.host.system.markActiveOnDisk;
   setRoomShortcuts = this.host.system.setRoomShortcuts;
-  hidePhoneSplash = this.host.system.hideSplash;
+  hidePhoneSplash = this.host.system.hidePhoneSplash;
   openDevTools = this.host.system.openDevTools;
-  crashApp = this.host.system.crash;
-  restartApp = this.host.system.restart;
-  quitApp = this.host.system.quit;
+  crashApp = this.host.system.crashApp;
+  restartApp = this.host.system.restartApp;
+  quitApp = this.host.system.quitApp;
   rights = this.host.rights;
   mayUseCameras = this.host.system.mayUseCameras;
 
@@ -370,19 +370,19 @@ export default class PlatformService extends Capabilities {
     return (await loadScreenshots()).saveCanvas(this, jpegDataUrl);
   }
 
-  copyImageToClipboard = this.host.pictures.copy;
+  copyImageToClipboard = this.host.pictures.copyImageToClipboard;
 
   // Files
 
-  getFileSrc = this.host.files.getSrc;
-  getFileName = this.host.files.getName;
-  getFileHash = this.host.files.getHash;
-  getFileSize = this.host.files.getSize;
-  getFileModifiedAt = this.host.files.getModifiedAt;
-  serializeFile = this.host.files.serialize;
-  deserializeFile = this.host.files.deserialize;
-  getPathFromFileDesktop = this.host.files.getPath;
-  cleanLocalVideoFiles = this.host.files.cleanLocalVideos;
+  getFileSrc = this.host.files.getFileSrc;
+  getFileName = this.host.files.getFileName;
+  getFileHash = this.host.files.getFileHash;
+  getFileSize = this.host.files.getFileSize;
+  getFileModifiedAt = this.host.files.getFileModifiedAt;
+  serializeFile = this.host.files.serializeFile;
+  deserializeFile = this.host.files.deserializeFile;
+  getPathFromFileDesktop = this.host.files.getPathFromFileDesktop;
+  cleanLocalVideoFiles = this.host.files.cleanLocalVideoFiles;
   getBlobHash = md5FromBlob;
 
   /** Lets the user choose files. Resolves with null when the user cancels. */
@@ -499,9 +499,9 @@ export default class PlatformService extends Capabilities {
   maximize = this.host.window.maximize;
   unmaximize = this.host.window.unmaximize;
   drag = this.host.window.drag;
-  getAppDisplayId = this.host.window.getDisplayId;
-  getWindowHandle = this.host.window.getHandle;
-  getIsFullscreen = this.host.window.isFullscreen;
+  getAppDisplayId = this.host.window.getAppDisplayId;
+  getWindowHandle = this.host.window.getWindowHandle;
+  getIsFullscreen = this.host.window.getIsFullscreen;
   #windowHolds = new WindowHolds(this);
 
   snap() {

@@ -218,7 +218,7 @@ export interface WindowOperations {
   snap: (on: boolean) => void;
   /** Gives the window the size and the place for what the client is from now on. */
   become: (role: WindowRole) => void;
-  isFullscreen: () => boolean;
+  getIsFullscreen: () => boolean;
   /**
    * Enters or leaves full screen. Resolves when the request was made; the window may change later. When it has changed,
    * the shell must call `fullscreenChanged` of `PlatformService`. Must also take back an earlier request that the window
@@ -228,9 +228,9 @@ export interface WindowOperations {
   lockOrientation: (orientation: string) => void;
   unlockOrientation: () => void;
   /** Returns the system's number for the window, or null if it is unknown. */
-  getHandle: () => Promise<number | null>;
+  getWindowHandle: () => Promise<number | null>;
   /** Returns the id of the computer's screen that has the window's top left corner, or null if it is unknown. */
-  getDisplayId: () => Promise<number | null>;
+  getAppDisplayId: () => Promise<number | null>;
   /**
    * Moves the window to another display if it is on the second display, which only the room sees. Resolves with false
    * if it was not there.
@@ -254,27 +254,27 @@ export interface FileOperations {
   /** Lets the user choose files. Resolves with null when the user cancels. */
   pick: (kind: FileKind, multiple: boolean) => Promise<OpaqueFile[] | null>;
   /** Returns an address at which the page can show or play the file. */
-  getSrc: (file: OpaqueFile) => Promise<string>;
-  getName: (file: OpaqueFile) => Promise<string>;
+  getFileSrc: (file: OpaqueFile) => Promise<string>;
+  getFileName: (file: OpaqueFile) => Promise<string>;
   /** Returns the MD5 digest of the file, in hexadecimal digits. */
-  getHash: (file: OpaqueFile) => Promise<string>;
+  getFileHash: (file: OpaqueFile) => Promise<string>;
   /** Reads the first `byteCount` bytes, or the whole file if `byteCount` is missing. */
   read: (file: OpaqueFile, byteCount?: number) => Promise<Blob>;
-  getSize: (file: OpaqueFile) => Promise<number>;
+  getFileSize: (file: OpaqueFile) => Promise<number>;
   /**
    * Returns when the file was created, or in plain browsers, when it was last changed. The time is in milliseconds
    * since 1970.
    */
-  getModifiedAt: (file: OpaqueFile) => Promise<number>;
-  /** Returns a text with which `deserialize` finds the file after a restart, or null where that is impossible. */
-  serialize: (file: OpaqueFile) => string | null;
-  deserialize: (text: string) => Promise<OpaqueFile | null>;
+  getFileModifiedAt: (file: OpaqueFile) => Promise<number>;
+  /** Returns a text with which `deserializeFile` finds the file after a restart, or null where that is impossible. */
+  serializeFile: (file: OpaqueFile) => string | null;
+  deserializeFile: (text: string) => Promise<OpaqueFile | null>;
   /** Knows how paths look on this computer. */
   paths: PathFacility | null;
   /** Returns the path of a file that the user has dropped on the window. */
-  getPath: (file: File) => Promise<string>;
+  getPathFromFileDesktop: (file: File) => Promise<string>;
   /** On iOS, deletes the application's copies of the files that the user has picked. Elsewhere, this does nothing. */
-  cleanLocalVideos: () => Promise<void>;
+  cleanLocalVideoFiles: () => Promise<void>;
   /** Downloads and uploads files. */
   transfers: Transfers | null;
   imageCache: ImageCache | null;
@@ -292,7 +292,7 @@ export interface PictureOperations {
    * null, use `saveScreenshot` instead.
    */
   saveImage: ((fileName: string, dataUrl: string) => Promise<boolean>) | null;
-  copy: (dataUrl: string) => Promise<void>;
+  copyImageToClipboard: (dataUrl: string) => Promise<void>;
 }
 
 export interface SystemOperations {
@@ -302,21 +302,21 @@ export interface SystemOperations {
   openAppletPage: OpenAppletPage;
   /** On phones, shows a website over the client. Is null in other shells, which show the website in a frame. */
   openReadingPage: OpenReadingPage | null;
-  copyText: (text: string) => Promise<void>;
+  copyTextToClipboard: (text: string) => Promise<void>;
   /** Opens the share sheet of a phone for this file, which is given as a data URL. */
-  share: (file: string) => Promise<void>;
-  hideSplash: () => void;
+  saveToShareSheet: (file: string) => Promise<void>;
+  hidePhoneSplash: () => void;
   setOpenAtLogin: (on: boolean) => void;
   openDevTools: () => void;
-  crash: () => void;
+  crashApp: () => void;
   /** Ends the application. */
-  quit: (() => void) | null;
+  quitApp: (() => void) | null;
   /** Ends the application and starts it again. */
-  restart: () => void | Promise<void>;
+  restartApp: () => void | Promise<void>;
   /** Keeps the device awake between `start` and `stop`. */
   insomnia: { start: () => void; stop: () => void } | null;
   /** In the desktop application for Windows, tells other programs whether the client uses a room. */
-  markActive: (active: boolean) => void;
+  markActiveOnDisk: (active: boolean) => void;
   /** On phones, puts the first few of these rooms into the menu of the application's icon. */
   setRoomShortcuts: (rooms: { short: string | null; name: string }[]) => void;
   /**

@@ -25,7 +25,7 @@ function pick(kind: FileKind, multiple: boolean) {
 /** In a plain browser, the client can open a chosen file again only until the page is reloaded. */
 export const createFileOperations = (logger: Logger): FileOperations => ({
   pick,
-  getSrc: async (file) => {
+  getFileSrc: async (file) => {
     const blob = browserFile(file);
     // A film is too long for a data URL. An object URL lets the page read it piece by piece.
     // Browsers don't know the type of every film, so a file without a type may be a film.
@@ -37,19 +37,19 @@ export const createFileOperations = (logger: Logger): FileOperations => ({
       throw error;
     }
   },
-  getName: (file) => Promise.resolve(browserFile(file).name),
-  getHash: (file) => md5FromBlob(browserFile(file)),
+  getFileName: (file) => Promise.resolve(browserFile(file).name),
+  getFileHash: (file) => md5FromBlob(browserFile(file)),
   read: (file, byteCount) => {
     const whole = browserFile(file);
     return Promise.resolve(byteCount === undefined ? whole : whole.slice(0, byteCount, whole.type));
   },
-  getSize: (file) => Promise.resolve(browserFile(file).size),
-  getModifiedAt: (file) => Promise.resolve(browserFile(file).lastModified),
-  serialize: () => null,
-  deserialize: () => Promise.reject(new Error('unavailable')),
+  getFileSize: (file) => Promise.resolve(browserFile(file).size),
+  getFileModifiedAt: (file) => Promise.resolve(browserFile(file).lastModified),
+  serializeFile: () => null,
+  deserializeFile: () => Promise.reject(new Error('unavailable')),
   paths: null,
-  getPath: () => Promise.reject(new Error('only available on electron')),
-  cleanLocalVideos: () => Promise.resolve(),
+  getPathFromFileDesktop: () => Promise.reject(new Error('only available on electron')),
+  cleanLocalVideoFiles: () => Promise.resolve(),
   transfers: null,
   imageCache: null,
   contentCache: null,

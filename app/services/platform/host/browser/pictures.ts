@@ -13,7 +13,7 @@ async function mayWriteToClipboard() {
   }
 }
 
-async function copy(dataUrl: string) {
+async function copyImageToClipboard(dataUrl: string) {
   if (!(await mayWriteToClipboard())) throw new Error('permission not granted');
   const type = dataUrl.slice('data:'.length, dataUrl.indexOf(';'));
   await navigator.clipboard.write([new ClipboardItem({ [type]: dataUrlToBlob(dataUrl) })]);
@@ -26,5 +26,5 @@ export const pictures: PictureOperations = {
     return true;
   },
   saveImage: null,
-  copy,
+  copyImageToClipboard,
 };

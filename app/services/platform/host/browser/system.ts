@@ -4,7 +4,7 @@ import { openAuthPage } from './auth-page.ts';
 
 const nothing = () => {};
 
-async function copyText(text: string) {
+async function copyTextToClipboard(text: string) {
   if (isSecureContext) return navigator.clipboard.writeText(text);
 
   // Pages over plain HTTP have no `navigator.clipboard`, but can copy selected text.
@@ -34,16 +34,16 @@ export const system: SystemOperations = {
   openAuthPage,
   openAppletPage: openAppletFrame,
   openReadingPage: null,
-  copyText,
+  copyTextToClipboard,
   mayUseCameras,
-  share: () => Promise.resolve(),
-  hideSplash: nothing,
+  saveToShareSheet: () => Promise.resolve(),
+  hidePhoneSplash: nothing,
   setOpenAtLogin: nothing,
   openDevTools: nothing,
-  crash: nothing,
-  quit: null,
-  restart: nothing,
+  crashApp: nothing,
+  quitApp: null,
+  restartApp: nothing,
   insomnia: null,
-  markActive: nothing,
+  markActiveOnDisk: nothing,
   setRoomShortcuts: nothing,
 };

@@ -1,21 +1,21 @@
 import type { WindowOperations } from '../index.ts';
 
 const nothing = () => {};
-const isFullscreen = () => document.fullscreenElement !== null;
+const getIsFullscreen = () => document.fullscreenElement !== null;
 
 let entering = Promise.resolve();
 async function setFullscreen(on: boolean) {
-  if (on && !isFullscreen()) return (entering = document.documentElement.requestFullscreen());
+  if (on && !getIsFullscreen()) return (entering = document.documentElement.requestFullscreen());
   await entering.catch(nothing);
-  if (!on && isFullscreen()) await document.exitFullscreen();
+  if (!on && getIsFullscreen()) await document.exitFullscreen();
 }
 
 /** In a plain browser, the client can only enter and leave full screen. The other operations do nothing. */
 export const pageWindow: WindowOperations = {
-  isFullscreen,
+  getIsFullscreen,
   setFullscreen,
-  getHandle: () => Promise.resolve(null),
-  getDisplayId: () => Promise.resolve(null),
+  getWindowHandle: () => Promise.resolve(null),
+  getAppDisplayId: () => Promise.resolve(null),
   leaveSharedDisplay: () => Promise.resolve(false),
   show: nothing,
   hide: nothing,

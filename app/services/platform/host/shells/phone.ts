@@ -49,8 +49,8 @@ export const createHost: CreateHost = (platform) => {
     takePhoneLogs: shell.plugins.takeLogs,
     system: {
       ...browser.system,
-      copyText: sharing.copyText,
-      hideSplash: () => wish(app.hideSplash()),
+      copyTextToClipboard: sharing.copyText,
+      hidePhoneSplash: () => wish(app.hideSplash()),
       insomnia: createInsomnia((on) => wish(screen.keepAwake(on))),
       mayUseCameras: (areListed) => Promise.resolve(info.system === 'ios' && areListed),
       open: (address) => wish(sharing.openOutside(address)),
@@ -62,14 +62,14 @@ export const createHost: CreateHost = (platform) => {
           .map(({ short, name }) => ({ id: short, title: name, description: 'Join room' }));
         wish(app.setShortcuts(shortcuts));
       },
-      share: sharing.openSheet,
-      restart: app.restart,
+      saveToShareSheet: sharing.openSheet,
+      restartApp: app.restart,
     },
     newBoxes: info.system === 'android' ? shell.newBoxes : null,
     wifi: info.system === 'android' ? createWifi(shell) : null,
     window: {
       ...browser.window,
-      isFullscreen: () => false,
+      getIsFullscreen: () => false,
       setFullscreen: () => Promise.resolve(),
       lockOrientation: (orientation) => wish(screen.lock(orientation)),
       unlockOrientation: () => wish(screen.unlock()),

@@ -43,23 +43,23 @@ export function createFileOperations(
       const chosen = await browser.pick(kind, multiple);
       return chosen && Promise.all(chosen.map(async (file) => opaqueFile(await pathOf(browserFile(file)))));
     },
-    getSrc: (file) => files.address(desktopFile(file)),
-    getName: (file) => Promise.resolve(desktopFile(file).split(separator).at(-1) ?? ''),
-    getHash: (file) => files.hash(desktopFile(file)),
+    getFileSrc: (file) => files.address(desktopFile(file)),
+    getFileName: (file) => Promise.resolve(desktopFile(file).split(separator).at(-1) ?? ''),
+    getFileHash: (file) => files.hash(desktopFile(file)),
     read: (file, byteCount) => read(desktopFile(file), byteCount),
-    getSize: async (file) => (await factsOf(desktopFile(file))).size,
-    getModifiedAt: async (file) => (await factsOf(desktopFile(file))).createdAt,
-    serialize: (file) => {
+    getFileSize: async (file) => (await factsOf(desktopFile(file))).size,
+    getFileModifiedAt: async (file) => (await factsOf(desktopFile(file))).createdAt,
+    serializeFile: (file) => {
       const path = desktopFile(file);
       files.keep(path).catch((error: unknown) => logger.warn('the file will be unknown after a restart', { error }));
       return path;
     },
-    deserialize: async (path) => ((await files.stat(path)) ? opaqueFile(path) : null),
+    deserializeFile: async (path) => ((await files.stat(path)) ? opaqueFile(path) : null),
     paths: {
       normalize: (path) => path,
       isAbsolute: (path) => (isWindows ? /^(?:[a-z]:[\\/]|\\\\)/i : /^\//).test(path),
     },
-    getPath: pathOf,
+    getPathFromFileDesktop: pathOf,
     transfers: {
       download: files.download,
       isThere: async (path) => (await files.stat(path)) !== null,

@@ -74,10 +74,10 @@ export function createWindow(shell: DesktopApi, platform: PlatformService, modul
       role = next.is === 'toolbar' ? { ...next, position: next.position ?? position } : next;
       if (dialogs === 0) void wish(host.become(next));
     },
-    isFullscreen: () => FULLSCREEN.matches,
+    getIsFullscreen: () => FULLSCREEN.matches,
     setFullscreen: async (on) => void (await wish(host.fullscreen(on))),
-    getHandle: host.handle,
-    getDisplayId: async () => {
+    getWindowHandle: host.handle,
+    getAppDisplayId: async () => {
       const id = await host.display().catch(() => null);
       return id === null ? null : Number(id);
     },

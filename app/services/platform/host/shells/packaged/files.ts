@@ -3,7 +3,10 @@ import { browserFile, opaqueFile, packagedAppFile, type OpaqueFile } from '../..
 import type { FileOperations } from '../../index.ts';
 import { readServedFiles } from '../../served-files.ts';
 
-type Reading = Pick<FileOperations, 'getSrc' | 'getName' | 'getHash' | 'read' | 'getSize' | 'getModifiedAt'>;
+type Reading = Pick<
+  FileOperations,
+  'getFileSrc' | 'getFileName' | 'getFileHash' | 'read' | 'getFileSize' | 'getFileModifiedAt'
+>;
 
 const pathIn = (file: OpaqueFile) => packagedAppFile(file) as string;
 
@@ -14,12 +17,12 @@ const pathIn = (file: OpaqueFile) => packagedAppFile(file) as string;
 export function createFileOperations({ files, pathOf }: PackagedAppApi, browser: FileOperations): FileOperations {
   const { factsOf, read } = readServedFiles(files);
   const chosen: Reading = {
-    getSrc: (file) => files.address(pathIn(file)),
-    getName: (file) => Promise.resolve(pathIn(file).split('/').at(-1) ?? ''),
-    getHash: (file) => files.hash(pathIn(file)),
+    getFileSrc: (file) => files.address(pathIn(file)),
+    getFileName: (file) => Promise.resolve(pathIn(file).split('/').at(-1) ?? ''),
+    getFileHash: (file) => files.hash(pathIn(file)),
     read: (file, byteCount) => read(pathIn(file), byteCount),
-    getSize: async (file) => (await factsOf(pathIn(file))).size,
-    getModifiedAt: async (file) => (await factsOf(pathIn(file))).createdAt,
+    getFileSize: async (file) => (await factsOf(pathIn(file))).size,
+    getFileModifiedAt: async (file) => (await factsOf(pathIn(file))).createdAt,
   };
   /** Pictures that the page has made have no path, so the page reads them as a plain browser does. */
   const of = (file: OpaqueFile) => (packagedAppFile(file) instanceof Blob ? browser : chosen);
@@ -30,13 +33,13 @@ export function createFileOperations({ files, pathOf }: PackagedAppApi, browser:
       const picked = await browser.pick('any', multiple);
       return picked && Promise.all(picked.map(async (file) => opaqueFile(await pathOf(browserFile(file)))));
     },
-    getSrc: (file) => of(file).getSrc(file),
-    getName: (file) => of(file).getName(file),
-    getHash: (file) => of(file).getHash(file),
+    getFileSrc: (file) => of(file).getFileSrc(file),
+    getFileName: (file) => of(file).getFileName(file),
+    getFileHash: (file) => of(file).getFileHash(file),
     read: (file, byteCount) => of(file).read(file, byteCount),
-    getSize: (file) => of(file).getSize(file),
-    getModifiedAt: (file) => of(file).getModifiedAt(file),
-    serialize: (file) => (packagedAppFile(file) instanceof Blob ? null : pathIn(file)),
-    deserialize: async (path) => ((await files.stat(path)) ? opaqueFile(path) : null),
+    getFileSize: (file) => of(file).getFileSize(file),
+    getFileModifiedAt: (file) => of(file).getFileModifiedAt(file),
+    serializeFile: (file) => (packagedAppFile(file) instanceof Blob ? null : pathIn(file)),
+    deserializeFile: async (path) => ((await files.stat(path)) ? opaqueFile(path) : null),
   };
 }

@@ -100,7 +100,7 @@ export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
       }),
     unmaximize: () => void change(() => restoreWithin(NORMAL)),
     become: (next) => void change(() => become(next)),
-    isFullscreen: () => state === 'fullscreen',
+    getIsFullscreen: () => state === 'fullscreen',
     setFullscreen: async (on) => void (await change(() => host.fullscreen(on))),
   };
 
@@ -117,9 +117,9 @@ export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
   };
 
   shell.on('window.changed', (now) => {
-    const wasFullscreen = window.isFullscreen();
+    const wasFullscreen = window.getIsFullscreen();
     state = now;
-    if (window.isFullscreen() !== wasFullscreen) platform.fullscreenChanged();
+    if (window.getIsFullscreen() !== wasFullscreen) platform.fullscreenChanged();
   });
   return { controls, window };
 }

@@ -42,27 +42,27 @@ export function createFileOperations(
     pick: async (kind, multiple) => (await files.pick(kind, multiple))?.map(opaqueFile) ?? null,
     // Pictures become data URLs. All other files get an address, from which the page can read a long film piece by
     // piece.
-    getSrc: async (file) => {
+    getFileSrc: async (file) => {
       const { mime, path } = phoneFile(file);
       return mime.startsWith('image/') ? blobToDataUrl(await readTyped(phoneFile(file))) : files.address(path);
     },
-    getName: (file) => Promise.resolve(phoneFile(file).name),
-    getHash: (file) => files.hash(phoneFile(file).path),
+    getFileName: (file) => Promise.resolve(phoneFile(file).name),
+    getFileHash: (file) => files.hash(phoneFile(file).path),
     read: (file, byteCount) => readTyped(phoneFile(file), byteCount),
-    getSize: async (file) => (await factsOf(phoneFile(file).path)).size,
-    getModifiedAt: async (file) => (await factsOf(phoneFile(file).path)).createdAt,
-    serialize: (file) => {
+    getFileSize: async (file) => (await factsOf(phoneFile(file).path)).size,
+    getFileModifiedAt: async (file) => (await factsOf(phoneFile(file).path)).createdAt,
+    serializeFile: (file) => {
       const { mime, path } = phoneFile(file);
       return `${path},${mime}`;
     },
-    deserialize: async (text) => {
+    deserializeFile: async (text) => {
       // The text is the file's path, a comma and the file's type. Split at the last comma, because only the path can
       // contain more commas.
       const end = text.lastIndexOf(',');
       const path = end < 0 ? text : text.slice(0, end);
       return (await files.stat(path)) ? opaqueFile(fileAt(path, end < 0 ? '' : text.slice(end + 1))) : null;
     },
-    cleanLocalVideos: async () => {
+    cleanLocalVideoFiles: async () => {
       if (info.system !== 'ios') return;
       try {
         const copies = await files.list(PICKED);

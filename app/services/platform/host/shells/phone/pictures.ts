@@ -34,6 +34,6 @@ export function createPictures(
     ...browser,
     saveScreenshot: async (name, url) => save(name, await blobToDataUrl(await fetchBlob(url))),
     saveImage: save,
-    copy: sharing.copyImage,
+    copyImageToClipboard: sharing.copyImage,
   };
 }
