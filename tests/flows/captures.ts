@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 
 /** Watches what this page captures from now on. Resolves with a function that counts the tracks which still run. */
 export async function watchCaptures(page: Page) {
@@ -39,4 +39,48 @@ export async function watchConnections(page: Page) {
     Object.assign(window, { lose });
   });
   return () => page.evaluate(() => (window as unknown as { lose: () => void }).lose());
+}
+
+/**
+ * Holds the next camera that this page opens: the one that it opens to be `allowed` to use cameras, or the first one
+ * that is `chosen`. Then the test opens it, or refuses it and all others.
+ */
+export async function holdCamera(page: Page, which: 'allowed' | 'chosen') {
+  interface Held {
+    open?: () => void;
+    refuse?: () => void;
+    stream?: MediaStream;
+  }
+  const held = await page.evaluateHandle((isChosen) => {
+    const { mediaDevices } = navigator;
+    const ask = mediaDevices.getUserMedia.bind(mediaDevices);
+    const state: Held = {};
+    mediaDevices.getUserMedia = async (wishes) => {
+      if (isChosen && !(wishes?.video as MediaTrackConstraints).deviceId) return ask(wishes);
+      mediaDevices.getUserMedia = ask;
+      await new Promise<void>((resolve, reject) => {
+        state.open = resolve;
+        state.refuse = () => {
+          const error = new Error('in use elsewhere');
+          mediaDevices.getUserMedia = () => Promise.reject(error);
+          reject(error);
+        };
+      });
+      return (state.stream = await ask(wishes));
+    };
+    return state;
+  }, which === 'chosen');
+  const asked = () => expect.poll(() => held.evaluate(({ open }) => Boolean(open))).toBe(true);
+  return {
+    asked,
+    isRunning: () => held.evaluate(({ stream }) => stream?.active),
+    open: async () => {
+      await asked();
+      await held.evaluate(({ open }) => open?.());
+    },
+    refuse: async () => {
+      await asked();
+      await held.evaluate(({ refuse }) => refuse?.());
+    },
+  };
 }

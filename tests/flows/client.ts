@@ -172,6 +172,9 @@ export async function openRoom(page: Page, name = ROOM.name) {
   await page.getByRole('button', { name }).first().dblclick();
 }
 
+/** How many pictures have reached this box. Of several shares, the one with the most counts. */
+export const frames = (box: Box) => Math.max(0, ...[...box.room.receivers.values()].map((receiver) => receiver.frames));
+
 /** Ends all connections to the room as a change of the access point does, and waits until the clients are back. */
 export async function dropLink(box: Box, clients = 1) {
   const handshakes = () => box.requests.filter((name) => name === 'handshake').length;

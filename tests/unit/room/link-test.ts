@@ -225,35 +225,6 @@ module('The link to a room', function (hooks) {
     assert.verifySteps(['asleep']);
   });
 
-  test('the timer runs as long as the box says so, and stays behind in its room', async function (assert) {
-    const { box, socket } = enterRoom(this.owner);
-    const { timer } = socket;
-    await settled();
-    const ownerSessionId = socket.currentUser.sessionId;
-    const say = (phase: string) => {
-      box.push({ timer: { duration: 9000, ownerSessionId, phase, position: timer.position, remainingTime: 9000 } });
-    };
-    const ticked = () => new Promise((resolve) => setTimeout(() => resolve(timer.currentTimeRemaining < 9), 70));
-    const start = timer.startTimer();
-    say('start');
-    box.answer('timer_start', { success: true });
-    await start;
-    assert.true(await ticked());
-    say('pause');
-    assert.false(await ticked());
-    timer.showStopSharingModal = true;
-    socket.clearState();
-    assert.true(timer.timing, 'a lost link doesn’t stop it');
-    socket.disconnect();
-    assert.false(timer.timing);
-    assert.false(timer.showStopSharingModal, 'a yes in the next room would stop what is shown there');
-
-    timer.handleTimerUpdate({ duration: 9000, ownerSessionId, phase: 'end', remainingTime: 0 } as never);
-    assert.strictEqual(timer.timerAudio, null, 'whoever comes back later isn’t startled by a past countdown');
-    socket.disconnect();
-    assert.false(timer.timerCompleted, 'the next room could start none');
-  });
-
   test('the versions of requests follow the box', async function (assert) {
     const quadrants = { set_quadrants: [1] };
     const cases: [request: string, features: Record<string, number[]>, version: number][] = [

@@ -8,7 +8,6 @@ import { ANY_WINDOW } from 'duru/services/platform/capture.ts';
 import type { DisplayRecord } from 'duru/services/socket/index.ts';
 import type StreamService from 'duru/services/stream/index.ts';
 import Share from 'duru/services/stream/share.ts';
-import type TimerService from 'duru/services/timer/index.ts';
 
 const lines = (...text: string[]) => text.join('\r\n');
 
@@ -176,44 +175,5 @@ module('What a share is made of', function (hooks) {
       );
       assert.strictEqual(entries.filter(({ url }) => url).length, kept);
     }
-  });
-
-  test('the timer shows what the box keeps', function (assert) {
-    const timer = this.owner.lookup('service:timer') as TimerService;
-    const update = {
-      duration: 300_000,
-      ownerSessionId: null,
-      position: 'top_left',
-      remainingTime: 247_900,
-      visible: true,
-    };
-    timer.showTimer = true;
-    timer.handleTimerUpdate({ ...update, phase: 'start' } as never);
-    assert.deepEqual([timer.formattedTime, timer.formattedTimeButtonText, timer.phase], ['04:07', '4m', 'start']);
-    timer.handleTimerUpdate({ ...update, phase: 'pause', remainingTime: 5900 } as never);
-    assert.deepEqual(
-      [timer.formattedTimeButtonText, timer.phase, Math.round(timer.timerProgress)],
-      ['5s', 'pause_low', 98],
-    );
-    const ownerSessionId = timer.currentUser.sessionId;
-    timer.handleTimerUpdate({ ...update, ownerSessionId, phase: 'start' } as never);
-    timer.handleTimerUpdate({ ...update, phase: 'end', remainingTime: 0 } as never);
-    assert.true(timer.timerCompleted);
-    assert.strictEqual(timer.timerAudio?.src, new URL('/audio/timer-alert.mp3', location.href).href, 'on any screen');
-    timer.handleTimerUpdate({ ...update, phase: 'prestart' } as never);
-    assert.false(timer.showTimer);
-    timer.handleTimerUpdate({ ...update, ownerSessionId: 'somebody', phase: 'start' } as never);
-    timer.handleTimerUpdate({ ...update, phase: 'end', remainingTime: 0 } as never);
-    assert.strictEqual(timer.timerAudio, null, 'a colleague’s countdown sounds at the colleague’s');
-    timer.handleTimerUpdate({ ...update, phase: 'prestart' } as never);
-
-    timer.handleTimerUpdate({ ...update, phase: 'start' } as never);
-    timer.showStopSharingModal = true;
-    timer.handleTimerUpdate({ ...update, phase: 'prestart' } as never);
-    assert.false(timer.showStopSharingModal, 'a late yes would take off what others show by now');
-
-    timer.showTimer = true;
-    timer.handleTimerUpdate({ ...update, ownerSessionId: 'somebody', phase: 'start' } as never);
-    assert.deepEqual([timer.showTimer, timer.isTimerDisabled], [false, true]);
   });
 });

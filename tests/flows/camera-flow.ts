@@ -1,0 +1,200 @@
+import type { Page } from '@playwright/test';
+import { holdCamera } from './captures.ts';
+import { enterRoom, expect, frames, openRoom, shareButton, test } from './client.ts';
+import { button } from './content.ts';
+
+test('a camera changes without a new stream, the sound comes with the screen, and a failed change changes nothing', async ({
+  page,
+  box,
+}) => {
+  // The page can capture the screen only once.
+  await page.addInitScript(() => {
+    const capture = navigator.mediaDevices.getDisplayMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getDisplayMedia = async (options) => {
+      if ('screen' in document) throw new Error('nothing was chosen');
+      return Object.assign(document, { screen: await capture(options) }).screen;
+    };
+  });
+  await enterRoom(page);
+  await button(page, 'Share Camera').click();
+  await expect(page.getByText('You are sharing from:')).toBeVisible();
+  await expect
+    .poll(() => page.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth))
+    .toBeGreaterThan(0);
+  const offers = () =>
+    box.log.filter(({ data, name }) => name === 'webrtc_message' && (data.data as { type: string }).type === 'sdp')
+      .length;
+  expect(offers()).toBe(1);
+
+  const before = frames(box);
+  await page.getByRole('combobox', { name: 'Camera Selection Input' }).click();
+  await page.getByRole('option', { name: 'fake_device_0' }).click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(before + 20);
+
+  await button(page, 'Back').last().click();
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
+  await expect.poll(() => page.evaluate(() => 'screen' in document)).toBe(true);
+  const shown = frames(box);
+  await expect.poll(() => frames(box)).toBeGreaterThan(shown + 10);
+
+  await button(page, 'Share Camera').click();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.source)).toEqual(['camera']);
+  await button(page, 'Back').last().click();
+  await shareButton(page).click();
+  await expect.poll(() => box.log.filter(({ name }) => name === 'set_stream_source').length).toBe(4);
+  expect(box.room.displays.map(({ data }) => data.source)).toEqual(['camera']);
+  // The screen has sound and the camera had none, so only the change to the screen needed a new offer.
+  expect(offers()).toBe(2);
+});
+
+test('a share whose sound the box refuses still shows the screen', async ({ page, box }) => {
+  await enterRoom(page);
+  await button(page, 'Share Camera').click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  await button(page, 'Back').last().click();
+  box.faults = { webrtc_message: { refuse: 'later' } };
+  await shareButton(page).click();
+  await expect(page.getByText('Sorry, something went wrong while sharing your screen.')).toBeVisible();
+  const shown = frames(box);
+  await expect.poll(() => frames(box)).toBeGreaterThan(shown + 20);
+  expect(box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
+});
+
+test('the sound is back with the screen, and a camera that fails leaves the screen', async ({ page, box }) => {
+  await page.addInitScript(() => {
+    const { addTrack } = RTCPeerConnection.prototype;
+    RTCPeerConnection.prototype.addTrack = function (...args) {
+      Object.assign(window, { peer: this });
+      return addTrack.apply(this, args);
+    };
+  });
+  const sentTracks = () =>
+    page.evaluate(() =>
+      (window as unknown as { peer: RTCPeerConnection }).peer.getSenders().map(({ track }) => track?.readyState),
+    );
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  await button(page, 'Share Camera').click();
+  await expect.poll(sentTracks).toEqual([undefined, 'live']);
+  await button(page, 'Back').last().click();
+  await shareButton(page).click();
+  await expect.poll(sentTracks).toEqual(['live', 'live']);
+
+  const camera = await holdCamera(page, 'allowed');
+  await button(page, 'Share Camera').click();
+  await camera.refuse();
+  await expect(page.getByText(/^No available camera stream found/)).toBeVisible();
+  await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
+
+  // After a reload the client shares nothing, so this screen has nothing to control.
+  await page.goto(`${page.url()}/camera-preview`);
+  await expect(page).toHaveURL(/\/room\/1$/);
+  await expect(shareButton(page)).toBeVisible();
+});
+
+test('of two cameras in a row the last one is seen, however slow the first', async ({ page, box }) => {
+  await enterRoom(page);
+  await button(page, 'Share Camera').click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  const slow = await holdCamera(page, 'chosen');
+  const seen = () =>
+    page.locator('video').evaluate((video: HTMLVideoElement) => {
+      const [track] = (video.srcObject as MediaStream).getTracks();
+      return [track?.label, track?.readyState];
+    });
+  for (const name of ['fake_device_1', 'fake_device_0']) {
+    await page.getByRole('combobox', { name: 'Camera Selection Input' }).click();
+    await page.getByRole('option', { name }).click();
+  }
+  await expect.poll(seen).toEqual(['fake_device_0', 'live']);
+  await slow.open();
+  await expect.poll(slow.isRunning).toBe(false);
+  expect(await seen()).toEqual(['fake_device_0', 'live']);
+});
+
+/** Changes from a shared screen to a camera that doesn't open. */
+async function changeToStuckCamera(page: Page) {
+  const camera = await holdCamera(page, 'chosen');
+  await button(page, 'Share Camera').click();
+  await expect(page).toHaveURL(/camera-preview$/);
+  await camera.asked();
+  return camera;
+}
+
+test('a camera that is stuck changes nothing once another one is shared', async ({ page, box }) => {
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  const camera = await changeToStuckCamera(page);
+  await page.getByRole('combobox', { name: 'Camera Selection Input' }).click();
+  await page.getByRole('option', { name: 'fake_device_0' }).click();
+  await expect.poll(() => page.locator('video').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBeTruthy();
+  await camera.refuse();
+  await button(page, 'Pause').click();
+  await expect(page.getByText('CAMERA SHARING PAUSED')).toBeVisible();
+  await expect(page.getByText(/^No available camera stream found/)).toBeHidden();
+  expect(box.room.displays.map(({ data }) => data.source)).toEqual(['camera']);
+});
+
+test('whoever gives up a stuck camera and then the picker still shares the screen', async ({ page, box }) => {
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  await changeToStuckCamera(page);
+  await button(page, 'Back').last().click();
+  await page.evaluate(() => {
+    navigator.mediaDevices.getDisplayMedia = () => Promise.reject(new DOMException('closed', 'NotAllowedError'));
+  });
+  await shareButton(page).click();
+  await expect.poll(() => box.requests.filter((name) => name === 'set_stream_source').length).toBe(2);
+  await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
+  await button(page, 'Pause').click();
+  await expect(button(page, 'Resume')).toBeVisible();
+  expect(box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
+});
+
+test('a browser that can’t capture the screen asks the box for nothing', async ({ page, box }) => {
+  // As on phones.
+  await page.addInitScript(() => Reflect.deleteProperty(MediaDevices.prototype, 'getDisplayMedia'));
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect(page.getByText('Sorry, something went wrong while sharing your screen.')).toBeVisible();
+  expect(box.requests).not.toContain('display_stream');
+
+  // Drawing on the camera's picture leaves the camera on the display.
+  await button(page, 'Share Camera').click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(5);
+  await button(page, 'Annotate').click();
+  await page.locator('canvas').nth(1).waitFor();
+  expect(box.requests).not.toContain('set_stream_source');
+});
+
+test('a camera that may no longer be used leaves the display', async ({ page, box }) => {
+  await enterRoom(page);
+  await button(page, 'Share Camera').click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(5);
+  await page.locator('video').evaluate((video: HTMLVideoElement) => {
+    navigator.mediaDevices.enumerateDevices = () => Promise.resolve([]);
+    const [track] = (video.srcObject as MediaStream).getTracks();
+    track?.stop();
+    track?.dispatchEvent(new Event('ended'));
+  });
+  await expect.poll(() => box.room.displays).toEqual([]);
+});
+
+test('a camera that is allowed late shows nothing in the next room', async ({ page, box }) => {
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  const camera = await holdCamera(page, 'allowed');
+  await button(page, 'Share Camera').click();
+  await page.goBack();
+  await openRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  await camera.open();
+  await shareButton(page).click();
+  await expect.poll(() => frames(box)).toBeGreaterThan(0);
+  expect(box.log.filter(({ name }) => name === 'display_stream').map(({ data }) => data.source)).toEqual(['screen']);
+});
