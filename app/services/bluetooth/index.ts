@@ -42,7 +42,7 @@ export default class BluetoothService extends DuruService {
     super(owner);
     next(() => {
       if (this.isDestroying) return;
-      this.#scanner = this.platform.beacons?.({
+      this.#scanner = this.platform.host.beacons?.({
         available: (now) => void (this.bluetoothAvailable = now),
         heard: this.handleBeaconFound,
         refused: (what, error) => this.logger.warn(what, { error }),

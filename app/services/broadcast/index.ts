@@ -73,7 +73,7 @@ export default class BroadcastService extends createTypedEvented<Events>() {
     this.boxesStates = [];
     this.broadcastStatus = null;
     try {
-      await this.platform.mediaServer?.stop();
+      await this.platform.host.mediaServer?.stop();
     } catch (error) {
       this.logger.warn('the media server did not stop', { error });
     }

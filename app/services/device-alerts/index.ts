@@ -53,7 +53,7 @@ export default class DeviceAlertsService extends DuruService {
   listen() {
     this.sync.on('sync_emergency', this.handlePush);
     this.storage.on('active_device_alert_id', this.showAlert);
-    this.platform.alertWindow?.onAcknowledged((id) => {
+    this.platform.host.alertWindow?.onAcknowledged((id) => {
       // Before the stored alerts are read, none could be marked as acknowledged.
       void this.#started.promise.then(() => this.handleEmergencyAck(id));
     });
@@ -76,7 +76,7 @@ export default class DeviceAlertsService extends DuruService {
     const alert = this.emergency.activeUnacknowledgedDeviceAlert;
     if (!alert || !this.session.isAuthenticated) return;
     const isOld = Date.now() - Date.parse(alert.received_at) > RECENT_MS;
-    if (!isOld) this.platform.alertWindow?.show(alert.message);
+    if (!isOld) this.platform.host.alertWindow?.show(alert.message);
     void this.emergency.refreshEmergencies();
   }
 
@@ -99,8 +99,8 @@ export default class DeviceAlertsService extends DuruService {
 
   /** The alert that the page shows above all its screens and dialogs. */
   get alertOnPage() {
-    const { alertWindow, supportsDeviceAlerts } = this.platform;
-    const isShownHere = !alertWindow && supportsDeviceAlerts && this.session.isAuthenticated;
+    const { host, supportsDeviceAlerts } = this.platform;
+    const isShownHere = !host.alertWindow && supportsDeviceAlerts && this.session.isAuthenticated;
     return isShownHere ? this.emergency.activeUnacknowledgedDeviceAlert?.message : undefined;
   }
 
@@ -123,7 +123,7 @@ export default class DeviceAlertsService extends DuruService {
     if (isKnown || this.emergency.activeDeviceAlertId !== id) return;
     this.userViewedAcknowledge = false;
     this.emergency.stopRoomStreams();
-    if (this.platform.alertWindow) next(() => this.router.transitionTo(ROOM_LIST));
+    if (this.platform.host.alertWindow) next(() => this.router.transitionTo(ROOM_LIST));
   };
 
   /**
@@ -170,7 +170,7 @@ export default class DeviceAlertsService extends DuruService {
   }
 
   private showAlert = () => {
-    const { alertWindow } = this.platform;
+    const { alertWindow } = this.platform.host;
     const alert = this.emergency.activeUnacknowledgedDeviceAlert;
     // The alert's route lies outside the room, so opening it closes the connection to the room's box. Wait a moment, so
     // that the box is asked to clear its displays before that.

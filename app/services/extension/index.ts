@@ -41,7 +41,7 @@ export default class ExtensionService extends DuruService {
 
   /** Starts to listen for connections from the extension. If the client already listens, it starts anew. */
   async open() {
-    const { extensionServer } = this.platform;
+    const { extensionServer } = this.platform.host;
     if (!extensionServer) return this.logger.warn('tried to open server but ws was not available');
     if (!this.link) {
       const { default: Link } = await loadPart(() => import('./link.ts'));

@@ -109,7 +109,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
   }
 
   async checkCameraAccess() {
-    this.cameraAccessGranted = await this.platform.mayUseCameras(this.cameras.length > 0);
+    this.cameraAccessGranted = await this.platform.host.system.mayUseCameras(this.cameras.length > 0);
   }
 
   /** Notes that this camera can't be opened. Returns true when another camera has become the preferred one instead. */

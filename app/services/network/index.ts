@@ -84,7 +84,7 @@ export default class NetworkService extends createTypedEvented<{ network_change:
   }
 
   private async askShell() {
-    const { getLocalAddress } = this.platform;
+    const { getLocalAddress } = this.platform.host;
     if (!getLocalAddress) return null;
     return inTime(getLocalAddress(), TIMEOUT_MS).catch((error: unknown) => {
       this.logger.warn('the application could not read the local address', { error });

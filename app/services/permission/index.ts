@@ -27,12 +27,12 @@ export default class PermissionService extends DuruService {
       void this.refresh();
       // The user may have changed a right in the system's settings, so read the rights again when they come back to the
       // window.
-      if (this.platform.rights) this.platform.on('window_focus', () => void this.refresh());
+      if (this.platform.host.rights) this.platform.on('window_focus', () => void this.refresh());
     });
   }
 
   async refresh() {
-    const { rights } = this.platform;
+    const { rights } = this.platform.host;
     if (!rights) return;
     const statuses = await rights.read();
     for (const right of Object.keys(NAMES) as Right[]) {
@@ -60,7 +60,7 @@ export default class PermissionService extends DuruService {
 
   /** Asks the user for a right, or opens the settings of macOS. Then reads the rights again. */
   async ask(right: Right) {
-    await this.platform.rights?.ask(right);
+    await this.platform.host.rights?.ask(right);
     await this.refresh();
   }
 

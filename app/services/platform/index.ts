@@ -58,7 +58,7 @@ const [defaultBackend] = config.defaultBackends;
 /**
  * Knows the device that the client runs on, and the shell, which is the program around the client's page. The device's
  * state is in `state.ts`, and what is possible on it in `capabilities.ts`. What each shell does in its own way is in
- * `host/`; many members here only pass that on.
+ * `host/`; some members here only pass that on.
  */
 export default class PlatformService extends Capabilities {
   /** This field must come before `host`, because `createHost` reads it. */
@@ -232,27 +232,8 @@ export default class PlatformService extends Capabilities {
     else this.logger.warn('refused to open a shared link', { address: text });
   }
 
-  alertWindow = this.host.alertWindow;
-  windowControls = this.host.windowControls;
-  beacons = this.host.beacons;
-  getLocalAddress = this.host.getLocalAddress;
   screenshare = this.host.screenPlugins?.screenshare;
   screensharewebrtc = this.host.screenPlugins?.screensharewebrtc;
-  takePhoneLogs = this.host.takePhoneLogs;
-  programs = this.host.programs;
-  ports = this.host.ports;
-  capture = this.host.capture;
-  displays = this.host.displays;
-  modules = this.host.modules;
-  receivers = this.host.receivers;
-  films = this.host.films;
-  mediaServer = this.host.mediaServer;
-  tray = this.host.tray;
-  extensionServer = this.host.extensionServer;
-  usb = this.host.usb;
-  openAuthPage = this.host.system.openAuthPage;
-  openAppletPage = this.host.system.openAppletPage;
-  openReadingPage = this.host.system.openReadingPage;
   copyTextToClipboard = this.host.system.copyTextToClipboard;
   insomnia = this.host.system.insomnia;
   saveToShareSheet = this.host.system.saveToShareSheet;
@@ -260,11 +241,7 @@ export default class PlatformService extends Capabilities {
   setRoomShortcuts = this.host.system.setRoomShortcuts;
   hidePhoneSplash = this.host.system.hidePhoneSplash;
   openDevTools = this.host.system.openDevTools;
-  crashApp = this.host.system.crashApp;
   restartApp = this.host.system.restartApp;
-  quitApp = this.host.system.quitApp;
-  rights = this.host.rights;
-  mayUseCameras = this.host.system.mayUseCameras;
 
   /** Tells whether a notice must appear in the page ("toast") or outside it, so that the user sees it. */
   getNoticeKind(appOnly = false) {
@@ -470,8 +447,6 @@ export default class PlatformService extends Capabilities {
 
   // The set-up of new boxes. `iface` is the Wi-Fi adapter to use, if the computer has several.
 
-  newBoxes = this.host.newBoxes;
-
   scanWifiNetworks(iface: string | null = null) {
     return scanNetworks(this, iface);
   }
@@ -500,7 +475,6 @@ export default class PlatformService extends Capabilities {
   unmaximize = this.host.window.unmaximize;
   drag = this.host.window.drag;
   getAppDisplayId = this.host.window.getAppDisplayId;
-  getWindowHandle = this.host.window.getWindowHandle;
   getIsFullscreen = this.host.window.getIsFullscreen;
   #windowHolds = new WindowHolds(this);
 

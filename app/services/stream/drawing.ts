@@ -53,7 +53,7 @@ export default class Drawing {
     const { share, stream } = this;
     const { platform } = stream;
     const isWindow = share.source.kind === 'window';
-    const id = await platform.capture?.findOwnWindow();
+    const id = await platform.host.capture?.findOwnWindow();
     if (isWindow && !id) return;
     if (isWindow) await sleep(OPENING_MS);
     // The desktop application captures the whole screen without a question. Only Duru may be on it then.

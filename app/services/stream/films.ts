@@ -38,7 +38,7 @@ export async function serveFilm(stream: StreamService, { data, id: displayId }: 
     void wakeLock.then((lock) => lock?.release());
   };
   try {
-    await platform.films.serve(file, { host, port }, ended, logger);
+    await platform.host.films.serve(file, { host, port }, ended, logger);
     logger.info(log.connected);
   } catch (err) {
     logger.warn(log.failed, { err });

@@ -3,7 +3,7 @@ import type StreamService from './index.ts';
 /** Tries to reach certain ports of the box, and logs the results. The box sees by itself which ports are reached. */
 export async function checkPorts(stream: StreamService, tcpPorts?: number[] | null, udpPorts?: number[] | null) {
   const { logger, platform, socket, streamRoomHost: host = '' } = stream;
-  const { ports } = platform;
+  const { ports } = platform.host;
   if (!ports) return;
   const tcp = tcpPorts ?? [
     ...(socket.hasDynamicPortsFeature ? [] : [5000]),

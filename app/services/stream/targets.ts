@@ -229,7 +229,7 @@ export default class StreamTargets extends createTypedEvented<StreamEvents>() {
 
   /** The id of the client's own window, or null while the client doesn't know it. */
   get ownWindowSourceId() {
-    return this.platform.capture?.ownWindowId ?? null;
+    return this.platform.host.capture?.ownWindowId ?? null;
   }
 
   get isSharingOwnWindow() {

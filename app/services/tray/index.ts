@@ -41,9 +41,10 @@ export default class TrayService extends DuruService {
 
   constructor(owner: Owner) {
     super(owner);
-    this.platform.tray?.onChosen(() => this.#leading?.onClick());
+    this.platform.host.tray?.onChosen(() => this.#leading?.onClick());
     this.#update();
-    if (this.platform.tray && this.platform.platform === 'windows') this.socket.on('display_list', this.offerPause);
+    if (this.platform.host.tray && this.platform.platform === 'windows')
+      this.socket.on('display_list', this.offerPause);
   }
 
   /** The state that the icon should show. An alert is more important than a lost connection. */
@@ -82,6 +83,6 @@ export default class TrayService extends DuruService {
 
   #update() {
     const show = this.intl.t('service_platform.show_button');
-    this.platform.tray?.set({ state: this.currentTrayState, show, leading: this.#leading?.label });
+    this.platform.host.tray?.set({ state: this.currentTrayState, show, leading: this.#leading?.label });
   }
 }

@@ -61,7 +61,7 @@ export default class Updater {
   private async order(args: string[], success: string, failure: string) {
     const { logger, platform } = this.update;
     try {
-      await platform.programs?.run('updater', args);
+      await platform.host.programs?.run('updater', args);
       logger.info(success);
       return true;
     } catch (error) {

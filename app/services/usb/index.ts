@@ -25,7 +25,7 @@ export default class UsbService extends DuruService {
   }
 
   private async start() {
-    const { usb } = this.platform;
+    const { usb } = this.platform.host;
     if (!usb || !this.isSupported) return;
     const { default: UsbProgram } = await loadPart(() => import('./program.ts'));
     this.program = new UsbProgram(this, usb);

@@ -58,7 +58,7 @@ export const TOOLS: Tool[] = [
     isShown: ({ platform }) => platform.isDesktopShell,
     run: async ({ platform }) => {
       await sleep(CRASH_AFTER_MS);
-      platform.crashApp();
+      platform.host.system.crashApp();
     },
   },
   {

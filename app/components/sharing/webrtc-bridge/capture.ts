@@ -16,10 +16,10 @@ export async function captureScreen(
   sourceId: string | null,
 ) {
   const { targetFrameRate, targetHeight, targetWidth } = stream;
-  const prepared = await platform.capture?.prepare(sourceId);
+  const prepared = await platform.host.capture?.prepare(sourceId);
   const hasSound = prepared?.hasSound ?? sourceId === null;
-  const whole = platform.capture ? 'monitor' : session.read('config')?.webrtc_display_surface;
-  const openSound = sourceId === null ? platform.capture?.openSound : undefined;
+  const whole = platform.host.capture ? 'monitor' : session.read('config')?.webrtc_display_surface;
+  const openSound = sourceId === null ? platform.host.capture?.openSound : undefined;
   const capture = async () => {
     const picture = await navigator.mediaDevices.getDisplayMedia({
       audio: hasSound && AUDIO,

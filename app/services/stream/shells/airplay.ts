@@ -21,7 +21,7 @@ export async function announce({ logger, platform, socket, targetAirplayPort }: 
     port: targetAirplayPort,
   });
   try {
-    const clear = await platform.receivers?.announce(streamRoom.spoofedRoom, targetAirplayPort);
+    const clear = await platform.host.receivers?.announce(streamRoom.spoofedRoom, targetAirplayPort);
     if (clear) {
       share.onStop(() => {
         logger.info('clearing spoof');

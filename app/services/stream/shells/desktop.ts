@@ -13,7 +13,8 @@ const SYSTEMS = new Map([
 
 /** Sharing from the desktop application. */
 export default function createSharing(stream: StreamService): ShellSharing {
-  const { displays, modules, platform } = stream.platform;
+  const { host, platform } = stream.platform;
+  const { displays, modules } = host;
   const system = SYSTEMS.get(platform);
   if (!displays || !modules || !system) throw new Error('the desktop application lacks what sharing needs');
   const desktop = new Desktop(stream, modules, displays);

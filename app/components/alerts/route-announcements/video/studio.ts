@@ -155,7 +155,7 @@ export default class Studio {
     this.isOpeningScreen = true;
     let prepared: PreparedCapture | undefined;
     try {
-      prepared = await this.announcement.platform.capture?.prepare(null);
+      prepared = await this.announcement.platform.host.capture?.prepare(null);
       const screen = await openScreen();
       if (order !== this.#screenOrder || !this.isShareScreenOn) return stopStream(screen);
       this.#screen = screen;

@@ -122,7 +122,7 @@ export default class BoxSetup extends DuruComponent<Signature> {
 
   private async loadInterfaces() {
     try {
-      this.interfaces = (await this.platform.newBoxes?.adapters?.()) ?? [];
+      this.interfaces = (await this.platform.host.newBoxes?.adapters?.()) ?? [];
     } catch (error) {
       this.logger.warn('the network interfaces are unknown', { error });
     }

@@ -65,7 +65,7 @@ export default class Installation {
    * network and can no longer answer.
    */
   async configure({ notes, ssid }: Device, configured: (box: ConfiguredBox) => void) {
-    const { newBoxes } = this.platform;
+    const { newBoxes } = this.platform.host;
     if (!newBoxes) throw new Error('unavailable');
     const password = this.passwordOf(ssid);
     const webconsole = new Webconsole(newBoxes, password);

@@ -4,7 +4,7 @@ export const linux: System = {
   start: async (desktop, share) => {
     const { logger, platform, streamRoomHost: host } = desktop.stream;
     if (!host) throw new Error('stream room host unavailable');
-    const sound = await platform.programs?.run('pacmd', ['stat']).catch((error: unknown) => {
+    const sound = await platform.host.programs?.run('pacmd', ['stat']).catch((error: unknown) => {
       logger.warn('the sound is not shared', { error });
     });
     const [, sink = ''] = /Default sink name: *(\S+)/.exec(sound ?? '') ?? [];

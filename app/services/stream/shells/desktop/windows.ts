@@ -78,7 +78,7 @@ export const windows: System = {
     share.onStop(() => platform.setConfig('profiling_mode', ProfilingModes.PM_DISABLED));
     if (platform.isWindows7) await streamer.setAero(false);
     await attempt(sound.prepareOnWindows(share), null);
-    const window = await platform.getWindowHandle();
+    const window = await platform.host.window.getWindowHandle();
     if (share.isStopped) return false;
     await streamer.start(
       host,
