@@ -3,19 +3,8 @@ import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { extname, join, posix } from 'node:path';
+import { lookup } from 'mrmime';
 import environment, { configure } from '../config/environment.mjs';
-
-const TYPES = {
-  '.css': 'text/css',
-  '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript',
-  '.json': 'application/json',
-  '.mp3': 'audio/mpeg',
-  '.png': 'image/png',
-  '.svg': 'image/svg+xml',
-  '.webmanifest': 'application/manifest+json',
-  '.woff2': 'font/woff2',
-};
 
 const KEPT = 'public, max-age=31536000, immutable';
 
@@ -59,7 +48,7 @@ export async function serveClient({
     // Browsers may keep assets, because the names of assets change with their content.
     const isAsset = path.includes('/assets/');
     if (found && extname(file) !== '.html') {
-      response.setHeader('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
+      response.setHeader('Content-Type', lookup(file) ?? 'application/octet-stream');
       if (isAsset) response.setHeader('Cache-Control', KEPT);
       createReadStream(file).pipe(response);
       return;
@@ -76,7 +65,7 @@ export async function serveClient({
     // Many servers send this header for everything below `assets/`, even for a page in place of a missing file.
     if (isAsset) response.setHeader('Cache-Control', KEPT);
     const page = await readFile(found ? file : index, 'utf8');
-    response.setHeader('Content-Type', TYPES['.html']);
+    response.setHeader('Content-Type', 'text/html; charset=utf-8');
     response.end(configure(page, appVersion ? { ...record, appVersion } : record));
   });
 

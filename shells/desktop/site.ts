@@ -9,21 +9,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import nodePath, { posix } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { lookup } from 'mrmime';
 import { copyOf } from './copy.ts';
-
-const TYPES: Record<string, string> = {
-  '.css': 'text/css',
-  '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript',
-  '.json': 'application/json',
-  '.mp3': 'audio/mpeg',
-  '.mp4': 'video/mp4',
-  '.png': 'image/png',
-  '.svg': 'image/svg+xml',
-  '.webm': 'video/webm',
-  '.webmanifest': 'application/manifest+json',
-  '.woff2': 'font/woff2',
-};
 
 interface Options {
   dist: string;
@@ -45,7 +32,7 @@ function headersFor(page: string) {
     ([, script = '']) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`,
   );
   return {
-    'Content-Type': TYPES['.html'],
+    'Content-Type': 'text/html; charset=utf-8',
     'Content-Security-Policy': `script-src 'self' ${own.join(' ')}; object-src 'none'; base-uri 'self'`,
   };
 }
@@ -179,7 +166,7 @@ async function sendRange(file: string, request: IncomingMessage, response: Serve
   response.writeHead(first ? 206 : 200, {
     'Accept-Ranges': 'bytes',
     'Content-Length': size === 0 ? 0 : end - start + 1,
-    'Content-Type': TYPES[nodePath.extname(file)] ?? 'application/octet-stream',
+    'Content-Type': lookup(file) ?? 'application/octet-stream',
     ...(first && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
   });
   if (size === 0) return void response.end();

@@ -98,14 +98,6 @@ export default class AppletStorage {
     return this.use('get all applet storage by user', {}, (db) => db.getAll('applet-user-kv'));
   }
 
-  clearByUser(userId: string) {
-    return this.attempt('clear applet storage by user', { userId }, async (db) => {
-      const transaction = db.transaction('applet-user-kv', 'readwrite');
-      for await (const cursor of transaction.store.index('byUser').iterate(userId)) void cursor.delete();
-      await transaction.done;
-    });
-  }
-
   /** Deletes the data unless they belong to the signed-in user. Rejects while they belong to somebody else. */
   async reserve() {
     const { owner, userId } = this.platform.currentUser;

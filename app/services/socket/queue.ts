@@ -34,40 +34,38 @@ export interface PlayOptions {
   wellnessData?: { id: string; type: 'headspace' };
 }
 
+/** Packs pictures into groups to send one after the other. */
+function pack(pictures: ChunkEntry[]) {
+  const chunks: ChunkEntry[][] = [];
+  let size = CHUNK_BYTES;
+  for (const picture of pictures) {
+    size += (picture.url ?? picture.thumbnail_url ?? '').length;
+    if (size >= CHUNK_BYTES) {
+      chunks.push([]);
+      size = 0;
+    }
+    chunks.at(-1)?.push(picture);
+  }
+  return chunks;
+}
+
 /**
  * Once a picture doesn't fit into the first request, takes its data and that of all later pictures out of `queue`.
  * Returns the data in groups to send later.
  */
 export function moveIntoChunks(queue: QueueEntry[]) {
-  const chunks: ChunkEntry[][] = [];
+  const pictures = queue.filter(({ type }) => type === 'image');
   let size = 0;
-  for (const entry of queue.filter(({ type }) => type === 'image')) {
-    size += new TextEncoder().encode(entry.url).length;
-    if (chunks.length === 0 && size <= CHUNK_BYTES) continue;
-    if (chunks.length === 0 || size >= CHUNK_BYTES) {
-      chunks.push([]);
-      size = 0;
-    }
-    const { id, thumbnail_url, url } = entry;
-    chunks.at(-1)?.push(thumbnail_url ? { id, thumbnail_url, url } : { id, url });
-    entry.url = '';
-  }
+  const first = pictures.findIndex(({ url }) => (size += url.length) > CHUNK_BYTES);
+  const later = first < 0 ? [] : pictures.slice(first);
+  const chunks = pack(later.map(({ id, thumbnail_url, url }) => ({ id, thumbnail_url, url })));
+  for (const entry of later) entry.url = '';
   return chunks;
 }
 
 function linkThumbnailChunks(items: QueueItem[]) {
-  const chunks: ChunkEntry[][] = [];
-  let size = 0;
-  for (const { content, id } of items) {
-    if (content.type !== 'url' || !content.thumbnailDataUrl) continue;
-    size += content.thumbnailDataUrl.length;
-    if (chunks.length === 0 || size >= CHUNK_BYTES) {
-      chunks.push([]);
-      size = 0;
-    }
-    chunks.at(-1)?.push({ id, thumbnail_url: content.thumbnailDataUrl });
-  }
-  return chunks;
+  const links = items.filter(({ content }) => content.type === 'url' && content.thumbnailDataUrl);
+  return pack(links.map(({ content, id }) => ({ id, thumbnail_url: content.thumbnailDataUrl! })));
 }
 
 function servedFiles(items: QueueItem[], displayId: string) {
