@@ -310,6 +310,11 @@ export default class AppletService extends DuruService {
     if (!this.isWhiteboardRunning) throw new Error('the whiteboard has not started');
   }
 
+  /** Ends the running applet together with what a display shows. The whiteboard goes on. */
+  async endWithDisplay() {
+    if (this.socket.activeApplet && !this.isWhiteboardRunning) await this.socket.stopApplet();
+  }
+
   // The question before one built-in applet takes the other's place
 
   get swapTargetAppletName() {

@@ -244,6 +244,13 @@ export default class TimerService extends DuruService {
     return covered - display.screens.length <= 0;
   }
 
+  /** Asks the user before the timer ends with this display. Returns whether the caller must wait for the answer. */
+  asksBeforeEndOf(display: DisplayRecord) {
+    const asks = this.shouldShowTimerModal(display);
+    if (asks) this.showStopSharingModal = true;
+    return asks;
+  }
+
   closeStopSharingModal = () => {
     this.showStopSharingModal = false;
   };

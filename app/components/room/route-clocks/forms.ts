@@ -23,8 +23,7 @@ export abstract class WidgetForm {
   }
 
   handlePlay = () => {
-    const { inPresenterControl, isMultiDisplay } = this.screen.socket;
-    if (!inPresenterControl || !isMultiDisplay) return this.playScreens();
+    if (!this.screen.socket.asksForDisplays) return this.playScreens();
     this.showPlayOverlay = true;
     return undefined;
   };

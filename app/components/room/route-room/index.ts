@@ -224,8 +224,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
       return;
     }
     this.selectedSource = source;
-    const hasChoice = socket.isMultiDisplay || (socket.isQuadrants && (longPress || socket.anyQuadrants));
-    if (!selectedScreens && socket.inPresenterControl && hasChoice) {
+    if (!selectedScreens && socket.asksWhereToShare(longPress)) {
       this.noTransitionsStartSharingOverlay = false;
       this.showStartScreenSharingOverlay = !useCamera;
       this.showStartCameraSharingOverlay = useCamera;
@@ -245,10 +244,7 @@ export default class RouteRoom extends DuruComponent<RoomSignature> {
     try {
       // Ask the box only for a share that can begin: it ends what the display shows.
       if (source.kind !== 'camera' && !this.platform.canShareScreen) throw new Error('the screen can not be captured');
-      const { myDisplay } = socket;
-      if (myDisplay && socket.displayFrozen(myDisplay) && socket.hasStreamHibernateFeature) {
-        await socket.hibernateStream(myDisplay.id);
-      }
+      await socket.setPausedShareAside();
       if (source.kind === 'camera' && !(await checkCamera(this))) return;
       // The browser's question about the camera may have been open for minutes. Stop if the user has left the room or
       // has chosen another source.

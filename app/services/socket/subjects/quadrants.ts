@@ -34,6 +34,12 @@ export const getters = {
     return socket.isQuadrants && [...socket.displays.map(({ screens }) => screens), ...controls].some(coversOne);
   },
 
+  /**
+   * Whether the user is asked on which displays to show something. This is so in rooms with several boxes, for users
+   * with the rights of a presenter.
+   */
+  asksForDisplays: (socket: SocketService) => socket.inPresenterControl && socket.isMultiDisplay,
+
   /** The screens of the room. While `isQuadrants` is true, these are the four quarters of its only screen. */
   screens: (socket: SocketService): Screen[] => {
     const screens = socket.room?.screens ?? [];
@@ -47,6 +53,14 @@ export const getters = {
 };
 
 export const methods = {
+  /**
+   * Whether the user is asked on which screens to share. A long press asks for a quarter of a single screen. When one
+   * quarter is in use, every press does.
+   */
+  asksWhereToShare: (socket: SocketService, longPress = false) => {
+    const { anyQuadrants, asksForDisplays, inPresenterControl, isQuadrants } = socket;
+    return asksForDisplays || (inPresenterControl && isQuadrants && (longPress || anyQuadrants));
+  },
   isDisplayQuadrant: (socket: SocketService, id: string | null | undefined) => {
     const display = socket.getStreamDisplay(id);
     return socket.isQuadrants && display !== null && coversOne(display.screens);

@@ -311,6 +311,15 @@ export const methods = {
   hideStream: (socket: SocketService, display_id: string, hidden: boolean) =>
     socket.request('stream_hide', { display_id, hidden }),
   hibernateStream: (socket: SocketService, display_id: string) => socket.request('stream_hibernate', { display_id }),
+  /**
+   * Call this before a device begins another share. A device can send only one at a time, so its paused share
+   * hibernates: it stays paused, and the device is free.
+   */
+  setPausedShareAside: async (socket: SocketService, deviceId?: string) => {
+    const paused = socket.getDeviceDisplay(deviceId ?? socket.id);
+    if (!paused || !socket.displayFrozen(paused) || !socket.hasStreamHibernateFeature) return;
+    await socket.hibernateStream(paused.id);
+  },
   moveStream: (socket: SocketService, display_id: string, destination_slot: number) =>
     socket.request('stream_move', { destination_slot, display_id }),
 
