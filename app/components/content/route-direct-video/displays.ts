@@ -1,9 +1,5 @@
 import type SocketService from '../../../services/socket/index.ts';
-
-export interface DisplayOption {
-  id: string;
-  name: string;
-}
+import type { DisplayOption } from '../../../services/socket/selection.ts';
 
 /**
  * Returns the displays that play something now and that the user may control. The name of a display lists the screens
