@@ -1,6 +1,6 @@
 import { isPlainRecord } from '../util/isPlainRecord.ts';
 import ParseError from '../validation/parse-error.ts';
-import { changedP, fieldsP } from '../validation/tolerant.ts';
+import { changedP, fieldsP } from '../validation/index.ts';
 import { accept, refuse, type Validator } from '../validation/validator.ts';
 import type { Entries } from './paths.ts';
 

@@ -1,6 +1,6 @@
 import Logger from '../logger/index.ts';
 import { isPlainRecord } from '../util/isPlainRecord.ts';
-import { changedP } from '../validation/tolerant.ts';
+import { changedP } from '../validation/index.ts';
 import type { Validated, Validator } from '../validation/validator.ts';
 import type { Entries } from './paths.ts';
 import { plainRecordP } from './shapes.ts';

@@ -1,5 +1,5 @@
 import ParseError from './parse-error.ts';
-import { nullP, pureP, stringP, undefinedP } from './primitives.ts';
+import { nullP, pureP, stringP, strLiteralP, undefinedP } from './primitives.ts';
 import { accept, refuse, type Result, type Validated, type Validator } from './validator.ts';
 
 type Shape = Record<string, Validator<unknown>>;
@@ -31,6 +31,15 @@ export function objectP<Fields extends Shape>(shape: Fields): Validator<FromShap
   return (input) => {
     if (!isObject(input)) return refuse(ParseError.simpleError(input, 'an object'));
     return build(validateEntries(Object.entries(shape).map(([name, validator]) => [name, input[name], validator])));
+  };
+}
+
+/** Accepts a record with these fields. Other fields stay unchanged. */
+export function fieldsP<Fields extends Shape>(shape: Fields) {
+  const checkedP = objectP(shape);
+  return (input: unknown) => {
+    const result = checkedP(input);
+    return result.success ? accept({ ...(input as object), ...result.value }) : result;
   };
 }
 
@@ -68,6 +77,19 @@ export function orP<Alternatives extends Validator<unknown>[]>(
   };
 }
 
+/** Accepts only the given texts. */
+export const oneOfP = <const Value extends string>(
+  values: Record<string, Value> | readonly Value[],
+): Validator<Value> => orP<Validator<Value>[]>(...Object.values(values).map((value) => strLiteralP(value)));
+
+/** Checks a value, and then changes it with `change`. */
+export const changedP =
+  <From, To>(validator: Validator<From>, change: (value: From) => To): Validator<To> =>
+  (input) => {
+    const result = validator(input);
+    return result.success ? { success: true, value: change(result.value) } : result;
+  };
+
 /** Accepts the input unchanged if both validators accept it. */
 export function and2P<A, B>(a: Validator<A>, b: Validator<B>): Validator<A & B> {
   return (input) => {
@@ -99,8 +121,15 @@ export function composeP<Value>(a: Validator<unknown>, b: Validator<Value>): Val
   };
 }
 
+/** Never refuses: a value of the wrong shape is replaced, too. */
 export const defaultP = <Default, Value>(value: Default, validator: Validator<Value>): Validator<Default | Value> =>
   orP(validator, pureP(value));
+
+/** Uses a fallback when the value is missing or null. Refuses a value of the wrong shape. */
+export const ifMissingP =
+  <Value>(fallback: unknown, validator: Validator<Value>): Validator<Value> =>
+  (input) =>
+    validator(input ?? fallback);
 
 /**
  * If the value doesn't fit, the error message first says that `label` was expected, and then gives the validator's own

@@ -2,4 +2,5 @@
 export * from './combinators.ts';
 export { default as ParseError } from './parse-error.ts';
 export * from './primitives.ts';
+export * from './values.ts';
 export type { Result, Validated, Validator } from './validator.ts';

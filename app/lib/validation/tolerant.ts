@@ -1,28 +1,8 @@
+/** Validators that drop a value of the wrong shape and log it, so that it doesn't cost the values around it. */
 import Logger from '../logger/index.ts';
 import { isPlainRecord } from '../util/isPlainRecord.ts';
-import {
-  arrayP,
-  booleanP,
-  numberP,
-  objectP,
-  orP,
-  recordP,
-  stringP,
-  strLiteralP,
-  unknownP,
-  type Validated,
-  type Validator,
-} from './index.ts';
+import { anyListP, anyRecordP, booleanP, changedP, fieldsP, type Validated, type Validator } from './index.ts';
 import { accept } from './validator.ts';
-
-/** Accepts a record with these fields. Other fields stay unchanged. */
-export function fieldsP<Shape extends Record<string, Validator<unknown>>>(shape: Shape) {
-  const checkedP = objectP(shape);
-  return (input: unknown) => {
-    const result = checkedP(input);
-    return result.success ? accept({ ...(input as object), ...result.value }) : result;
-  };
-}
 
 const logger = Logger.createWithName('Validation');
 
@@ -54,53 +34,15 @@ export const maybeP =
  */
 export const protectionP: Validator<boolean> = (input, key) => accept(read(booleanP, input, key)[0] ?? true);
 
-/** Uses a fallback when the value is missing or null. */
-export const fallbackP =
-  <Value>(fallback: unknown, validator: Validator<Value>): Validator<Value> =>
-  (input) =>
-    validator(input ?? fallback);
-
-/** Accepts only the given texts. */
-export const oneOfP = <const Value extends string>(
-  values: Record<string, Value> | readonly Value[],
-): Validator<Value> => orP<Validator<Value>[]>(...Object.values(values).map((value) => strLiteralP(value)));
-
-/** Checks a value, and then changes it with `change`. */
-export const changedP =
-  <From, To>(validator: Validator<From>, change: (value: From) => To): Validator<To> =>
-  (input) => {
-    const result = validator(input);
-    return result.success ? { success: true, value: change(result.value) } : result;
-  };
-
-export const numberOrTextP = orP(stringP, numberP);
-/** Accepts a text or a number, and returns it as a text. */
-export const textP = changedP(numberOrTextP, String);
-/**
- * Accepts a text that people have written, and shortens it if it is too long. A million letters, or thousands of lines,
- * would freeze each page that shows them.
- */
-export const wordsP = (mostLetters = 1000, mostLines = mostLetters) =>
-  changedP(textP, (text) => text.slice(0, mostLetters).split('\n', mostLines).join('\n'));
-/** Accepts a number, or a text such as "12", and returns the number. */
-export const amountP: Validator<number> = (input) =>
-  numberP(typeof input === 'string' && input.trim() && !isNaN(Number(input)) ? Number(input) : input);
-
-/** Accepts any value, and returns what `Boolean` makes of it. */
-export const yesP = changedP(unknownP, Boolean);
-
-export const anyRecordP = recordP(unknownP);
-export const anyListP = arrayP(unknownP);
-
 /** Accepts a list, and drops only the entries of the wrong shape. */
-export const listP = <Value>(validator: Validator<Value>): Validator<Value[]> =>
+export const tolerantListP = <Value>(validator: Validator<Value>): Validator<Value[]> =>
   changedP(anyListP, (list) => list.flatMap((entry, index) => read(validator, entry, String(index))));
 
 /**
  * Accepts a record whose values must all have the same shape, whatever their keys. Drops only the values of another
  * shape.
  */
-export const mapP = <Value>(validator: Validator<Value>): Validator<Record<string, Value>> =>
+export const tolerantMapP = <Value>(validator: Validator<Value>): Validator<Record<string, Value>> =>
   changedP(anyRecordP, (record) =>
     Object.fromEntries(
       Object.entries(record).flatMap(([key, entry]) => read(validator, entry, key).map((value) => [key, value])),

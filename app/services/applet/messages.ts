@@ -1,20 +1,20 @@
 import {
   arrayP,
   booleanP,
+  fieldsP,
   labelP,
   numberP,
   objectP,
   optionalP,
+  orP,
   ParseError,
   recordP,
   stringP,
   strLiteralP,
-  orP,
   unknownP,
   type Validated,
   type Validator,
 } from '../../lib/validation/index.ts';
-import { fieldsP } from '../../lib/validation/tolerant.ts';
 import { baseAppletMessageP, sourceP, type AppletMessage } from './envelope.ts';
 import {
   accessModeP,

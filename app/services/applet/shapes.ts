@@ -2,16 +2,17 @@ import {
   arrayP,
   booleanP,
   defaultP,
+  fieldsP,
   labelP,
   nullableP,
   numberP,
+  oneOfP,
   optionalP,
   orP,
   stringP,
   strLiteralP,
 } from '../../lib/validation/index.ts';
 import { TimerPhase, TimerPosition } from '../../lib/enums/index.ts';
-import { fieldsP, oneOfP } from '../../lib/validation/tolerant.ts';
 
 /** The shapes of the data in applet messages. */
 

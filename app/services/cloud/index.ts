@@ -1,8 +1,7 @@
 import config from '../../config/index.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import { sleep } from '../../lib/util/sleep.ts';
-import { defaultP, nullableP, objectP, stringP, validate } from '../../lib/validation/index.ts';
-import { amountP } from '../../lib/validation/tolerant.ts';
+import { amountP, defaultP, nullableP, objectP, stringP, validate } from '../../lib/validation/index.ts';
 import { repeatAcknowledgement } from './acknowledgement.ts';
 import { isNotFound, isRefusedForGood } from './failure.ts';
 import ApiClient from './operations/index.ts';

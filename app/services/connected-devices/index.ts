@@ -6,7 +6,7 @@ import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type NotificationsService from '../notifications/index.ts';
 import type SocketService from '../socket/index.ts';
-import { listP } from '../../lib/validation/tolerant.ts';
+import { tolerantListP } from '../../lib/validation/tolerant.ts';
 import { deviceP, type DeviceRecord } from '../socket/subjects/devices.ts';
 import DeviceInfo from './device-info.ts';
 
@@ -49,7 +49,7 @@ export default class ConnectedDevicesService extends createTypedEvented<Events>(
   async loadDevices() {
     try {
       const { list } = await this.socket.getDevices();
-      const result = listP(deviceP)(list);
+      const result = tolerantListP(deviceP)(list);
       if (result.success) this.deviceInfo = result.value.map((device) => new DeviceInfo(device));
       else this.logger.warn('skipped the list of devices', { error: result.error.display() });
     } catch (error) {

@@ -11,15 +11,18 @@ import {
 } from '../../lib/enums/index.ts';
 import {
   booleanP,
+  fieldsP,
   numberP,
+  oneOfP,
   orP,
   stringP,
   strLiteralP,
+  textP,
   undefinedP,
   type Validated,
   type Validator,
 } from '../../lib/validation/index.ts';
-import { fieldsP, mapP, oneOfP, textP } from '../../lib/validation/tolerant.ts';
+import { tolerantMapP } from '../../lib/validation/tolerant.ts';
 import { guestP, identityP, userP } from '../cloud/operations/accounts.ts';
 import { organisationP } from '../cloud/operations/rooms.ts';
 
@@ -115,12 +118,12 @@ export const SESSION = {
   isLeaving: persons(booleanP),
   authType: persons(stringP),
   /** The last known codes of rooms, by the ids of the rooms. */
-  room_codes: persons(mapP(textP)),
+  room_codes: persons(tolerantMapP(textP)),
   /**
    * The stored lists of the organisation, such as its rooms. A sign-out deletes them, because they contain the user's
    * favourites, and only what this user may see.
    */
-  cache: persons(mapP(recordsP) as Validator<CachedLists>),
+  cache: persons(tolerantMapP(recordsP) as Validator<CachedLists>),
 };
 
 export type ClientConfiguration = Partial<ValuesOf<typeof CONFIGURATION>>;

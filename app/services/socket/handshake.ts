@@ -1,11 +1,13 @@
 import { ClientFeature } from '../../lib/enums/index.ts';
 import { sleep } from '../../lib/util/sleep.ts';
-import { defaultP, objectP, stringP, type Validated } from '../../lib/validation/index.ts';
+import { anyListP, defaultP, objectP, stringP, type Validated } from '../../lib/validation/index.ts';
 import type { Reply } from './framing.ts';
 import type Link from './link.ts';
-import { anyListP, listP } from '../../lib/validation/tolerant.ts';
+import { tolerantListP } from '../../lib/validation/tolerant.ts';
 
-const boxFeaturesP = listP(objectP({ endpoint: stringP, versions: defaultP<unknown[], unknown[]>([], anyListP) }));
+const boxFeaturesP = tolerantListP(
+  objectP({ endpoint: stringP, versions: defaultP<unknown[], unknown[]>([], anyListP) }),
+);
 /** A request that the box understands, with the versions of it that the box knows. */
 export type BoxFeature = Validated<typeof boxFeaturesP>[number];
 

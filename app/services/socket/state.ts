@@ -1,5 +1,6 @@
 import type SocketService from './index.ts';
-import { anyRecordP, readFields } from '../../lib/validation/tolerant.ts';
+import { anyRecordP } from '../../lib/validation/index.ts';
+import { readFields } from '../../lib/validation/tolerant.ts';
 import { message, type Row, type Subject } from './subject.ts';
 import { subjects } from './subjects/index.ts';
 

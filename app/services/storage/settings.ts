@@ -2,8 +2,17 @@ import type { BackendEntry } from '../../config/index.ts';
 import { needsP, plainRecordP } from '../../lib/device-storage/shapes.ts';
 import { devices, persons, schools, secret, type ValuesOf } from '../../lib/device-storage/stored-values.ts';
 import { TimerPosition, WebrtcCodecs } from '../../lib/enums/index.ts';
-import { booleanP, nullableP, numberP, objectP, stringP, type Validator } from '../../lib/validation/index.ts';
-import { listP, mapP, oneOfP, textP } from '../../lib/validation/tolerant.ts';
+import {
+  booleanP,
+  nullableP,
+  numberP,
+  objectP,
+  oneOfP,
+  stringP,
+  textP,
+  type Validator,
+} from '../../lib/validation/index.ts';
+import { tolerantListP, tolerantMapP } from '../../lib/validation/tolerant.ts';
 import type { BoxReport } from '../box-reports/report.ts';
 import type { BoxSetupAudit, BoxSetupProfile } from '../cloud/operations/box-setup.ts';
 import type { SeenDeviceAlert } from '../device-alerts/seen.ts';
@@ -14,7 +23,7 @@ const messageP = needsP<StoredMessage>({ id: textP });
 const alertP = needsP<SeenDeviceAlert>({ message: needsP<SeenDeviceAlert['message']>({ id: textP }) });
 /** Accepts a record of emergencies by their id, and also the list of pairs that earlier versions stored. */
 const alertsP: Validator<Record<string, SeenDeviceAlert>> = (input) =>
-  mapP(alertP)(mapToSerializable(serializableToMap(input)));
+  tolerantMapP(alertP)(mapToSerializable(serializableToMap(input)));
 
 /**
  * The settings that the client stores on this device. Each has an owner (person, school or device), a shape, and maybe
@@ -27,16 +36,18 @@ export const SETTINGS = {
   automatic_fullscreen: devices(booleanP, true),
   automatic_minimise: devices(booleanP, true),
   /** The owners of the whiteboard's background pictures, by the name of each file. */
-  background_owners: devices(mapP(textP), {}),
+  background_owners: devices(tolerantMapP(textP), {}),
   /** The address of the backend that the user has chosen. */
   backend: devices(stringP),
-  backends: devices(listP(needsP<Pick<BackendEntry, 'url'>>({ url: stringP })), []),
+  backends: devices(tolerantListP(needsP<Pick<BackendEntry, 'url'>>({ url: stringP })), []),
   bluetooth_enabled: persons(booleanP, true),
   brimrtc_enabled: devices(booleanP, false),
   /** Reports about new boxes that the backend hasn't accepted yet. */
   box_setup_reports: secret(
     schools(
-      listP(needsP<BoxReport>({ id: textP, audit: needsP<BoxSetupAudit>({}), profile: needsP<BoxSetupProfile>({}) })),
+      tolerantListP(
+        needsP<BoxReport>({ id: textP, audit: needsP<BoxSetupAudit>({}), profile: needsP<BoxSetupProfile>({}) }),
+      ),
       [],
     ),
   ),
@@ -45,9 +56,9 @@ export const SETTINGS = {
   cached_client_auth_token: persons(stringP),
   cached_client_id: devices(textP),
   /** Describes the films and pictures that the client has copied onto this device, by the path of each copy. */
-  cached_videos: devices(mapP(needsP<CachedVideo>({ hash: stringP, type: stringP })), {}),
+  cached_videos: devices(tolerantMapP(needsP<CachedVideo>({ hash: stringP, type: stringP })), {}),
   consecutive_room_join_count: devices(
-    needsP<RoomJoinCount>({ count: numberP, dismissed_room_ids: listP(textP), room_id: nullableP(textP) }),
+    needsP<RoomJoinCount>({ count: numberP, dismissed_room_ids: tolerantListP(textP), room_id: nullableP(textP) }),
     { _version: 1, count: 0, dismissed_room_ids: [], room_id: null },
   ),
   debug_logging: devices(oneOfP(['all', 'duru', 'none']), 'none'),
@@ -58,9 +69,9 @@ export const SETTINGS = {
   dismiss_extension_notification: devices(booleanP),
   dismiss_native_notification: devices(booleanP),
   /** The ids of the expanded groups. Null stands for the rooms without a group. */
-  expanded_room_groups: persons(listP(nullableP(textP)), []),
+  expanded_room_groups: persons(tolerantListP(nullableP(textP)), []),
   fake_room_connection: devices(booleanP, false),
-  features_seen: devices(listP(stringP), []),
+  features_seen: devices(tolerantListP(stringP), []),
   force_extended_desktop: devices(booleanP),
   force_layout: devices(oneOfP(['mobile', 'desktop'])),
   force_webrtc_codec: devices(oneOfP(WebrtcCodecs)),
@@ -71,7 +82,7 @@ export const SETTINGS = {
   last_toolbar_config: devices(objectP({ expandedHorizontally: booleanP, expandedVertically: booleanP })),
   locale: persons(stringP),
   locale_override: devices(stringP),
-  messages: persons(listP(messageP)),
+  messages: persons(tolerantListP(messageP)),
   onboarding_version: devices(numberP),
   open_at_login: devices(booleanP, true),
   play_content_onboarding_version: devices(numberP),
@@ -85,7 +96,9 @@ export const SETTINGS = {
    * The users who can be signed in on this device without a password. A sign-out doesn't delete them, because they are
    * for everybody who uses the device.
    */
-  saved_users: secret(devices(listP(needsP<SavedUser>({ authToken: stringP, backend: stringP, email: stringP })), [])),
+  saved_users: secret(
+    devices(tolerantListP(needsP<SavedUser>({ authToken: stringP, backend: stringP, email: stringP })), []),
+  ),
   /**
    * When the user signs out, the client adds these parameters to the address of the page that also signs them out at
    * their identity provider.

@@ -1,15 +1,19 @@
 import Logger from '../../../lib/logger/index.ts';
-import { and2P, defaultP, nullableP, objectP, stringP, unknownP } from '../../../lib/validation/index.ts';
 import {
+  and2P,
   anyRecordP,
-  fallbackP,
+  defaultP,
+  ifMissingP,
   fieldsP,
-  listP,
+  nullableP,
   numberOrTextP,
-  recordWithP,
+  objectP,
+  stringP,
   textP,
+  unknownP,
   yesP,
-} from '../../../lib/validation/tolerant.ts';
+} from '../../../lib/validation/index.ts';
+import { tolerantListP, recordWithP } from '../../../lib/validation/tolerant.ts';
 import type CloudClient from '../client.ts';
 import type { Data } from '../request.ts';
 import type { Row } from './index.ts';
@@ -32,8 +36,8 @@ export const userP = recordWithP(
     is_internal: yesP,
     classroom_stream_viewer: yesP,
     default_room_id: numberOrTextP,
-    member_room_group_ids: listP(fieldsP({ id: numberOrTextP })),
-    current_locations: listP(fieldsP({ id: numberOrTextP, client_id: numberOrTextP })),
+    member_room_group_ids: tolerantListP(fieldsP({ id: numberOrTextP })),
+    current_locations: tolerantListP(fieldsP({ id: numberOrTextP, client_id: numberOrTextP })),
     has_org_wide_membership: yesP,
     connect_to_sync_client_service: yesP,
     client_pwa_version: stringP,
@@ -197,6 +201,6 @@ export const accounts = {
     method: 'GET',
     path: 'url_blocklist',
     kind: 'query',
-    reply: objectP({ blocklist: fallbackP([], listP(stringP)) }),
+    reply: objectP({ blocklist: ifMissingP([], tolerantListP(stringP)) }),
   }),
 } satisfies Record<string, Row>;

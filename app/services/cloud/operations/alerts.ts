@@ -1,5 +1,15 @@
-import { arrayP, booleanP, defaultP, objectP, stringP, type Validated } from '../../../lib/validation/index.ts';
-import { anyRecordP, fieldsP, listP, textP } from '../../../lib/validation/tolerant.ts';
+import {
+  anyRecordP,
+  arrayP,
+  booleanP,
+  defaultP,
+  fieldsP,
+  objectP,
+  stringP,
+  textP,
+  type Validated,
+} from '../../../lib/validation/index.ts';
+import { tolerantListP } from '../../../lib/validation/tolerant.ts';
 import { path } from '../request.ts';
 import type { Row } from './index.ts';
 
@@ -18,7 +28,7 @@ const boxP = fieldsP({
 export const raisedEmergencyP = fieldsP({
   id: defaultP('', textP),
   authentication_token: defaultP('', stringP),
-  box_list: defaultP([], listP(boxP)),
+  box_list: defaultP([], tolerantListP(boxP)),
   is_display_alert: defaultP(true, booleanP),
 });
 export type RaisedEmergency = Validated<typeof raisedEmergencyP>;
@@ -39,7 +49,7 @@ export const alerts = {
     method: 'GET',
     path: 'emergency_types',
     kind: 'json',
-    reply: objectP({ emergency_types: listP(fieldsP({ id: textP })) }),
+    reply: objectP({ emergency_types: tolerantListP(fieldsP({ id: textP })) }),
   }),
   /**
    * Fetches the backend's list of emergencies. One invalid record makes the whole list invalid: if only this record

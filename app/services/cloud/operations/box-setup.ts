@@ -1,19 +1,24 @@
 import type { RoomConfigurationType, RoomType } from '../../../lib/enums/index.ts';
 import {
   and2P,
+  anyRecordP,
   arrayP,
   defaultP,
+  ifMissingP,
+  fieldsP,
   nullableP,
   objectP,
   optionalP,
   recordP,
   stringP,
   strLiteralP,
+  textP,
   unknownP,
   type Validated,
   type Validator,
+  yesP,
 } from '../../../lib/validation/index.ts';
-import { anyRecordP, fallbackP, fieldsP, listP, mapP, textP, yesP } from '../../../lib/validation/tolerant.ts';
+import { tolerantListP, tolerantMapP } from '../../../lib/validation/tolerant.ts';
 import type { Row } from './index.ts';
 
 const proxyP = fieldsP({ auth: stringP });
@@ -25,7 +30,7 @@ const boxSettings = {
   /** The firmware for each update type. Each box reports its own update type. */
   firmware: absentOr(recordP(fieldsP({ url: stringP, version: stringP }))),
   network_settings: absentOr(fieldsP({ iface: unknownP })),
-  proxy_settings: fallbackP({ auth: 'none' }, proxyP),
+  proxy_settings: ifMissingP({ auth: 'none' }, proxyP),
   time_settings: absentOr(anyRecordP),
 };
 
@@ -34,14 +39,14 @@ const boxSetupProfileP = fieldsP({
   id: textP,
   name: defaultP('', stringP),
   profile_type: strLiteralP('box_setup'),
-  available_mac_addresses: fallbackP([], listP(stringP)),
+  available_mac_addresses: ifMissingP([], tolerantListP(stringP)),
   enable_manual_iface_selection: yesP,
   /**
    * Says how the user names the room of the new boxes: by choosing it from a list, by typing its name, or not at all.
    */
   locate_mode: defaultP('', stringP),
   /** Settings for boxes whose version lies between `gt` and `lt`. They replace only the settings that they contain. */
-  overrides: fallbackP(
+  overrides: ifMissingP(
     [],
     arrayP(
       objectP({
@@ -52,7 +57,7 @@ const boxSetupProfileP = fieldsP({
     ),
   ),
   /** The password for each box's web console, by the box's MAC address. */
-  webconsole_passwords: fallbackP({}, mapP(stringP)),
+  webconsole_passwords: ifMissingP({}, tolerantMapP(stringP)),
 });
 export type BoxSetupProfile = Validated<typeof boxSetupProfileP>;
 
@@ -105,14 +110,14 @@ export const boxSetup = {
     method: 'GET',
     path: 'box_setup/profiles',
     kind: 'query',
-    reply: objectP({ profiles: fallbackP([], listP(boxSetupProfileP)) }),
+    reply: objectP({ profiles: ifMissingP([], tolerantListP(boxSetupProfileP)) }),
     redact: true,
   }),
   getDisplayActivationProfiles: () => ({
     method: 'GET',
     path: 'display_activation/profiles',
     kind: 'query',
-    reply: objectP({ profiles: fallbackP([], listP(activationProfileP)) }),
+    reply: objectP({ profiles: ifMissingP([], tolerantListP(activationProfileP)) }),
     redact: true,
   }),
   getDisplayActivationStatus: (_cloud, mac_address: string) => ({

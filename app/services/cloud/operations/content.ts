@@ -1,15 +1,19 @@
 import config from '../../../config/index.ts';
 import {
   defaultP,
+  ifMissingP,
+  fieldsP,
   nullableP,
   objectP,
   orP,
   recordP,
   stringP,
   strLiteralP,
+  textP,
   type Validated,
+  yesP,
 } from '../../../lib/validation/index.ts';
-import { fallbackP, fieldsP, listP, mapP, textP, yesP } from '../../../lib/validation/tolerant.ts';
+import { tolerantListP, tolerantMapP } from '../../../lib/validation/tolerant.ts';
 import { path, type Data } from '../request.ts';
 import type { Row } from './index.ts';
 
@@ -43,10 +47,10 @@ const driveItemP = orP(
 );
 export type CloudItem = Validated<typeof driveItemP>;
 
-const sectionP = objectP({ name: nameP, pages: defaultP({}, mapP(objectP({ name: nameP }))) });
-const notebookP = objectP({ name: nameP, sections: defaultP({}, mapP(sectionP)) });
+const sectionP = objectP({ name: nameP, pages: defaultP({}, tolerantMapP(objectP({ name: nameP }))) });
+const notebookP = objectP({ name: nameP, sections: defaultP({}, tolerantMapP(sectionP)) });
 /** The user's notebooks, by their ids. Each notebook contains its sections, and each section its pages, also by ids. */
-const notebooksP = mapP(notebookP);
+const notebooksP = tolerantMapP(notebookP);
 export type Notebooks = Validated<typeof notebooksP>;
 
 interface DriveQuery {
@@ -70,7 +74,7 @@ export const content = {
     kind: 'query',
     data: { file_hash },
     // `pre_signed_url`, the form for the upload, is null when the backend has the document already.
-    reply: objectP({ key: textP, pre_signed_url: fallbackP(null, nullableP(objectP(uploadFields))) }),
+    reply: objectP({ key: textP, pre_signed_url: ifMissingP(null, nullableP(objectP(uploadFields))) }),
     redact: true, // whoever reads the signed form in the log could upload with it
   }),
   getDocument: (_cloud, id: string) => ({
@@ -132,7 +136,7 @@ export const content = {
     data: { ...query },
     reply: objectP({
       access_token: stringP,
-      files: fallbackP([], listP(driveItemP)),
+      files: ifMissingP([], tolerantListP(driveItemP)),
       next_page_token: defaultP(null, textP),
     }),
     redact: true, // keeps the token for the user's drive out of the log

@@ -1,8 +1,18 @@
 import config from '../../../config/index.ts';
 import { DefaultAnnouncementsConfig } from '../../../lib/enums/index.ts';
 import { inTime } from '../../../lib/util/inTime.ts';
-import { arrayP, booleanP, defaultP, objectP, orP, stringP } from '../../../lib/validation/index.ts';
-import { amountP, listP, mapP, recordWithP, textP, yesP } from '../../../lib/validation/tolerant.ts';
+import {
+  amountP,
+  arrayP,
+  booleanP,
+  defaultP,
+  objectP,
+  orP,
+  stringP,
+  textP,
+  yesP,
+} from '../../../lib/validation/index.ts';
+import { tolerantListP, tolerantMapP, recordWithP } from '../../../lib/validation/tolerant.ts';
 import type { VideoChoice } from '../../session/data.ts';
 import { path } from '../request.ts';
 import type { Row } from './index.ts';
@@ -23,7 +33,7 @@ export const organisationP = recordWithP(
     country: stringP,
     integrations: stringP,
     hide_room_list: yesP,
-    selected_locales: listP(stringP),
+    selected_locales: tolerantListP(stringP),
     /** Says which updates the desktop application for Windows downloads by itself. The organisation has chosen this. */
     auto_update_level: stringP,
     default_locale: stringP,
@@ -38,7 +48,7 @@ export const organisationP = recordWithP(
       rotation_interval: defaultP(DefaultAnnouncementsConfig.rotation_interval, amountP),
     }),
     live_broadcast_config: objectP({ frame_rate: defaultP('', textP), quality: defaultP('', textP) }),
-    video_config: mapP<VideoChoice>(
+    video_config: tolerantMapP<VideoChoice>(
       objectP({
         default: maybeTextP,
         max: maybeTextP,
@@ -75,7 +85,7 @@ export const rooms = {
     path: 'organisations',
     kind: 'query',
     data: { subdomain },
-    reply: objectP({ organisations: listP(organisationP) }),
+    reply: objectP({ organisations: tolerantListP(organisationP) }),
   }),
   lookupShort: (_cloud, short: string) => ({
     method: 'GET',
@@ -89,14 +99,14 @@ export const rooms = {
     path: 'room_groups',
     kind: 'query',
     data: { leaves_only },
-    reply: objectP({ room_groups: listP(objectP(placeFields)) }),
+    reply: objectP({ room_groups: tolerantListP(objectP(placeFields)) }),
   }),
   getAssignableRooms: (_cloud, room_group_id: string | null) => ({
     method: 'GET',
     path: 'rooms/assignable',
     kind: 'query',
     data: { room_group_id },
-    reply: objectP({ rooms: listP(objectP({ ...placeFields, room_group_id: defaultP(null, textP) })) }),
+    reply: objectP({ rooms: tolerantListP(objectP({ ...placeFields, room_group_id: defaultP(null, textP) })) }),
   }),
   favouriteRoom: changeRoom('favourite'),
   unfavouriteRoom: changeRoom('unfavourite'),
@@ -109,7 +119,7 @@ export const rooms = {
     path: 'heartbeating_room_ips',
     kind: 'query',
     data: { client_id: currentUser.clientId },
-    reply: objectP({ box_ips: listP(stringP) }),
+    reply: objectP({ box_ips: tolerantListP(stringP) }),
   }),
   updateClient: async ({ network, platform }) => {
     const [hardware_id, info, local_ip, os_version_friendly] = await Promise.all([
@@ -163,7 +173,7 @@ export const rooms = {
     path: 'ice_servers',
     kind: 'json',
     reply: objectP({
-      ice_servers: listP(
+      ice_servers: tolerantListP(
         objectP({ urls: orP(stringP, arrayP(stringP)), username: maybeTextP, credential: maybeTextP }),
       ),
     }),

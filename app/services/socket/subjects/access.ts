@@ -1,6 +1,5 @@
-import { booleanP, orP, strLiteralP, type Validated } from '../../../lib/validation/index.ts';
+import { amountP, booleanP, orP, strLiteralP, textP, type Validated } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { amountP, textP } from '../../../lib/validation/tolerant.ts';
 import { keptField } from '../subject.ts';
 
 const accessModeP = orP(strLiteralP('normal'), strLiteralP('code'), strLiteralP('open'));

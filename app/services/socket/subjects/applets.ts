@@ -1,8 +1,8 @@
-import { booleanP, objectP, stringP, type Validated } from '../../../lib/validation/index.ts';
+import { booleanP, fieldsP, objectP, stringP, textP, type Validated, wordsP } from '../../../lib/validation/index.ts';
 import { baseAppletMessageP, type AppletMessage } from '../../applet/envelope.ts';
 import type SocketService from '../index.ts';
 import { logCopy } from '../log-copy.ts';
-import { fieldsP, listP, maybeP, textP, wordsP } from '../../../lib/validation/tolerant.ts';
+import { tolerantListP, maybeP } from '../../../lib/validation/tolerant.ts';
 import { message } from '../subject.ts';
 
 /** Each switch turns on one ability of an applet. A missing switch counts as off. */
@@ -63,7 +63,7 @@ export const state = {
     changed: (socket: SocketService, before: ActiveApplet | null) =>
       socket.trigger('active_applet', before?.applet_config ?? null),
   },
-  applets: { key: 'applets', shape: listP(appletP), empty: null },
+  applets: { key: 'applets', shape: tolerantListP(appletP), empty: null },
   enableApplets: { key: 'enable_applets', shape: booleanP, empty: null },
 };
 

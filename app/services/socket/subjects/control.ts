@@ -1,6 +1,7 @@
 import { atMost } from '../../../lib/util/inTime.ts';
 import type SocketService from '../index.ts';
-import { amountP, fieldsP, listP, mapP, textP } from '../../../lib/validation/tolerant.ts';
+import { amountP, fieldsP, textP } from '../../../lib/validation/index.ts';
+import { tolerantListP, tolerantMapP } from '../../../lib/validation/tolerant.ts';
 import { field, message } from '../subject.ts';
 
 const REVOKE_TIMEOUT_MS = 1500;
@@ -33,7 +34,7 @@ export const state = {
    */
   controlList: {
     key: 'control_list',
-    shape: mapP(listP(amountP)),
+    shape: tolerantMapP(tolerantListP(amountP)),
     empty: null,
     changed: (socket: SocketService) => socket.trigger('control_list_changed', socket.controlList),
   },

@@ -1,11 +1,11 @@
-import { booleanP, stringP, type Validated } from '../../../lib/validation/index.ts';
+import { amountP, booleanP, fieldsP, stringP, textP, type Validated, wordsP } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { amountP, fieldsP, listP, maybeP, textP, wordsP } from '../../../lib/validation/tolerant.ts';
+import { tolerantListP, maybeP } from '../../../lib/validation/tolerant.ts';
 import { message } from '../subject.ts';
 
 export const deviceP = fieldsP({
   control_requested_ago: maybeP(amountP),
-  features: maybeP(listP(stringP)),
+  features: maybeP(tolerantListP(stringP)),
   id: maybeP(textP),
   name: maybeP(wordsP()),
   platform: maybeP(stringP),

@@ -1,17 +1,18 @@
 import { DisplayType } from '../../../lib/enums/index.ts';
-import { booleanP, objectP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
-import type SocketService from '../index.ts';
 import {
   amountP,
-  fallbackP,
+  booleanP,
+  ifMissingP,
   fieldsP,
-  listP,
-  mapP,
-  maybeP,
-  protectionP,
+  objectP,
+  stringP,
   textP,
+  unknownP,
+  type Validated,
   wordsP,
-} from '../../../lib/validation/tolerant.ts';
+} from '../../../lib/validation/index.ts';
+import type SocketService from '../index.ts';
+import { tolerantListP, tolerantMapP, maybeP, protectionP } from '../../../lib/validation/tolerant.ts';
 import { keptField, message } from '../subject.ts';
 import { dropVideoFiles } from './content.ts';
 
@@ -38,7 +39,7 @@ const playedP = {
   has_subtitles: maybeP(booleanP),
   local_video_type: maybeP(stringP),
   position: maybeP(amountP),
-  queue: maybeP(listP(playedItemP)),
+  queue: maybeP(tolerantListP(playedItemP)),
   queue_length: maybeP(amountP),
   queue_position: maybeP(amountP),
   seekable: maybeP(booleanP),
@@ -53,8 +54,8 @@ const displayP = fieldsP({
   id: textP,
   type: stringP,
   // A box with a single screen may leave `screens` out.
-  screens: fallbackP([1], listP(amountP)),
-  client: fallbackP(
+  screens: ifMissingP([1], tolerantListP(amountP)),
+  client: ifMissingP(
     {},
     fieldsP({
       id: maybeP(textP),
@@ -64,7 +65,7 @@ const displayP = fieldsP({
       user_type: maybeP(stringP),
     }),
   ),
-  data: fallbackP(
+  data: ifMissingP(
     {},
     fieldsP({
       ...playedP,
@@ -77,7 +78,7 @@ const displayP = fieldsP({
       initialised: maybeP(booleanP),
       mute: maybeP(booleanP),
       playing: maybeP(booleanP),
-      port_check_results: maybeP(mapP(objectP({ value: maybeP(booleanP) }))),
+      port_check_results: maybeP(tolerantMapP(objectP({ value: maybeP(booleanP) }))),
       preview_secure_url: maybeP(stringP),
       preview_url: maybeP(stringP),
       privacy_mode: maybeP(protectionP),
@@ -116,11 +117,11 @@ export const state = {
     empty: false,
     changed: (socket: SocketService) => socket.trigger('transferring'),
   },
-  displayList: { key: 'display_list', shape: listP<DisplayRecord>(displayP), empty: null, take: takeDisplays },
+  displayList: { key: 'display_list', shape: tolerantListP<DisplayRecord>(displayP), empty: null, take: takeDisplays },
   displayListLastReceivedAt: keptField(performance.now()),
   /** Whether a film is on that this device has started. It can go on while the link is lost. */
   isOwnFilmOn: keptField(false),
-  thumbnailUrls: { key: 'thumbnail_urls', shape: mapP(mapP(stringP)), empty: null },
+  thumbnailUrls: { key: 'thumbnail_urls', shape: tolerantMapP(tolerantMapP(stringP)), empty: null },
 };
 
 export const roomLeft = (socket: SocketService) => void (socket.isOwnFilmOn = false);

@@ -1,7 +1,6 @@
 import type { TextKey } from '../../../lib/texts.ts';
-import { stringP } from '../../../lib/validation/index.ts';
+import { anyRecordP, fieldsP, stringP } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { anyRecordP, fieldsP } from '../../../lib/validation/tolerant.ts';
 import { message } from '../subject.ts';
 
 export interface Events {

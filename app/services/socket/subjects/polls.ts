@@ -1,17 +1,18 @@
 import { QuestionTypes } from '../../../lib/enums/index.ts';
-import { arrayP, stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
-import type SocketService from '../index.ts';
 import {
   amountP,
   anyRecordP,
+  arrayP,
   fieldsP,
-  listP,
-  mapP,
-  maybeP,
   numberOrTextP,
+  stringP,
   textP,
+  unknownP,
+  type Validated,
   wordsP,
-} from '../../../lib/validation/tolerant.ts';
+} from '../../../lib/validation/index.ts';
+import type SocketService from '../index.ts';
+import { tolerantListP, tolerantMapP, maybeP } from '../../../lib/validation/tolerant.ts';
 import { field, keptField } from '../subject.ts';
 
 type PollType = 'instant';
@@ -52,8 +53,8 @@ export type Template = Validated<typeof templateP>;
 
 const instantPollP = fieldsP({
   questions: maybeP(arrayP(questionP)),
-  responders: maybeP(listP(responderP)),
-  screenshots: maybeP(listP(pictureP)),
+  responders: maybeP(tolerantListP(responderP)),
+  screenshots: maybeP(tolerantListP(pictureP)),
   started_at: unknownP,
   template_id: unknownP,
   user_id: maybeP(textP),
@@ -61,7 +62,9 @@ const instantPollP = fieldsP({
 });
 export type InstantPoll = Validated<typeof instantPollP>;
 
-const pollEmojisP = mapP(fieldsP({ name: maybeP(wordsP()), secure_url: maybeP(stringP), url: maybeP(stringP) }));
+const pollEmojisP = tolerantMapP(
+  fieldsP({ name: maybeP(wordsP()), secure_url: maybeP(stringP), url: maybeP(stringP) }),
+);
 
 export interface Events {
   my_poll_started: [];
@@ -98,7 +101,7 @@ export const state = {
   instantPollReceivedAt: field<number | null>(null),
 
   continuousPoll: { key: 'continuous_poll', shape: anyRecordP, empty: null },
-  pollTemplates: { key: 'poll_templates', shape: mapP(templateP), empty: null },
+  pollTemplates: { key: 'poll_templates', shape: tolerantMapP(templateP), empty: null },
   pollEmojis: {
     key: 'poll_emojis',
     shape: pollEmojisP,

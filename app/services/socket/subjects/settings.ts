@@ -1,6 +1,5 @@
-import { booleanP } from '../../../lib/validation/index.ts';
+import { amountP, booleanP } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { amountP } from '../../../lib/validation/tolerant.ts';
 import { keptField } from '../subject.ts';
 
 /** Settings that are changed for a limited time. The box returns them to their default after `…Timeout` seconds. */

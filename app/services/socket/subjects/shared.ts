@@ -1,6 +1,6 @@
-import { stringP, unknownP, type Validated } from '../../../lib/validation/index.ts';
+import { changedP, fieldsP, stringP, textP, unknownP, type Validated, wordsP } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { changedP, fieldsP, maybeP, textP, wordsP } from '../../../lib/validation/tolerant.ts';
+import { maybeP } from '../../../lib/validation/tolerant.ts';
 import { field, keptField, message } from '../subject.ts';
 
 const sharedLinkP = fieldsP({ id: maybeP(textP), link: maybeP(stringP), name: maybeP(wordsP()) });

@@ -1,18 +1,19 @@
 import { StreamTypes } from '../../../lib/enums/index.ts';
 import { capResolution } from '../../../lib/util/capResolution.ts';
-import { booleanP, stringP, unknownP, type Validated, type Validator } from '../../../lib/validation/index.ts';
-import { nameForBox, sourceNamed, type ShareSource } from '../../stream/source.ts';
-import type SocketService from '../index.ts';
 import {
   amountP,
   anyRecordP,
+  booleanP,
   fieldsP,
-  listP,
-  maybeP,
-  readFields,
+  stringP,
   textP,
-  type FieldsOf,
-} from '../../../lib/validation/tolerant.ts';
+  unknownP,
+  type Validated,
+  type Validator,
+} from '../../../lib/validation/index.ts';
+import { nameForBox, sourceNamed, type ShareSource } from '../../stream/source.ts';
+import type SocketService from '../index.ts';
+import { type FieldsOf, tolerantListP, maybeP, readFields } from '../../../lib/validation/tolerant.ts';
 import { field, keptField, message } from '../subject.ts';
 import { maySee, type DisplayRecord } from './displays.ts';
 
@@ -42,8 +43,8 @@ const startStreamShape = {
   is_restart: booleanP,
   output_resolution: fieldsP({ height: amountP, width: amountP }),
   overridden_stream: stringP,
-  port_check_ports_tcp: listP(amountP),
-  port_check_ports_udp: listP(amountP),
+  port_check_ports_tcp: tolerantListP(amountP),
+  port_check_ports_udp: tolerantListP(amountP),
   quality: stringP,
   resolution: textP,
   spoofed_room: spoofedRoomP,

@@ -1,7 +1,7 @@
 import { TimerPhase, TimerPosition } from '../../../lib/enums/index.ts';
-import { booleanP, type Validated } from '../../../lib/validation/index.ts';
+import { amountP, booleanP, fieldsP, oneOfP, textP, type Validated } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { amountP, fieldsP, maybeP, oneOfP, textP } from '../../../lib/validation/tolerant.ts';
+import { maybeP } from '../../../lib/validation/tolerant.ts';
 
 const timerP = fieldsP({
   duration: amountP,

@@ -1,6 +1,5 @@
-import { booleanP } from '../../../lib/validation/index.ts';
+import { booleanP, changedP, fieldsP, textP } from '../../../lib/validation/index.ts';
 import type SocketService from '../index.ts';
-import { changedP, fieldsP, textP } from '../../../lib/validation/tolerant.ts';
 
 const usbAccessP = changedP(fieldsP({ session_id: textP }), ({ session_id }) => ({ sessionId: session_id }));
 
