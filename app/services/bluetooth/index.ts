@@ -1,7 +1,5 @@
 import { registerDestructor } from '@ember/destroyable';
-import { next } from '@ember/runloop';
 import { service } from '@ember/service';
-import type Owner from '@ember/owner';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
 import Holds from '../../lib/util/holds.ts';
@@ -38,17 +36,13 @@ export default class BluetoothService extends DuruService {
   #pause?: number;
   #scanner?: { start: () => void; stop: () => void };
 
-  constructor(owner: Owner) {
-    super(owner);
-    next(() => {
-      if (this.isDestroying) return;
-      this.#scanner = this.platform.host.beacons?.({
-        available: (now) => void (this.bluetoothAvailable = now),
-        heard: this.handleBeaconFound,
-        refused: (what, error) => this.logger.warn(what, { error }),
-      });
-      if (this.isScanning) this.#begin();
+  protected created() {
+    this.#scanner = this.platform.host.beacons?.({
+      available: (now) => void (this.bluetoothAvailable = now),
+      heard: this.handleBeaconFound,
+      refused: (what, error) => this.logger.warn(what, { error }),
     });
+    if (this.isScanning) this.#begin();
   }
 
   willDestroy() {

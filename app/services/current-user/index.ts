@@ -1,7 +1,6 @@
 import { addObserver, removeObserver } from '@ember/object/observers';
 import { registerDestructor } from '@ember/destroyable';
 import type Owner from '@ember/owner';
-import { next } from '@ember/runloop';
 import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
@@ -120,11 +119,9 @@ export default class CurrentUserService extends Party {
       this.registration.stop();
       this.identityCheck.stop();
     });
-    next(this, this.subscribe);
   }
 
-  subscribe() {
-    if (this.isDestroying) return;
+  protected created() {
     this.network.on('network_change', this.handleNetworkChange);
     this.platform.on('resume', this.handleResume);
     this.platform.on('window_show', this.reloadOrganisation);

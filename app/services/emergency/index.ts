@@ -1,5 +1,3 @@
-import { next } from '@ember/runloop';
-import type Owner from '@ember/owner';
 import { service } from '@ember/service';
 import { cached } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
@@ -52,13 +50,7 @@ export default class EmergencyService extends DuruService {
   #deliveries = new Deliveries(this);
   #questions = new Questions(this);
 
-  constructor(owner: Owner) {
-    super(owner);
-    next(this, this.subscribe);
-  }
-
-  private subscribe() {
-    if (this.isDestroying) return;
+  protected created() {
     const refresh = oneAtATime(() => this.refreshEmergencies());
     this.platform.on('window_focus', refresh);
     this.socket.on('emergency', refresh);

@@ -1,5 +1,3 @@
-import { next } from '@ember/runloop';
-import type Owner from '@ember/owner';
 import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
@@ -30,11 +28,8 @@ export default class MessagesService extends DuruService {
   @service declare store: StoreService;
   @service declare sync: SyncService;
 
-  constructor(owner: Owner) {
-    super(owner);
-    next(() => {
-      if (!this.isDestroying) this.sync.on('sync_messages', oneAtATime(this.check));
-    });
+  protected created() {
+    this.sync.on('sync_messages', oneAtATime(this.check));
   }
 
   /**

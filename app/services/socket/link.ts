@@ -1,7 +1,6 @@
-import { cancel, later, next, type Timer } from '@ember/runloop';
+import { cancel, later, type Timer } from '@ember/runloop';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
-import type Owner from '@ember/owner';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import { atMost } from '../../lib/util/inTime.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
@@ -116,15 +115,11 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   #retry?: Timer;
   #graceTimer?: Timer;
 
-  constructor(owner: Owner) {
-    super(owner);
-    next(this, () => {
-      if (this.isDestroying) return;
-      this.storage.on('fake_room_connection', () => {
-        if (!this.room) return;
-        this.disconnect();
-        this.connect();
-      });
+  protected created() {
+    this.storage.on('fake_room_connection', () => {
+      if (!this.room) return;
+      this.disconnect();
+      this.connect();
     });
   }
 

@@ -1,4 +1,3 @@
-import { next } from '@ember/runloop';
 import type Owner from '@ember/owner';
 import { registerDestructor } from '@ember/destroyable';
 import { StreamTypes, StreamingMethod } from '../../lib/enums/index.ts';
@@ -61,19 +60,19 @@ export default class StreamService extends StreamTargets {
       this.ended.stop();
       clearTimeout(this.#orderTimer);
     });
-    next(this, () => {
-      if (this.isDestroying) return;
-      this.socket.on('my_display_stopped', this.stopMonitoring);
-      this.socket.on('start_stream', this.noteOrder);
-      this.socket.on('display_list', this.stopWhenUnseen);
-      this.socket.on('display_list', this.readFirstList);
-      this.socket.on('display_list', this.ended.readList);
-      this.socket.on('display_list', this.sources.readList);
-      this.socket.on('stop_stream', this.forgetToolbarRoute);
-      // On computers, "suspend" means that the computer has slept, so the share ends. On phones, it means that the user
-      // looks at another application, and the share goes on.
-      if (this.platform.isDesktopShell) this.platform.on('suspend', this.endShare);
-    });
+  }
+
+  protected created() {
+    this.socket.on('my_display_stopped', this.stopMonitoring);
+    this.socket.on('start_stream', this.noteOrder);
+    this.socket.on('display_list', this.stopWhenUnseen);
+    this.socket.on('display_list', this.readFirstList);
+    this.socket.on('display_list', this.ended.readList);
+    this.socket.on('display_list', this.sources.readList);
+    this.socket.on('stop_stream', this.forgetToolbarRoute);
+    // On computers, "suspend" means that the computer has slept, so the share ends. On phones, it means that the user
+    // looks at another application, and the share goes on.
+    if (this.platform.isDesktopShell) this.platform.on('suspend', this.endShare);
   }
 
   /**

@@ -1,5 +1,4 @@
-import { cancel, later, next, type Timer } from '@ember/runloop';
-import type Owner from '@ember/owner';
+import { cancel, later, type Timer } from '@ember/runloop';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import type { Socket } from 'socket.io-client';
@@ -49,11 +48,8 @@ export default class SyncService extends createTypedEvented<SyncEvents>() {
   /** The running attempt to connect. All calls of `openSocketIo` wait for the same attempt. */
   #attempt: PromiseWithResolvers<void> | null = null;
 
-  constructor(owner: Owner) {
-    super(owner);
-    next(this, () => {
-      if (!this.isDestroying) this.network.on('network_change', this.handleNetworkChange);
-    });
+  protected created() {
+    this.network.on('network_change', this.handleNetworkChange);
   }
 
   willDestroy() {

@@ -1,5 +1,4 @@
 import { service } from '@ember/service';
-import { next } from '@ember/runloop';
 import { registerDestructor } from '@ember/destroyable';
 import type Owner from '@ember/owner';
 import type RouterService from '@ember/routing/router-service';
@@ -57,11 +56,11 @@ export default class TimerService extends DuruService {
   constructor(owner: Owner) {
     super(owner);
     registerDestructor(this, () => clearInterval(this.#ticking));
-    next(this, () => {
-      if (this.isDestroying) return;
-      this.platform.on('resume', this.handleTimerResume);
-      this.socket.on('timer_update', this.handleTimerUpdate);
-    });
+  }
+
+  protected created() {
+    this.platform.on('resume', this.handleTimerResume);
+    this.socket.on('timer_update', this.handleTimerUpdate);
   }
 
   get timing() {
