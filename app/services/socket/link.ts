@@ -2,7 +2,6 @@ import { cancel, later, type Timer } from '@ember/runloop';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
-import { atMost } from '../../lib/util/inTime.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import type Room from '../../models/room.ts';
@@ -13,22 +12,16 @@ import type SessionService from '../session/index.ts';
 import type StorageService from '../storage/index.ts';
 import Framing, { type BoxSocket, type Reply } from './framing.ts';
 import { sendHandshake, supportedFeatures, type BoxFeature } from './handshake.ts';
+import RoomRecord from './room-record.ts';
 import type { SubjectEvents } from './subjects/index.ts';
 
 const PORT = 12_800;
 const CONNECTION_TIMEOUT_MS = 5000;
 /** Behind the backend's relay, a connection needs three answers: from the relay, from the backend, and from the box. */
 const RELAY_TIMEOUT_MS = 15_000;
-/** The client waits this long for the room's new record. A later one counts at the next attempt to connect. */
-const RECORD_TIMEOUT_MS = 1000;
 const RETRY_AFTER_MS = 2000;
 const MOST_HTTPS_ERRORS = 3;
 const GRACE_MS = 60_000;
-/**
- * While a box isn't found, the client asks the backend for its address again after this time. It also waits this long
- * after a failed request, because the clients of a whole school ask the same backend.
- */
-const RELOAD_EVERY_MS = 30_000;
 /** While the relay refuses a user, the client asks the backend about their session at most once in this time. */
 const SESSION_CHECK_EVERY_MS = 60_000;
 
@@ -108,9 +101,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
    */
   #attempt = 0;
   #checksSessionFrom = 0;
-  #reloadsFrom = 0;
-  #hasReloadFailed = false;
-  #reload?: { room: Room; answer: Promise<void> };
+  #record = new RoomRecord(this);
   #timeout?: Timer;
   #retry?: Timer;
   #graceTimer?: Timer;
@@ -176,7 +167,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   disconnect() {
     this.#attempt += 1;
-    this.#hasReloadFailed = false;
+    this.#record.forgetFailure();
     this.wasConnected = false;
     cancel(this.#retry);
     this.cancelTimeout();
@@ -297,9 +288,9 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   private async createConnection() {
     const attempt = (this.#attempt += 1);
-    await this.reloadRoom();
+    await this.#record.renew();
     // The stored record may be older than the box's secure link. If it lacks this link, wait for the new record.
-    if (this.room?.isUnsupported) await this.#reload?.answer;
+    if (this.room?.isUnsupported) await this.#record.lateAnswer();
     try {
       const { openSocket } = await loadPart(() => import('./open-socket.ts'));
       const relay = this.room?.containerised && (await loadPart(() => import('./relay.ts')));
@@ -326,40 +317,6 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   private createConnectionLater() {
     this.retry('scheduling connection retry', () => void this.createConnection());
-  }
-
-  /**
-   * Loads the room again when its box may have a new address. A late answer still counts: the next attempt to connect
-   * uses it.
-   */
-  private async reloadRoom() {
-    const { room } = this;
-    if (!room) return;
-    const isDue = performance.now() >= this.#reloadsFrom;
-    // Boxes behind the relay need no address.
-    const isWanted = this.#hasReloadFailed ? isDue : this.roomNeedsReload || (isDue && !room.containerised);
-    if (!isWanted && !(this.isGraceful && !room.ip_address)) return;
-    if (this.#reload?.room !== room) {
-      const reload = { room, answer: this.loadAddress(room) };
-      this.#reload = reload;
-      void reload.answer.then(() => this.#reload === reload && (this.#reload = undefined));
-    }
-    await atMost(this.#reload.answer, RECORD_TIMEOUT_MS);
-  }
-
-  private async loadAddress(room: Room) {
-    this.#reloadsFrom = performance.now() + RELOAD_EVERY_MS;
-    const wasOnline = navigator.onLine;
-    try {
-      await room.reload();
-      if (this.room !== room) return;
-      this.roomNeedsReload = false;
-      this.#hasReloadFailed = false;
-    } catch (error) {
-      this.logger.warn('failed to reload room', { error });
-      // A computer that wakes up may have no network yet. Its request reaches nobody, so the next one needn't wait.
-      if (this.room === room) this.#hasReloadFailed = wasOnline && navigator.onLine;
-    }
   }
 
   protected setUpSocket(socket: BoxSocket) {
