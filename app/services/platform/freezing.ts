@@ -1,4 +1,4 @@
-import { untilDone } from '../../lib/util/patience.ts';
+import { untilDoneOrSilent } from '../socket/patience.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import type PlatformService from './index.ts';
 
@@ -50,7 +50,7 @@ export async function moveOrMinimizeAndFreezeStream(
   const moved = await platform.host.window.leaveSharedDisplay();
   const bringBack = minimise && !moved ? minimizeWindow(platform) : () => {};
   const change = platform.socket.freezeStream(freeze, delay, id);
-  void untilDone(change).then((isDone) => isDone || bringBack());
+  void untilDoneOrSilent(change).then((isDone) => isDone || bringBack());
   try {
     await change;
   } catch (error) {

@@ -1,5 +1,5 @@
 import { tracked } from '@glimmer/tracking';
-import { untilDone } from '../../lib/util/patience.ts';
+import { untilDoneOrSilent } from '../socket/patience.ts';
 import type DeviceInfo from '../connected-devices/device-info.ts';
 import type PreviewsService from './index.ts';
 
@@ -59,7 +59,7 @@ export default class Preview {
 
   private awaitBox(work: Promise<unknown>) {
     this.isBoxSilent = false;
-    void untilDone(work).then((isDone) => (this.isBoxSilent = !isDone));
+    void untilDoneOrSilent(work).then((isDone) => (this.isBoxSilent = !isDone));
   }
 
   /** Ends the preview, even if the presenter has accepted it but the box hasn't shown it to the class yet. */

@@ -1,6 +1,6 @@
 import type Logger from '../../lib/logger/index.ts';
 import { isPlainRecord } from '../../lib/util/isPlainRecord.ts';
-import { expectAnswer } from '../../lib/util/patience.ts';
+import { expectAnswer } from './patience.ts';
 import { uuid } from '../../lib/util/uuid.ts';
 import Inbox from './inbox.ts';
 import { logCopy } from './log-copy.ts';

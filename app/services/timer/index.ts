@@ -6,7 +6,7 @@ import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { TimerPhase, TimerPosition } from '../../lib/enums/index.ts';
 import { twoDigits } from '../../lib/util/formatSeconds.ts';
-import { untilDone } from '../../lib/util/patience.ts';
+import { untilDoneOrSilent } from '../socket/patience.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type PlatformService from '../platform/index.ts';
@@ -256,7 +256,7 @@ export default class TimerService extends DuruService {
 
   closeStreamWhileTimerRunning = async () => {
     const stop = this.socket.displayNone();
-    await untilDone(stop.catch((error: unknown) => this.logger.warn('failed to stop stream', { error })));
+    await untilDoneOrSilent(stop.catch((error: unknown) => this.logger.warn('failed to stop stream', { error })));
     this.closeStopSharingModal();
   };
 

@@ -26,7 +26,7 @@ export function expectAnswer() {
  * false if the room leaves any request that was sent meanwhile unanswered for too long. The user may then try again,
  * but the work goes on.
  */
-export function untilDone(work: PromiseLike<unknown>): Promise<boolean> {
+export function untilDoneOrSilent(work: PromiseLike<unknown>): Promise<boolean> {
   return new Promise((resolve) => {
     const end = (isDone: boolean) => () => {
       busy.delete(control);
