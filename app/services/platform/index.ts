@@ -36,7 +36,7 @@ import { createHost } from './host/index.ts';
 import { addLogContext, parseVersion } from './identity.ts';
 import { refreshLocale } from './locales.ts';
 import type Links from './links/index.ts';
-import type { Link } from './links/link.ts';
+import type { DeepLink } from './links/link.ts';
 import { kindOfNotice } from './notices.ts';
 import { isWebAddress, openableAddress, setDebugLogging } from './outside.ts';
 import type { Credentials, Direction } from './saved-users.ts';
@@ -181,7 +181,7 @@ export default class PlatformService extends Capabilities {
     }
   }
 
-  async handleLink(link: Link) {
+  async handleLink(link: DeepLink) {
     await (await this.links).handle(link);
   }
 

@@ -28,7 +28,7 @@ export default class Visit {
    * Is true while the user is connected to the room's box. By this value, the client notices that a connection has just
    * dropped.
    */
-  wasConnected = false;
+  isInside = false;
 
   constructor(readonly room: Room) {}
 

@@ -17,8 +17,8 @@ export interface RoomAction {
 }
 
 /**
- * The room's own screen creates an instance of each action and passes itself as `screen`. The links in the header
- * (`RoomLinks`) have their own instances, without `screen`.
+ * The room's own screen creates an instance of each action and passes itself as `screen`. The round buttons in
+ * the header have their own instances, without `screen`.
  */
 type ActionClass = new (place: Place, screen?: RouteRoom) => RoomAction;
 

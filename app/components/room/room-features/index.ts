@@ -27,7 +27,7 @@ interface Button {
 }
 
 /** The feature's round button in the header of the features' screens. */
-interface Link {
+interface RoundButton {
   label: string;
   disabled: boolean;
   /** Is true while the feature is open. Without a value, it counts as open while its screen is the current one. */
@@ -46,7 +46,7 @@ export interface Feature {
   /** The screen that the feature opens: the last part of the route's name, then the route's parameters. */
   screen?: [name: string, ...segments: string[]];
   button?: Button;
-  link?: Link;
+  roundButton?: RoundButton;
 }
 
 const PENDING_LIMIT = 9;
@@ -138,7 +138,7 @@ export function featuresOf({
         link: 'videoDirectButton',
         forceWrap: true,
       },
-      link: {
+      roundButton: {
         label: t('secondary_header.play_video_tooltip_icu', { hasPlayContent }),
         disabled: notVideoableOrWidgetable,
         active: route?.localName === 'direct-video' && !showsWellness,
@@ -155,7 +155,7 @@ export function featuresOf({
         disabled: applet.whiteboardRoomButtonDisabled,
         featureNew: applet.canUseWhiteboard,
       },
-      link: { label: t('secondary_header.whiteboard_tooltip'), disabled: applet.whiteboardRoomButtonDisabled },
+      roundButton: { label: t('secondary_header.whiteboard_tooltip'), disabled: applet.whiteboardRoomButtonDisabled },
     },
     {
       name: 'give-control',
@@ -168,7 +168,7 @@ export function featuresOf({
         disabled: false,
         badge: countOf(socket.controlRequests),
       },
-      link: {
+      roundButton: {
         label: t('secondary_header.give_control_tooltip'),
         disabled: false,
         badge: socket.controlRequests > 0 && route?.localName !== 'give-control',
@@ -205,7 +205,7 @@ export function featuresOf({
       shown: currentUser.enableClocks && socket.hasClocksFeature,
       screen: ['clocks'],
       button: { label: t('route_room_main.clocks_timers_button'), disabled: notVideoableOrWidgetable },
-      link: { label: t('secondary_header.clock_timer_tooltip'), disabled: notInControl },
+      roundButton: { label: t('secondary_header.clock_timer_tooltip'), disabled: notInControl },
     },
     {
       name: 'live-captions',
@@ -213,7 +213,7 @@ export function featuresOf({
       colour: 'var(--captions)',
       shown: applet.showLiveCaptions,
       button: { label: applet.liveCaptionsAppletName, disabled: applet.liveCaptionsDisabled, fixedSize: true },
-      link: {
+      roundButton: {
         label: applet.liveCaptionsAppletName,
         disabled: applet.liveCaptionsDisabled,
         active: route?.localName === 'applets' && !applet.liveCaptionsDisabled && applet.isLiveCaptionsRunning,
@@ -230,7 +230,7 @@ export function featuresOf({
         ariaLabel: 'Screenshot',
         disabled: socket.screenshotAvailable === 0,
       },
-      link: { label: t('secondary_header.screenshot_tooltip'), disabled: socket.screenshotAvailable === 0 },
+      roundButton: { label: t('secondary_header.screenshot_tooltip'), disabled: socket.screenshotAvailable === 0 },
     },
     {
       name: 'share-message',
@@ -245,7 +245,7 @@ export function featuresOf({
         link: 'shareMessageButton',
         forceWrap: true,
       },
-      link: {
+      roundButton: {
         label: t('secondary_header.message_tooltip'),
         disabled: notVideoableOrWidgetable,
         badge: socket.sharedMessage !== null,
@@ -263,7 +263,7 @@ export function featuresOf({
         badge: socket.sharedLink?.link ? '1' : undefined,
         link: 'shareLinkButton',
       },
-      link: {
+      roundButton: {
         label: t('secondary_header.link_tooltip'),
         disabled: notVideoableOrWidgetable,
         badge: socket.sharedLink !== null,
@@ -278,7 +278,7 @@ export function featuresOf({
       button: platform.isMobile
         ? undefined
         : { label: t('route_room_main.assessment_button'), disabled: isWellbeing, fixedSize: true },
-      link: { label: t('secondary_header.assessment_tooltip'), disabled: isWellbeing },
+      roundButton: { label: t('secondary_header.assessment_tooltip'), disabled: isWellbeing },
     },
     {
       name: 'polls',
@@ -289,7 +289,7 @@ export function featuresOf({
       button: platform.isMobile
         ? undefined
         : { label: t('route_room_main.polls_button'), disabled: isAssessment, fixedSize: true },
-      link: { label: t('secondary_header.poll_tooltip'), disabled: isAssessment },
+      roundButton: { label: t('secondary_header.poll_tooltip'), disabled: isAssessment },
     },
     {
       name: 'wellness',
@@ -298,7 +298,7 @@ export function featuresOf({
       shown: currentUser.enableWellness && socket.hasVideoQueuesFeature,
       screen: ['direct-video', 'headspace'],
       button: { label: t('route_room_main.wellness_button'), disabled: notVideoableOrWidgetable },
-      link: {
+      roundButton: {
         label: t('secondary_header.wellness_tooltip'),
         disabled: notVideoableOrWidgetable,
         active: showsWellness,
@@ -311,7 +311,7 @@ export function featuresOf({
       shown: applet.showApplets,
       screen: ['applets'],
       button: { label: t('route_room_main.applets'), ariaLabel: 'Applets', disabled: applet.appletsDisabled },
-      link: {
+      roundButton: {
         label: t('secondary_header.applets_tooltip'),
         disabled: applet.appletsDisabled,
         active: route?.localName === 'applets' && !applet.appletsDisabled,

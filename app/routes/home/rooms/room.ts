@@ -167,7 +167,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const { visit } = this;
     if (!visit) return;
     if (this.socket.isConnected) {
-      visit.wasConnected = true;
+      visit.isInside = true;
       visit.isKicked = false;
       visit.knowsExpiry = false;
       this.roomCodeChecked = false;
@@ -175,8 +175,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       // user of a wrong code then.
       visit.isRoomCodeTyped = false;
       this.sendConfig();
-    } else if (visit.wasConnected) {
-      visit.wasConnected = false;
+    } else if (visit.isInside) {
+      visit.isInside = false;
       // If the box has sent the user out of the room, `handleKicked` opens the list of rooms. Don't open the room's
       // first screen then.
       if (!visit.isKicked) next(this.handleDrop);

@@ -1,7 +1,7 @@
 import { associateDestroyableChild } from '@ember/destroyable';
 import type PlatformService from '../index.ts';
 import AccountLinks from './accounts.ts';
-import type { Link } from './link.ts';
+import type { DeepLink } from './link.ts';
 import RoomLinks from './rooms.ts';
 import Steps from './steps.ts';
 
@@ -9,16 +9,16 @@ interface Intent {
   path: string | RegExp;
   /** The text in the log when the link is followed. `details` are logged with it. */
   says?: string;
-  details?: (link: Link, match: string) => object;
+  details?: (link: DeepLink, match: string) => object;
   /** The name of this kind of link in the usage event. Without a name, no event is sent. */
   command?: string;
-  run: (links: Links, link: Link, match: string) => Promise<unknown> | void;
+  run: (links: Links, link: DeepLink, match: string) => Promise<unknown> | void;
   /** The text in the log when the client could not do what the link asks for. */
   fails?: string;
 }
 
-const param = ({ searchParams }: Link, name: string) => searchParams.get(name) ?? '';
-const urls = ({ searchParams }: Link) => searchParams.getAll('url');
+const param = ({ searchParams }: DeepLink, name: string) => searchParams.get(name) ?? '';
+const urls = ({ searchParams }: DeepLink) => searchParams.getAll('url');
 
 function parseRecord(text: string) {
   try {
@@ -123,7 +123,7 @@ export default class Links {
   }
 
   /** Does what the link asks for. Resolves when this is done or has failed. It never rejects. */
-  async handle(link: Link) {
+  async handle(link: DeepLink) {
     const { cloud, logger } = this.platform;
     const path = link.pathname.replace(/\/$/, '');
     for (const intent of INTENTS) {
@@ -148,7 +148,7 @@ export default class Links {
     logger.error('unrecognised link');
   }
 
-  async guestCodeLogin(link: Link) {
+  async guestCodeLogin(link: DeepLink) {
     const { logger, router } = this.platform;
     try {
       await this.accounts.guestCodeLogin.perform(link.searchParams.get('code'));
@@ -159,7 +159,7 @@ export default class Links {
     }
   }
 
-  async idpLogin({ searchParams }: Link) {
+  async idpLogin({ searchParams }: DeepLink) {
     const { currentUser, logger, router } = this.platform;
     currentUser.idpLoginData = { districtId: null, partialId: null };
     router.transitionTo('login');

@@ -1,12 +1,12 @@
 import { tryParseUrl } from '../../../lib/util/tryParseUrl.ts';
 
 /** A link that opens the client. Its scheme and host are left out, because they differ between shells. */
-export interface Link {
+export interface DeepLink {
   pathname: string;
   searchParams: URLSearchParams;
 }
 
-export function parseLink(text: string): Link | null {
+export function parseLink(text: string): DeepLink | null {
   const url = tryParseUrl(text);
   return url ? { pathname: url.pathname, searchParams: url.searchParams } : null;
 }
@@ -29,7 +29,7 @@ export function readStartAddress(address: string) {
   return { link: text === null ? null : linkOf(text), token, cleaned: url.href };
 }
 
-function linkOf(text: string): Link | null {
+function linkOf(text: string): DeepLink | null {
   try {
     const { path, params } = JSON.parse(text) as StartData;
     return typeof path === 'string' ? { pathname: path, searchParams: new URLSearchParams(params) } : null;
