@@ -45,7 +45,7 @@ const parts: (() => Promise<unknown>)[] = [
 
   () => import('chart.js/auto'),
   () => import('./components/students/student-feedback-results/results/gallery.ts'),
-  () => import('./services/platform/student-feedback.ts'),
+  () => import('./services/stream/question-pause.ts'),
   () => import('./services/platform/screenshots.ts'),
 
   () => import('mediasoup-client'),

@@ -9,6 +9,7 @@ import { md5FromBlob } from '../../lib/util/md5FromBlob.ts';
 import { parseFilePath } from '../../lib/util/parseFilePath.ts';
 import { screenshotFileName } from '../../lib/util/screenshotFileName.ts';
 import type { DisplayRecord } from '../socket/index.ts';
+import type QuestionPause from '../stream/question-pause.ts';
 import type { ClientConfiguration } from '../session/data.ts';
 import AppletStorage from './applet-storage.ts';
 import {
@@ -42,7 +43,6 @@ import { isWebAddress, openableAddress, setDebugLogging } from './outside.ts';
 import type { Credentials, Direction } from './saved-users.ts';
 import type { PostCaptureAction } from './screenshots.ts';
 import { listenForShortcuts } from './shortcuts.ts';
-import type StudentFeedback from './student-feedback.ts';
 import { requestWakeLock } from './wake-lock.ts';
 import { currentNetwork, forgetNetwork, joinNetwork, scanNetworks } from './wifi.ts';
 import { toolbarCoords } from './toolbar-coords.ts';
@@ -277,7 +277,7 @@ export default class PlatformService extends Capabilities {
 
   // Freezing a share
 
-  #studentFeedback?: StudentFeedback;
+  #questionPause?: QuestionPause;
 
   calculateFreezeDelay(display: DisplayRecord | null | undefined) {
     return freezeDelay(this, display);
@@ -286,7 +286,7 @@ export default class PlatformService extends Capabilities {
   /** Pauses a share by the user's own hand, or lets it go on. */
   moveOrMinimizeAndFreezeStream(freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean) {
     const { frozen, myDisplay } = this.socket;
-    if (freeze && !frozen && display.id === myDisplay?.id) this.#studentFeedback?.leavePaused();
+    if (freeze && !frozen && display.id === myDisplay?.id) this.#questionPause?.leavePaused();
     return moveOrMinimizeAndFreezeStream(this, freeze, delay, display, minimise);
   }
 
@@ -295,15 +295,15 @@ export default class PlatformService extends Capabilities {
    * first.
    */
   async goToStudentFeedback(kind: 'assessment' | 'polling', minimise = false) {
-    const feedback = this.#studentFeedback ?? (await this.loadStudentFeedback());
-    await feedback.open.perform(kind, minimise);
+    const pause = this.#questionPause ?? (await this.loadQuestionPause());
+    await pause.open.perform(kind, minimise);
   }
 
   /** From then on, a running share is paused whenever the class would see how the teacher prepares questions. */
-  async loadStudentFeedback() {
-    const { default: StudentFeedback } = await loadPart(() => import('./student-feedback.ts'));
-    this.#studentFeedback ??= new StudentFeedback(this);
-    return this.#studentFeedback;
+  async loadQuestionPause() {
+    const { default: QuestionPause } = await loadPart(() => import('../stream/question-pause.ts'));
+    this.#questionPause ??= new QuestionPause(this);
+    return this.#questionPause;
   }
 
   // Screenshots and images

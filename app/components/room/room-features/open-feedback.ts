@@ -40,8 +40,8 @@ export default abstract class OpenFeedback implements RoomAction {
       logger.warn('could not pause the share', { error });
       // On a slow computer, the screen opens later than the box refuses.
       await Promise.allSettled([move]);
-      const feedback = await platform.loadStudentFeedback();
-      feedback.repeat();
+      const pause = await platform.loadQuestionPause();
+      pause.repeat();
     }
   }
 }

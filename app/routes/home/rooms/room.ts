@@ -94,7 +94,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.subscribe('on');
     void this.join(visit);
     // A screen with questions can open at any time, for example by the browser's Forward after a reload.
-    platform.loadStudentFeedback().catch((error: unknown) => this.logger.warn('no share is paused', { error }));
+    platform.loadQuestionPause().catch((error: unknown) => this.logger.warn('no share is paused', { error }));
   }
 
   /**

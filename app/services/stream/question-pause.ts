@@ -3,11 +3,11 @@ import type Transition from '@ember/routing/transition';
 import { cancel, later, next, type Timer } from '@ember/runloop';
 import { task } from 'ember-concurrency';
 import { inTime } from '../../lib/util/inTime.ts';
+import { freezeDelay, moveOrMinimizeAndFreezeStream } from '../platform/freezing.ts';
+import type PlatformService from '../platform/index.ts';
+import { waitFor } from '../platform/window.ts';
 import type { DisplayRecord, InstantPoll } from '../socket/index.ts';
-import { isRefusedByBox } from '../stream/ended.ts';
-import { freezeDelay, moveOrMinimizeAndFreezeStream } from './freezing.ts';
-import type PlatformService from './index.ts';
-import { waitFor } from './window.ts';
+import { isRefusedByBox } from './ended.ts';
 
 const TIMEOUT_MS = 10_000;
 /** If the box refuses to pause the share or to let it go on, it is asked again after this time. */
@@ -18,17 +18,19 @@ const SCREENS = [`${ROOM}.student-assessment`, `${ROOM}.student-polling`];
 
 const isForQuestions = (route?: string | null) => SCREENS.includes(route ?? '');
 
+/** A pause of this client's share for the questions. `display` is the id of the share's display. */
+type Pause =
+  /** The client has asked the box to pause the share. */
+  | { is: 'asked for'; display: string }
+  /** The share is paused, until the teacher leaves the questions. */
+  | { is: 'on'; display: string }
+  /** The teacher has left the questions. Over the link with this `linkCount`, the client has asked the box to go on. */
+  | { is: 'ending'; display: string; link: number };
+
 /** Pauses the shared picture while the teacher is on one of the screens with questions and answers. */
-export default class StudentFeedback {
-  /**
-   * The id of the display that the client has paused for these screens. Only this pause ends with them. A pause by the
-   * teacher's own hand stays.
-   */
-  #paused?: string;
-  /** The latest wish for a pause, until the share is paused. The box may never answer an earlier one. */
-  #wish?: object;
-  /** The `linkCount` of the link over which the client has asked the box to let the share go on. */
-  #askedOn?: number;
+export default class QuestionPause {
+  /** Is null when nothing is paused for the questions. A pause by the teacher's own hand is none of them, and stays. */
+  #pause: Pause | null = null;
   #again?: Timer;
   /** How often the box has refused since it last obeyed. Each time, the client waits longer before it asks again. */
   #refusals = 0;
@@ -58,8 +60,8 @@ export default class StudentFeedback {
       this.#seen !== null && ownInstantPoll !== null && this.#seen.started_at === ownInstantPoll.started_at;
     try {
       if (display && !socket.frozen && !isSeen) {
-        // The box may never answer. If it answers later, `#pause` ends the pause.
-        await inTime(this.#pause(display, minimise), TIMEOUT_MS + freezeDelay(this.platform, display));
+        // The box may never answer. If it answers later, `#begin` ends the pause.
+        await inTime(this.#begin(display, minimise), TIMEOUT_MS + freezeDelay(this.platform, display));
       }
     } catch (error) {
       // The user may have opened the questions in another way meanwhile, or left them again.
@@ -72,26 +74,25 @@ export default class StudentFeedback {
     next(this.#checkPause);
   });
 
-  async #pause(display: DisplayRecord, minimise: boolean) {
+  async #begin(display: DisplayRecord, minimise: boolean) {
     const { platform } = this;
     const { intl, isPhoneShell, socket, storage } = platform;
-    const wish = {};
-    this.#wish = wish;
-    this.#paused = display.id;
-    this.#askedOn = undefined;
+    const asked: Pause = { is: 'asked for', display: display.id };
+    this.#pause = asked;
     const delay = isPhoneShell ? 0 : freezeDelay(platform, display);
     let bringBack: (() => void) | undefined;
     try {
       // A busy box pauses the share late. Wait for that, because nobody else would let the share go on.
       bringBack = await this.#freeze(true, delay, display, minimise && storage.automaticMinimise);
-      if (this.#wish !== wish) return;
+      // The box may answer only after the client has asked it once more.
+      if (this.#pause !== asked) return;
       await waitFor(() => socket.frozen, TIMEOUT_MS + delay);
       cancel(this.#again);
+      if (this.#pause === asked) this.#pause = { ...asked, is: 'on' };
     } catch (error) {
-      if (this.#wish === wish) this.#paused = undefined;
+      if (this.#pause === asked) this.#pause = null;
       throw error;
     } finally {
-      if (this.#wish === wish) this.#wish = undefined;
       bringBack?.();
     }
     this.#tell(intl.t('service_platform.paused_notification'));
@@ -101,7 +102,7 @@ export default class StudentFeedback {
   /** The browser's Back and Forward also lead to these screens. */
   #followRoute = ({ data, from }: Transition) => {
     const { isMobile, socket } = this.platform;
-    this.#seen = data.isLinkLost && isForQuestions(from?.name) && !this.#paused ? socket.lastPoll : null;
+    this.#seen = data.isLinkLost && isForQuestions(from?.name) && !this.#pause ? socket.lastPoll : null;
     // If the link is already back, the answers open again now.
     if (data.isLinkLost && socket.ownInstantPoll && !isMobile) return;
     if (isForQuestions(from?.name) || data.isPaused) this.#checkPause();
@@ -120,8 +121,7 @@ export default class StudentFeedback {
 
   /** The teacher pauses the share by hand, so it stays paused, even if the box does only now what it was asked before. */
   leavePaused() {
-    this.#paused = undefined;
-    this.#wish = undefined;
+    this.#pause = null;
   }
 
   get #runningShare() {
@@ -146,7 +146,7 @@ export default class StudentFeedback {
   #pauseAtOnce(display: DisplayRecord) {
     // The box may never answer.
     this.repeat(TIMEOUT_MS + freezeDelay(this.platform, display));
-    this.#pause(display, false).catch((error: unknown) => {
+    this.#begin(display, false).catch((error: unknown) => {
       this.platform.logger.warn('could not pause the share', { error });
     });
   }
@@ -166,22 +166,23 @@ export default class StudentFeedback {
   #checkPause = () => {
     const { intl, router, socket } = this.platform;
     const { displayTransferring, frozen, linkCount, myDisplay, notReceivedDisplays } = socket;
+    const pause = this.#pause;
     // Without a link, the screens close, and the display stays as it is. The next list decides.
-    if (!this.#paused || this.#wish || this.open.isRunning || notReceivedDisplays || displayTransferring) return;
+    if (!pause || pause.is === 'asked for' || this.open.isRunning || notReceivedDisplays || displayTransferring) return;
+    const { display } = pause;
     const isOpen = isForQuestions(router.currentRouteName);
-    const hasAsked = this.#askedOn !== undefined;
-    if (myDisplay?.id !== this.#paused) this.#paused = undefined;
+    if (myDisplay?.id !== display) this.#pause = null;
     else if (frozen) {
       // What the client has asked over an earlier link won't be done any more.
-      const isAsked = this.#askedOn === linkCount;
-      if (!isAsked) this.#askedOn = isOpen ? undefined : linkCount;
-      if (!isAsked && !isOpen) void this.#freeze(false, 0, myDisplay, false);
-    } else if (isOpen && hasAsked) {
+      if (pause.is === 'ending' && pause.link === linkCount) return;
+      this.#pause = isOpen ? { is: 'on', display } : { is: 'ending', display, link: linkCount };
+      if (!isOpen) void this.#freeze(false, 0, myDisplay, false);
+    } else if (isOpen && pause.is === 'ending') {
       // The teacher has come back before the box has let the share go on.
       this.#pauseAtOnce(myDisplay);
     } else {
-      this.#paused = undefined;
-      if (hasAsked) this.#tell(intl.t('service_platform.unpaused_notification'));
+      this.#pause = null;
+      if (pause.is === 'ending') this.#tell(intl.t('service_platform.unpaused_notification'));
     }
   };
 
@@ -200,10 +201,10 @@ export default class StudentFeedback {
       this.platform.logger.warn('the box did not change the frozen display', { error });
       // After a lost link, the next list decides.
       if (!isRefusedByBox(error)) return undefined;
-      this.#askedOn = undefined;
+      if (this.#pause?.is === 'ending') this.#pause = { is: 'on', display: this.#pause.display };
       this.#refusals += 1;
       this.repeat(this.#refusals * REPEAT_MS);
-      // No pause will come, so `#pause` needn't wait for it.
+      // No pause will come, so `#begin` needn't wait for it.
       if (freeze) throw error;
       return undefined;
     }
