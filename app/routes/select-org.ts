@@ -10,6 +10,7 @@ import type NetworkService from '../services/network/index.ts';
 import Retries from '../services/network/retries.ts';
 import type NotificationsService from '../services/notifications/index.ts';
 import { atMost } from '../lib/util/inTime.ts';
+import Span from '../lib/util/span.ts';
 
 type Fetch = (query: Record<string, unknown>, isRetry: boolean) => Promise<PagedList<Organisation>>;
 export type SearchKind = 'username' | 'subdomain';
@@ -25,7 +26,7 @@ export class Model {
 
   searchBy: SearchKind = 'username';
 
-  #latest?: symbol;
+  #search = new Span();
 
   constructor(
     private fetchOrganisations: Fetch,
@@ -62,10 +63,11 @@ export class Model {
   /** Never fails. A slower, earlier search must not replace the answer to this one. */
   @action
   async refreshOrganisations() {
-    const search = (this.#latest = Symbol());
+    this.#search.end();
+    const isLatest = this.#search.watch();
     const query = this.searchQuery ? { [this.searchBy]: this.searchQuery } : { detect: true };
     const organisations = await this.fetchOrganisations(query, this.hasFailed).catch(() => null);
-    if (search !== this.#latest) return;
+    if (!isLatest()) return;
     this.organisations = organisations;
     this.inFlight = false;
     this.retries.report(this.refreshOrganisations, !this.hasFailed);

@@ -2,6 +2,7 @@ import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
+import Span from '../../lib/util/span.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 import { statusOf, type BoxBroadcastState, type BroadcastStatus, type DestinationBox } from './boxes.ts';
@@ -48,8 +49,8 @@ export default class BroadcastService extends createTypedEvented<Events>() {
   boxesStates: BoxBroadcastState[] = [];
 
   #transmission?: Transmission;
-  /** Replaced by each start and each stop, so that a start which is still loading its code notices a stop. */
-  #order = {};
+  /** Ends with each stop, so that a start which is still loading its code notices it. */
+  #span = new Span();
 
   get isRunning() {
     return this.#transmission !== undefined;
@@ -59,13 +60,14 @@ export default class BroadcastService extends createTypedEvented<Events>() {
   async startLiveBroadcast(options: BroadcastOptions) {
     this.logger.info('startLiveBroadcast', { boxes: options.destinationBoxes });
     if (this.isRunning) throw new Error('cannot start, announcement not cleaned up');
-    const order = (this.#order = {});
+    this.#span.end();
+    const isWanted = this.#span.watch();
     const { default: Transmission } = await loadPart(() => import('./transmission.ts'));
-    if (order === this.#order) this.#transmission = new Transmission(this, options);
+    if (isWanted()) this.#transmission = new Transmission(this, options);
   }
 
   async stopLiveBroadcast() {
-    this.#order = {};
+    this.#span.end();
     const transmission = this.#transmission;
     if (!transmission) return;
     this.#transmission = undefined;

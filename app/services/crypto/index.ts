@@ -1,5 +1,6 @@
 import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
+import Span from '../../lib/util/span.ts';
 import type { Identity } from '../session/data.ts';
 import type SessionService from '../session/index.ts';
 import { deletePrivateKey, loadPrivateKey, savePrivateKey } from './key-store.ts';
@@ -49,10 +50,10 @@ export default class CryptoService extends DuruService {
   /** A new key pair for which the backend hasn't issued an identity yet. */
   #next: KeyPair | null = null;
   /**
-   * Increases with each sign-out. If it has increased while a key pair was being created or stored, the key pair isn't
-   * kept, because it was meant for the user who has left.
+   * Ends with each sign-out. If that happens while a key pair is created or stored, the key pair isn't kept, because it
+   * was meant for the user who has left.
    */
-  #generation = 0;
+  #signIn = new Span();
 
   /**
    * Resolves with the key pair for which the client needs an identity. This is a new one if there is none yet, or if the
@@ -65,20 +66,20 @@ export default class CryptoService extends DuruService {
       this.logger.info('using existing key pair');
       return this.keyPair;
     }
-    const generation = this.#generation;
+    const isCurrent = this.#signIn.watch();
     const next = this.#next ?? (await this.generate());
-    if (generation === this.#generation) this.#next = next;
+    if (isCurrent()) this.#next = next;
     return next;
   }
 
   /** Stores a key pair together with its identity. From now on, the client uses these two. */
   async adopt(keyPair: KeyPair, identity: Identity) {
-    const generation = this.#generation;
+    const isCurrent = this.#signIn.watch();
     if (keyPair !== this.keyPair) {
       await savePrivateKey(keyPair.privateKey).catch((error: unknown) => {
         this.logger.warn('the private key could not be stored', { error });
       });
-      if (generation !== this.#generation) return this.deletePrivateKey();
+      if (!isCurrent()) return this.deletePrivateKey();
     }
     this.keyPair = { ...keyPair, hasIdentity: true };
     this.#next = null;
@@ -98,7 +99,7 @@ export default class CryptoService extends DuruService {
   }
 
   async clear() {
-    this.#generation += 1;
+    this.#signIn.end();
     this.keyPair = null;
     this.#next = null;
     this.#loading = Promise.resolve();

@@ -4,6 +4,7 @@ import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
+import Span from '../../lib/util/span.ts';
 import type Room from '../../models/room.ts';
 import type CryptoService from '../crypto/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
@@ -95,11 +96,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   protected socket: BoxSocket | null = null;
   protected framing = new Framing(this.logger);
 
-  /**
-   * Goes up with each attempt to connect, and in `disconnect`. An attempt opens no socket if the number has changed
-   * since it began.
-   */
-  #attempt = 0;
+  /** Ends with each attempt to connect, and in `disconnect`. An attempt that has ended opens no socket. */
+  #attempt = new Span();
   #checksSessionFrom = 0;
   #record = new RoomRecord(this);
   #timeout?: Timer;
@@ -166,7 +164,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   }
 
   disconnect() {
-    this.#attempt += 1;
+    this.#attempt.end();
     this.#record.forgetFailure();
     this.wasConnected = false;
     cancel(this.#retry);
@@ -287,7 +285,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   }
 
   private async createConnection() {
-    const attempt = (this.#attempt += 1);
+    this.#attempt.end();
+    const isCurrent = this.#attempt.watch();
     await this.#record.renew();
     // The stored record may be older than the box's secure link. If it lacks this link, wait for the new record.
     if (this.room?.isUnsupported) await this.#record.lateAnswer();
@@ -295,7 +294,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
       const { openSocket } = await loadPart(() => import('./open-socket.ts'));
       const relay = this.room?.containerised && (await loadPart(() => import('./relay.ts')));
       const { room } = this;
-      if (attempt !== this.#attempt || !room || this.socket) return;
+      if (!isCurrent() || !room || this.socket) return;
       // Without the new record, nobody knows whether the box still lacks the secure link.
       if (room.isUnsupported && this.roomNeedsReload) return this.createConnectionLater();
       if (room.isUnsupported) return this.setStatus('disconnected');
@@ -311,7 +310,7 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     } catch (error) {
       // Loading the socket library can fail, for example without a network.
       this.logger.warn('failed to open a socket', { error });
-      if (attempt === this.#attempt) this.createConnectionLater();
+      if (isCurrent()) this.createConnectionLater();
     }
   }
 

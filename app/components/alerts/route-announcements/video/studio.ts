@@ -1,4 +1,5 @@
 import { tracked } from '@glimmer/tracking';
+import Span from '../../../../lib/util/span.ts';
 import type { PreparedCapture } from '../../../../services/platform/capture.ts';
 import { openCamera, openMicrophone, openScreen, optionsOf, stopStream, type DeviceOption } from './capture.ts';
 import type RouteAnnouncements_Video from './index.gts';
@@ -27,11 +28,8 @@ export default class Studio {
 
   #picture = new Picture();
   #screen: MediaStream | null = null;
-  /**
-   * Each opening and each closing of the screen capture sets a new object. By this, an opening that still waits for its
-   * picture notices that it is outdated.
-   */
-  #screenOrder = {};
+  /** Ends when the screen capture closes or opens anew. An opening that still waits for its picture notices this. */
+  #screenSpan = new Span();
   #output?: MediaStream;
   #drawing?: number;
   #endVolume?: () => void;
@@ -151,27 +149,27 @@ export default class Studio {
 
   async openScreen() {
     this.closeScreen();
-    const order = this.#screenOrder;
+    const isCurrent = this.#screenSpan.watch();
     this.isOpeningScreen = true;
     let prepared: PreparedCapture | undefined;
     try {
       prepared = await this.announcement.platform.host.capture?.prepare(null);
       const screen = await openScreen();
-      if (order !== this.#screenOrder || !this.isShareScreenOn) return stopStream(screen);
+      if (!isCurrent() || !this.isShareScreenOn) return stopStream(screen);
       this.#screen = screen;
       this.#picture.showScreen(screen);
       // The user can also end the capture outside Duru, for example in the browser's own bar.
       screen.getVideoTracks()[0]?.addEventListener('ended', () => {
-        if (order === this.#screenOrder) void this.announcement.toggleShareScreenOn.perform();
+        if (isCurrent()) void this.announcement.toggleShareScreenOn.perform();
       });
     } finally {
       prepared?.end?.();
-      if (order === this.#screenOrder) this.isOpeningScreen = false;
+      if (isCurrent()) this.isOpeningScreen = false;
     }
   }
 
   closeScreen() {
-    this.#screenOrder = {};
+    this.#screenSpan.end();
     this.isOpeningScreen = false;
     stopStream(this.#screen);
     this.#picture.showScreen(null);
