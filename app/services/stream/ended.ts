@@ -24,7 +24,6 @@ export default class EndedShares {
   #ids = new Map<string, number | null>();
   /** Is true when a share has ended while there was no display list. The next list may still have its display. */
   #endedUnlisted = false;
-  #listedLink = 0;
   #telling?: Promise<void>;
   #again?: Timer;
 
@@ -71,12 +70,11 @@ export default class EndedShares {
    * Reads a new display list. After a new connection, the list may have a share that ended here while the connection
    * was lost. Such a share is taken off, because it would never get a new picture.
    */
-  readList = () => {
+  readList = (isFirst: boolean) => {
     const { socket, streamer } = this.stream;
-    const { linkCount, myDisplay } = socket;
+    const { myDisplay } = socket;
     for (const id of this.#ids.keys()) if (!socket.getStreamDisplay(id)) this.#ids.delete(id);
-    if (linkCount === this.#listedLink) return;
-    this.#listedLink = linkCount;
+    if (!isFirst) return;
     const hasEnded = this.#endedUnlisted || (myDisplay?.data.ready && !this.stream.isSharedBySystem);
     this.#endedUnlisted = false;
     if (myDisplay && !streamer && hasEnded && myDisplay.data.stream !== StreamTypes.PORT_CHECK) {

@@ -46,11 +46,6 @@ export default class StreamService extends StreamTargets {
   /** The display whose share the box has last told this client to start. */
   #orderedDisplay?: string;
   #orderTimer?: number;
-  /**
-   * The socket's `linkCount` when the last display list came. It shows whether a list is the first one of its
-   * connection.
-   */
-  #listedLink = 0;
   #shell?: Promise<ShellSharing>;
 
   constructor(owner: Owner) {
@@ -66,7 +61,7 @@ export default class StreamService extends StreamTargets {
     this.socket.on('my_display_stopped', this.stopMonitoring);
     this.socket.on('start_stream', this.noteOrder);
     this.socket.on('display_list', this.stopWhenUnseen);
-    this.socket.on('display_list', this.readFirstList);
+    this.socket.on('display_list', this.readList);
     this.socket.on('display_list', this.ended.readList);
     this.socket.on('display_list', this.sources.readList);
     this.socket.on('stop_stream', this.forgetToolbarRoute);
@@ -388,11 +383,8 @@ export default class StreamService extends StreamTargets {
     this.#orderedDisplay = this.socket.myDisplay?.id;
   };
 
-  /** Reads the first list of a connection. */
-  private readFirstList = () => {
-    const { linkCount } = this.socket;
-    if (linkCount === this.#listedLink) return;
-    this.#listedLink = linkCount;
+  private readList = (isFirst: boolean) => {
+    if (!isFirst) return;
     this.endForgottenShare();
     this.correctSource();
   };

@@ -100,7 +100,8 @@ export type DisplayRecord = Omit<Validated<typeof displayP>, 'data'> & {
 };
 
 export interface Events {
-  display_list: [];
+  /** `isFirst` tells whether the list is the first one of its connection. */
+  display_list: [isFirst: boolean];
   my_display_stopped: [];
   my_display_unhidden: [];
   transferring: [];
@@ -137,6 +138,7 @@ function takeDisplays(socket: SocketService, list: DisplayRecord[] | null) {
     }
   }
   if (!socket.displayTransferring) dropVideoFiles(socket, displays);
+  const isFirst = socket.notReceivedDisplays;
   const before = socket.myDisplay;
   const wasHidden = socket.hidden;
   socket.displayList = displays;
@@ -145,7 +147,7 @@ function takeDisplays(socket: SocketService, list: DisplayRecord[] | null) {
   socket.displayListLastReceivedAt = performance.now();
   if (wasHidden && socket.myDisplay && !socket.hidden) socket.trigger('my_display_unhidden');
   if (before && !socket.myDisplay) socket.trigger('my_display_stopped');
-  socket.trigger('display_list');
+  socket.trigger('display_list', isFirst);
 }
 
 const isStream = ({ type }: DisplayRecord) => type === DisplayType.STREAM;
