@@ -33,7 +33,8 @@ module('What a share is made of', function (hooks) {
     platform.browserNativePlatform = 'windows';
     session.write('config', { frame_rate: '15', quality: 'high', resolution: '720' });
     assert.deepEqual([stream.targetWidth, stream.targetHeight, stream.targetFrameRate], [1280, 720, 15]);
-    Object.assign(socket, { frameRate: '30', resolution: '2160', status: 'connected', features: [] });
+    socket.streamOrder = { frame_rate: '30', resolution: '2160' };
+    Object.assign(socket, { status: 'connected', features: [] });
     assert.deepEqual([stream.resolution, stream.targetFrameRate], ['720', 30], 'an old box');
     socket.features = [{ endpoint: 'display_widget', versions: ['2'] }];
     assert.strictEqual(stream.resolution, '1080');

@@ -82,19 +82,9 @@ export const state = {
    * stream goes to the room's own box.
    */
   spoofedRoom: field<SpoofedRoom | null>(null),
-  overriddenStream: field<string | null>(null),
-  resolution: field<string | null>(null),
-  outputResolution: field<{ height: number; width: number } | null>(null),
-  frameRate: field<string | null>(null),
-  quality: field<string | null>(null),
   webrtcCodec: keptField<string | null>(null),
-  videoPort: field<number | null>(null),
-  audioPort: field<number | null>(null),
-  controlPort: field<number | null>(null),
-  airplayPort: field<number | null>(null),
-  airplayEventPort: field<number | null>(null),
-  airplayTimingPort: field<number | null>(null),
-  videoProxyPort: field<number | null>(null),
+  /** The box's latest order to start streaming. */
+  streamOrder: field<StartStream>({}),
 
   /** The streams that this client has asked for, until the box has answered. */
   awaitedStreams: keptField<readonly { deviceId: string }[]>([]),
@@ -111,19 +101,8 @@ function startStream(socket: SocketService, record: unknown) {
   }
   const order = readFields(record, startStreamShape);
   if (order.spoofed_room) socket.spoofedRoom = order.spoofed_room;
-  socket.overriddenStream = order.overridden_stream ?? null;
-  socket.resolution = order.resolution ?? null;
-  socket.outputResolution = order.output_resolution ?? null;
-  socket.frameRate = order.frame_rate ?? null;
-  socket.quality = order.quality ?? null;
+  socket.streamOrder = order;
   socket.webrtcCodec = order.webrtc_codec ?? null;
-  socket.videoPort = order.video_port ?? null;
-  socket.audioPort = order.audio_port ?? null;
-  socket.controlPort = order.control_port ?? null;
-  socket.airplayPort = order.airplay_port ?? null;
-  socket.airplayEventPort = order.airplay_event_port ?? null;
-  socket.airplayTimingPort = order.airplay_timing_port ?? null;
-  socket.videoProxyPort = order.video_proxy_port ?? null;
   socket.trigger('start_stream', order);
 }
 
@@ -138,7 +117,25 @@ export const messages = {
   webrtc_receive_message: message(signalP, (socket, record) => socket.trigger('webrtc_message', record)),
 };
 
+const ordered =
+  <Name extends keyof StartStream>(name: Name) =>
+  (socket: SocketService): NonNullable<StartStream[Name]> | null =>
+    socket.streamOrder[name] ?? null;
+
 export const getters = {
+  overriddenStream: ordered('overridden_stream'),
+  resolution: ordered('resolution'),
+  outputResolution: ordered('output_resolution'),
+  frameRate: ordered('frame_rate'),
+  quality: ordered('quality'),
+  videoPort: ordered('video_port'),
+  audioPort: ordered('audio_port'),
+  controlPort: ordered('control_port'),
+  airplayPort: ordered('airplay_port'),
+  airplayEventPort: ordered('airplay_event_port'),
+  airplayTimingPort: ordered('airplay_timing_port'),
+  videoProxyPort: ordered('video_proxy_port'),
+
   frozen: (socket: SocketService) => socket.myDisplay?.data.frozen ?? false,
   hidden: (socket: SocketService) => socket.myDisplay?.data.hidden ?? false,
   smoothness: (socket: SocketService) => socket.myDisplay?.data.smoothness ?? 0,
