@@ -22,7 +22,7 @@ export default class ApplicationStore extends DuruStorage {
 
   /** The settings name the backend. Without them, the client would send the user's token to another one. */
   protected override async readText() {
-    const { storage } = this.tabLock;
+    const { storage } = this.storedState;
     await storage.restore();
     if (storage.isUnread) throw new Error('the settings can’t be read yet');
     return super.readText();
@@ -37,7 +37,7 @@ export default class ApplicationStore extends DuruStorage {
   }
 
   protected override adoptLate(stored: Partial<SessionData>) {
-    return this.tabLock.adoptLateSession(stored);
+    return this.storedState.adoptSession(stored);
   }
 
   /** Is true if the page was closed before a sign-out had ended. Then other data of the user must still be deleted. */

@@ -12,6 +12,7 @@ import Logger from '../lib/logger/index.ts';
 import { isPlainRecord } from '../lib/util/isPlainRecord.ts';
 import { sleep } from '../lib/util/sleep.ts';
 import { tryParseJson } from '../lib/util/tryParseJson.ts';
+import type StoredStateService from '../services/stored-state/index.ts';
 import type TabLockService from '../services/tab-lock/index.ts';
 
 /** If the device was too busy to read the stored record, the client tries again after this pause. */
@@ -19,6 +20,7 @@ const READ_AGAIN_MS = 2000;
 
 /** Stores a record on the device as one text. Its secrets go to a protected store, if the device has one. */
 export default abstract class DuruStorage extends BaseStore {
+  @service declare storedState: StoredStateService;
   @service declare tabLock: TabLockService;
 
   abstract key: string;
@@ -129,7 +131,7 @@ export default abstract class DuruStorage extends BaseStore {
       try {
         const text = await this.readText();
         const stored = await this.open(text).catch(() => ({}));
-        if (!this.isUnread || this.tabLock.session.isSigningIn) continue;
+        if (!this.isUnread || this.storedState.session.isSigningIn) continue;
         this.#late = stored;
         await this.adoptLate(stored);
       } catch {

@@ -8,6 +8,6 @@ export default class StorageStore extends DuruStorage {
   values = SETTINGS;
 
   protected override adoptLate() {
-    return this.tabLock.adoptLateSettings();
+    return this.storedState.adoptSettings();
   }
 }

@@ -1,13 +1,9 @@
 import { registerDestructor } from '@ember/destroyable';
 import type Owner from '@ember/owner';
 import { service } from '@ember/service';
-import type RouterService from '@ember/routing/router-service';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { runsInTab } from '../platform/host/index.ts';
-import type CacheService from '../cache/index.ts';
-import type { SessionData } from '../session/data.ts';
-import type SessionService from '../session/index.ts';
-import type StorageService from '../storage/index.ts';
+import type StoredStateService from '../stored-state/index.ts';
 
 const NAME = 'duru_app';
 
@@ -15,14 +11,11 @@ const NAME = 'duru_app';
  * Two tabs would overwrite each other's settings and sign-in, so only the tab with the lock shows the client.
  *
  * - `acquire({ wait: false })` tells whether this tab may show the client. All callers share one attempt.
- * - `acquire({ wait: true })` waits until the other tab is closed, and then takes over its settings and sign-in.
+ * - `acquire({ wait: true })` waits until the other tab is closed, and its settings and sign-in have been taken over.
  * - The work for the signed-in user, such as the registration of this device, waits for `ready`.
  */
 export default class TabLockService extends DuruService {
-  @service declare cache: CacheService;
-  @service declare router: RouterService;
-  @service declare session: SessionService;
-  @service declare storage: StorageService;
+  @service declare storedState: StoredStateService;
 
   held = false;
 
@@ -52,32 +45,9 @@ export default class TabLockService extends DuruService {
 
   async #takeOver() {
     await this.#request({});
-    await Promise.all([this.storage.reload(), this.session.reload()]);
-    await this.#showStored();
+    await this.storedState.takeOver();
     this.#ready.resolve();
     return true;
-  }
-
-  /** Takes over the stored settings, when the device was too busy to read them at the start. */
-  async adoptLateSettings() {
-    const { platform } = this.storage;
-    const { backend } = platform;
-    await this.storage.adoptLate(this.session.hasSignedIn);
-    if (platform.backend === backend) return;
-    // The user has chosen a school of the other backend.
-    this.session.write('organisation', undefined);
-    await this.#showStored();
-  }
-
-  /** Takes over the stored sign-in, when the device was too busy to read it at the start. */
-  async adoptLateSession(stored: Partial<SessionData>) {
-    if (await this.session.adoptLate(stored)) await this.#showStored();
-  }
-
-  async #showStored() {
-    this.cache.restoreFromStorage();
-    // Somebody else may be signed in now, or nobody any more, so the routes must check again who may see them.
-    if (this.router.currentRouteName) await Promise.resolve(this.router.refresh()).catch(() => {});
   }
 
   async #request(options: LockOptions) {

@@ -13,6 +13,7 @@ import type SessionService from 'duru/services/session/index';
 import type StorageService from 'duru/services/storage/index';
 import { serializableToMap } from 'duru/services/storage/maps';
 import type { CachedBoxSetup, SavedUser } from 'duru/services/storage/settings';
+import type StoredStateService from 'duru/services/stored-state/index';
 import type TabLockService from 'duru/services/tab-lock/index';
 
 const { sessionKey, storageKey } = config;
@@ -48,6 +49,7 @@ async function openTab() {
     session: owner.lookup('service:session') as SessionService,
     cloud: owner.lookup('service:cloud') as CloudService,
     platform: owner.lookup('service:platform') as PlatformService,
+    storedState: owner.lookup('service:stored-state') as StoredStateService,
     tabLock: owner.lookup('service:tab-lock') as TabLockService,
   };
 }
@@ -124,12 +126,12 @@ module('Settings and session data on the device', function (hooks) {
   test('settings that are read late count at once, however long the device takes to store them', async function (assert) {
     const texts = { ...localStorageStore };
     replaceTextStore(texts);
-    const { session, tabLock } = await startTab();
+    const { session, storedState } = await startTab();
     replaceTextStore();
     texts.write = () => new Promise(() => {});
     session.write('organisation', { id: '1' });
     put({ backend: 'https://backend.example' });
-    await tabLock.adoptLateSettings();
+    await storedState.adoptSettings();
     assert.strictEqual(session.read('organisation'), undefined, 'the school belongs to the other backend');
   });
 
