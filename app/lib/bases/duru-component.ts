@@ -26,6 +26,7 @@ import type KeyboardService from '../../services/keyboard/index.ts';
 import type LogBackupService from '../../services/log-backup/index.ts';
 import type MediaDevicesService from '../../services/media-devices/index.ts';
 import type MessagesService from '../../services/messages/index.ts';
+import type NetworkService from '../../services/network/index.ts';
 import type NotificationsService from '../../services/notifications/index.ts';
 import type PermissionService from '../../services/permission/index.ts';
 import type PlatformService from '../../services/platform/index.ts';
@@ -74,6 +75,7 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   @service declare logBackup: LogBackupService;
   @service declare mediaDevices: MediaDevicesService;
   @service declare messages: MessagesService;
+  @service declare network: NetworkService;
   @service declare notifications: NotificationsService;
   @service declare permission: PermissionService;
   @service declare platform: PlatformService;

@@ -90,8 +90,8 @@ export default class HomeModel {
    */
   private async load<List>(fetch: () => Promise<List>, refresh: () => Promise<void>) {
     const list = await fetch().catch(() => null);
-    const { retries, session } = this.cache;
-    retries.report(refresh, list !== null || !session.isAuthenticated);
+    const { network, session } = this.cache;
+    network.retries.report(refresh, list !== null || !session.isAuthenticated);
     return list;
   }
 }

@@ -8,7 +8,6 @@ import type RoomGroup from '../../models/room-group.ts';
 import type Room from '../../models/room.ts';
 import type VideoAnnouncementGroup from '../../models/video-announcement-group.ts';
 import type NetworkService from '../network/index.ts';
-import Retries from '../network/retries.ts';
 import type { CachedLists } from '../session/data.ts';
 import type SessionService from '../session/index.ts';
 import type StoreService from '../store/index.ts';
@@ -55,17 +54,6 @@ export default class CacheService extends DuruService {
   @tracked private hasRooms = false;
   @tracked private hasRoomGroups = false;
   @tracked isLoadingRooms = false;
-
-  #retries?: Retries;
-
-  get retries() {
-    return (this.#retries ??= new Retries(this.network));
-  }
-
-  willDestroy() {
-    super.willDestroy();
-    this.#retries?.destroy();
-  }
 
   get rooms() {
     return this.lists.rooms;
@@ -194,7 +182,6 @@ export default class CacheService extends DuruService {
 
   clear() {
     this.logger.debug('clearing cache');
-    this.#retries?.stop();
     this.isLoadingRooms = false;
     this.hasRooms = false;
     this.hasRoomGroups = false;

@@ -11,6 +11,7 @@ type Steps = Record<string, (user: CurrentUserService) => unknown>;
  */
 const AT_EACH_END: Steps = {
   announcement: ({ announcements }) => announcements.forget(),
+  retries: ({ network }) => network.retries.stop(),
   rooms: ({ cache }) => cache.clear(),
   messages: ({ messages }) => messages.forget(),
   contentToPlay: ({ playContent }) => playContent.forget(),

@@ -277,7 +277,7 @@ export default class CurrentUserService extends Party {
       if (!isRetry) this.notifications.showWarning(this.intl.t('route_box_setup_stage_profile.profiles_error_message'));
     }
     this.fetchedProfiles = true;
-    this.cache.retries.report(this.loadProfiles, isLoaded);
+    this.network.retries.report(this.loadProfiles, isLoaded);
   };
 
   forgetProfiles() {

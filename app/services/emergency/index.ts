@@ -191,7 +191,7 @@ export default class EmergencyService extends DuruService {
       this.logger.warn('failed to reload emergency types', { error });
     }
     if (this.isDestroying) return;
-    this.cache.retries.report(this.refreshEmergencyTypes, hasCome || !this.session.isAuthenticated);
+    this.network.retries.report(this.refreshEmergencyTypes, hasCome || !this.session.isAuthenticated);
   };
 
   /** Is true when an emergency goes on, as far as this client knows. */

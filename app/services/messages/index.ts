@@ -2,8 +2,8 @@ import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import type Message from '../../models/message.ts';
-import type CacheService from '../cache/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
+import type NetworkService from '../network/index.ts';
 import type StorageService from '../storage/index.ts';
 import type StoreService from '../store/index.ts';
 import type SyncService from '../sync/index.ts';
@@ -22,8 +22,8 @@ export interface StoredMessage {
 
 /** Fetches the user's messages from the backend, and stores them on this device. */
 export default class MessagesService extends DuruService {
-  @service declare cache: CacheService;
   @service declare currentUser: CurrentUserService;
+  @service declare network: NetworkService;
   @service declare storage: StorageService;
   @service declare store: StoreService;
   @service declare sync: SyncService;
@@ -64,12 +64,12 @@ export default class MessagesService extends DuruService {
       if (!isCurrent()) return;
       this.unload((record) => !messages.includes(record));
       const list = messages.map((message): StoredMessage => message.serialize({ includeId: true }) as never);
-      this.cache.retries.report(this.check, true);
+      this.network.retries.report(this.check, true);
       await this.storage.write('messages', list);
     } catch (error) {
       if (!isCurrent()) return;
       this.logger.warn('failed to fetch messages', { error });
-      this.cache.retries.report(this.check, false);
+      this.network.retries.report(this.check, false);
       await this.storage.write('messages', undefined);
     }
   };

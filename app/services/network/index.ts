@@ -6,6 +6,7 @@ import { inTime } from '../../lib/util/inTime.ts';
 import type CloudService from '../cloud/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
+import Retries from './retries.ts';
 
 /**
  * The application must read this device's address within this time. It is short, because the client's registration with
@@ -33,6 +34,9 @@ export default class NetworkService extends createTypedEvented<{ network_change:
    */
   connectionChangeDelayMs = 1000;
 
+  /** Repeats failed requests of the signed-in user. A sign-out ends this. */
+  retries = new Retries(this);
+
   #pendingChange = false;
   #timer: Timer | null = null;
   #connection?: EventTarget;
@@ -48,6 +52,7 @@ export default class NetworkService extends createTypedEvented<{ network_change:
 
   willDestroy() {
     super.willDestroy();
+    this.retries.destroy();
     window.removeEventListener('online', this.handleOnline);
     window.removeEventListener('offline', this.handleOffline);
     this.#connection?.removeEventListener('change', this.handleConnectionChange);

@@ -20,9 +20,9 @@ export default class PlaylistLoader {
   private newest: Promise<{ records: VideoPlaylist[] }> = Promise.resolve({ records: [] });
 
   constructor(private screen: RouteDirectVideo) {
-    const { cache, sync } = screen;
+    const { network, sync } = screen;
     sync.listen(screen, { sync_video_playlists: oneAtATime(this.refresh) });
-    registerDestructor(screen, () => cache.retries.report(this.refresh, true));
+    registerDestructor(screen, () => network.retries.report(this.refresh, true));
     void this.refresh();
   }
 
@@ -42,7 +42,7 @@ export default class PlaylistLoader {
    */
   private async load(saved?: OpenPlaylist) {
     const { screen } = this;
-    const { cache, currentUser, logger, playContent, store } = screen;
+    const { currentUser, logger, network, playContent, store } = screen;
     if (!currentUser.user) return;
     this.isLoading = true;
     this.newest = store.find<VideoPlaylist>('video-playlist', { per_page: 10_000 });
@@ -60,7 +60,7 @@ export default class PlaylistLoader {
       this.hasFailed = true;
     }
     this.isLoading = false;
-    cache.retries.report(this.refresh, !this.hasFailed);
+    network.retries.report(this.refresh, !this.hasFailed);
   }
   /** Resolves with the answer to the newest request, also if this request begins only later. */
   private async newestAnswer() {
