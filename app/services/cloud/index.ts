@@ -50,7 +50,8 @@ export default class CloudService extends ApiClient {
     const room_id = this.socket.room?.id;
     const { partyKey } = this.currentUser;
     try {
-      const client_id = (await this.currentUser.clientIdPromise) ?? this.currentUser.clientId;
+      await this.currentUser.clientIdPromise;
+      const { clientId: client_id } = this.currentUser;
       if (this.currentUser.partyKey !== partyKey) throw new Error('somebody else is signed in now');
       if (!client_id) throw new Error('missing client id');
       const event = { client_id, data, name, room_id };

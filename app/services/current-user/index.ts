@@ -78,6 +78,7 @@ export default class CurrentUserService extends Party {
   /** A new id for each start of the client. Boxes know this client by it. */
   sessionId = uuid();
 
+  /** Resolves when the registration after the sign-in has ended. Read `clientId` then: a later one may replace it. */
   clientIdPromise = notRegistered();
 
   @tracked defaultLogin: string | null = null;
@@ -309,7 +310,8 @@ export default class CurrentUserService extends Party {
 
   /** Returns this client's id at the backend, if it has one. Waits for a registration that is under way. */
   async registeredClientId() {
-    return (await this.clientIdPromise.catch(() => undefined)) ?? this.clientId;
+    await this.clientIdPromise.catch(() => {});
+    return this.clientId;
   }
 
   getObjectUrl(type: PictureType, id: string, address: string) {

@@ -1,5 +1,6 @@
 import { setupTest } from 'ember-qunit';
 import { module, test } from 'qunit';
+import type CloudService from 'duru/services/cloud/index';
 import type CurrentUserService from 'duru/services/current-user/index';
 import type { GuestData, SessionData, UserData } from 'duru/services/session/data';
 import type SessionService from 'duru/services/session/index';
@@ -92,5 +93,16 @@ module('Who is signed in, and what they may do', function (hooks) {
     }
     data = { ...guest(), ...school({ enable_default_rooms: true }) };
     assert.false(currentUser.enableDefaultRooms, 'guests have no default room');
+  });
+
+  test('a client that was registered again has only its new id', async function (assert) {
+    data = user();
+    const cloud = this.owner.lookup('service:cloud') as CloudService;
+    Object.assign(cloud, { doApiRequest: ({ data }: { data: unknown }) => Promise.resolve(data) });
+    // The first registration has failed, so the client took the id that it had at another backend.
+    currentUser.clientIdPromise = Promise.resolve('old');
+    currentUser.clientId = 'new';
+    assert.strictEqual(await currentUser.registeredClientId(), 'new');
+    assert.propContains(await cloud.sendEvent('share'), { event: { client_id: 'new' } });
   });
 });
