@@ -35,17 +35,23 @@ const pageTexts = {
   },
 };
 
-/** Returns the id that the client has stored for this device. The first call makes this id. */
+/** Earlier versions stored the fingerprint alone. */
+const isFingerprintOnly = (id: string) => /^browser-[^-]+$/.test(id);
+
+/**
+ * Returns the id that the client has stored for this device. The first call makes this id. It has a random part, because
+ * the browsers of equal computers have the same fingerprint. The backend would take them for one client, and not send an
+ * alarm to a computer when the user of another one has acknowledged it.
+ */
 export async function getStoredHardwareId(logger: Logger, texts: Pick<KeyValueStore, 'read' | 'write'> = pageTexts) {
   const known = await texts.read(config.hardwareKey);
-  if (known) return known;
+  if (known && !isFingerprintOnly(known)) return known;
   const fingerprint = await getFingerprint().catch((error: unknown) => {
-    // Content blockers may block the library that computes the id. A random id works as well, since the client stores
-    // it.
+    // Content blockers may block the library that computes it.
     logger.warn('no fingerprint, taking a random id', { error });
-    return uuid();
+    return 'unknown';
   });
-  const id = `browser-${fingerprint}`;
+  const id = `browser-${fingerprint}-${uuid()}`;
   await texts.write(config.hardwareKey, id);
   return id;
 }
