@@ -1,6 +1,7 @@
 import type Logger from '../../../lib/logger/index.ts';
 import { arrayP, objectP, stringP, unknownP, validate } from '../../../lib/validation/index.ts';
 import { loadPart } from '../../../lib/util/loadPart.ts';
+import { sleep } from '../../../lib/util/sleep.ts';
 import type { BoxAnnouncementHandle, DestinationBox } from '../../broadcast/boxes.ts';
 import type SocketService from '../index.ts';
 import type { Announcement } from '../video-announcement.ts';
@@ -8,6 +9,8 @@ import type { Announcement } from '../video-announcement.ts';
 /** Requests to boxes that the client sends without entering their rooms. */
 
 const EMERGENCY_TIMEOUT_MS = 5000;
+/** Until a box has answered, the client tells the next one when the last has been silent for this long. */
+const EMERGENCY_PATIENCE_MS = 1000;
 const REFLECTION_TIMEOUT_MS = 3000;
 
 export interface EmergencyBox {
@@ -65,8 +68,9 @@ function summary(boxes: EmergencyBox[]) {
 }
 
 /**
- * Tells the boxes of an emergency, or of its end, one after the other. Resolves when the first box has answered, and
- * rejects when none has.
+ * Tells the boxes of an emergency, or of its end, one after the other, because a box passes the message on and tells
+ * which others have it. Dead boxes at the head of the list must not hold that up, so the client waits only briefly for
+ * each until one has answered. Resolves when the first box has answered, and rejects when none has.
  */
 function flood(
   socket: SocketService,
@@ -80,6 +84,8 @@ function flood(
   // The boxes that have confirmed the message, as their own answer or another box's answer says. `result` doesn't tell
   // this: it becomes "unreachable" when the client's own request to a box fails.
   const confirmed = new Set(activeOnes(boxes));
+
+  let hasAnswered = false;
 
   async function deliver(box: EmergencyBox) {
     let text: string | undefined;
@@ -100,6 +106,7 @@ function flood(
       // If the client has told this box that an emergency has ended, any valid answer counts as a confirmation,
       // whatever result it contains.
       if (delivery.is_cancelled) confirmed.add(String(box.id));
+      hasAnswered = true;
       resolve();
     } catch (error) {
       logger.warn('emergency error', { box: box.id, error, text });
@@ -108,10 +115,14 @@ function flood(
   }
 
   async function deliverAll() {
+    const deliveries: Promise<void>[] = [];
     for (const box of waiting) {
       if (signal?.aborted) return resolve();
-      await deliver(box);
+      const delivery = deliver(box);
+      deliveries.push(delivery);
+      await (hasAnswered ? delivery : Promise.race([delivery, sleep(EMERGENCY_PATIENCE_MS)]));
     }
+    await Promise.all(deliveries);
     logger.info('emergency flood', summary(boxes));
     if (!signal?.aborted) whenThrough?.(boxes.filter(({ id }) => !confirmed.has(String(id))).length);
     if (waiting.length === 0) resolve();
