@@ -12,7 +12,15 @@ import type SessionService from '../session/index.ts';
 import type StorageService from '../storage/index.ts';
 import type { EmergencySyncPayload } from '../sync/messages.ts';
 import type SyncService from '../sync/index.ts';
-import { activeAlert, afterAcknowledgement, afterList, afterPush, comesTooLate, type SeenAlerts } from './seen.ts';
+import {
+  activeAlert,
+  afterAcknowledgement,
+  afterList,
+  afterPush,
+  comesTooLate,
+  type SeenAlerts,
+  type SeenDeviceAlert,
+} from './seen.ts';
 import SystemNotice from './system-notice.ts';
 
 const ALERT_SCREEN = 'home.device-alert';
@@ -44,6 +52,11 @@ export default class DeviceAlertsService extends DuruService {
    */
   @tracked userViewedAcknowledge = true;
 
+  /** The time at which the stored alerts were read. */
+  @tracked private resumedAt = Date.now();
+  /** The ids of the emergencies that the backend has reported since the start, in a message or in its list. */
+  @tracked private confirmed: ReadonlySet<string> = new Set();
+
   #reports = new Set<string>();
   #refreshes = false;
   #started = Promise.withResolvers<void>();
@@ -67,17 +80,24 @@ export default class DeviceAlertsService extends DuruService {
   }
 
   /**
-   * Called at the start, when the stored alerts have been read. If the user hasn't acknowledged the last one, asks the
-   * backend whether it still goes on. After a crash in the middle of an emergency, the alert is back at once. An older
-   * one, perhaps from yesterday, waits for the backend's answer, because its window fills the screen.
+   * Called when the stored alerts have been read. If the user hasn't acknowledged the last one, shows it and asks the
+   * backend whether it still goes on.
    */
   resume() {
+    this.resumedAt = Date.now();
     this.#started.resolve();
-    const alert = this.emergency.activeUnacknowledgedDeviceAlert;
-    if (!alert || !this.session.isAuthenticated) return;
-    const isOld = Date.now() - Date.parse(alert.received_at) > RECENT_MS;
-    if (!isOld) this.platform.host.alertWindow?.show(alert.message);
+    const { activeDeviceAlert, activeUnacknowledgedDeviceAlert: shown } = this.emergency;
+    if (!activeDeviceAlert || activeDeviceAlert.acknowledged_at || !this.session.isAuthenticated) return;
+    if (shown) this.platform.host.alertWindow?.show(shown.message);
     void this.emergency.refreshEmergencies();
+  }
+
+  /**
+   * After a crash in the middle of an emergency, the alert is back at once. One that was old at the start, perhaps
+   * yesterday's, waits until the backend reports it again, because it fills the screen.
+   */
+  mayBeOver({ message, received_at }: SeenDeviceAlert) {
+    return this.resumedAt - Date.parse(received_at) > RECENT_MS && !this.confirmed.has(message.id);
   }
 
   willDestroy() {
@@ -115,6 +135,7 @@ export default class DeviceAlertsService extends DuruService {
   handleDeviceAlertSync = (payload: EmergencySyncPayload) => {
     const { id, is_cancelled } = payload;
     const isKnown = this.seen.has(id) && !comesTooLate(this.seen, payload);
+    this.confirm([id]);
     // Show the alert first, so that it is on the screen even if one of the next steps fails.
     this.keep(afterPush(this.seen, payload, now()));
     void this.refreshSoon();
@@ -131,6 +152,7 @@ export default class DeviceAlertsService extends DuruService {
    * when it asked for the list.
    */
   handleList(running: Set<string>, whenAsked: SeenAlerts) {
+    this.confirm(running);
     this.keep(afterList(this.seen, running, whenAsked));
   }
 
@@ -158,6 +180,10 @@ export default class DeviceAlertsService extends DuruService {
     if (comesTooLate(this.seen, payload)) void this.refreshSoon();
     else this.handleDeviceAlertSync(payload);
   };
+
+  private confirm(ids: Iterable<string>) {
+    this.confirmed = new Set([...this.confirmed, ...ids]);
+  }
 
   private keep(seen: SeenAlerts) {
     const before = this.emergency.activeDeviceAlertId;

@@ -135,8 +135,10 @@ export default class EmergencyService extends DuruService {
     return this.storage.getDeviceAlert(this.activeDeviceAlertId ?? '') ?? null;
   }
 
+  /** The alert that this device shows. */
   get activeUnacknowledgedDeviceAlert() {
-    return this.activeDeviceAlert?.acknowledged_at ? null : this.activeDeviceAlert;
+    const alert = this.activeDeviceAlert;
+    return !alert || alert.acknowledged_at || this.deviceAlerts.mayBeOver(alert) ? null : alert;
   }
 
   /** Whether the client is connected to a room whose lesson must stop because of an emergency. */

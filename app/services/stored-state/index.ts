@@ -2,6 +2,7 @@ import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
 import DuruService from '../../lib/bases/duru-service.ts';
 import type CacheService from '../cache/index.ts';
+import type DeviceAlertsService from '../device-alerts/index.ts';
 import type { SessionData } from '../session/data.ts';
 import type SessionService from '../session/index.ts';
 import type StorageService from '../storage/index.ts';
@@ -12,6 +13,7 @@ import type StorageService from '../storage/index.ts';
  */
 export default class StoredStateService extends DuruService {
   @service declare cache: CacheService;
+  @service declare deviceAlerts: DeviceAlertsService;
   @service declare router: RouterService;
   @service declare session: SessionService;
   @service declare storage: StorageService;
@@ -19,6 +21,7 @@ export default class StoredStateService extends DuruService {
   /** Takes over the settings and the sign-in of the tab that has shown the client until now. */
   async takeOver() {
     await Promise.all([this.storage.reload(), this.session.reload()]);
+    this.deviceAlerts.resume();
     await this.#show();
   }
 
