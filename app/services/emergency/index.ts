@@ -159,7 +159,7 @@ export default class EmergencyService extends DuruService {
     const { seen } = this.deviceAlerts;
     const { reports } = this.#deliveries;
     try {
-      const { emergencies } = await this.cloud.getEmergencies();
+      const { emergencies } = await this.cloud.getEmergencies(isRepeated);
       if (partyKey !== this.currentUser.partyKey) return false;
       // Ignore an older list: two lists can come in the wrong order.
       if (question.isOutdated()) return true;

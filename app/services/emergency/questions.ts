@@ -3,7 +3,10 @@ import type EmergencyService from './index.ts';
 
 /** A client that depends on the list asks for it again when the answer takes longer than this. */
 const PATIENCE_MS = 3000;
-/** The longest pauses before the client asks again. An emergency that has ended must soon leave the screen. */
+/**
+ * The longest pauses before the client asks again. An emergency that has ended must soon leave the screen. But while the
+ * backend would report the end by itself, a whole school needn't ask as often.
+ */
 const LONGEST_PAUSE_MS = 30_000;
 const LONGEST_PAUSE_IN_EMERGENCY_MS = 6000;
 
@@ -62,7 +65,7 @@ export default class Questions {
   }
 
   private longestPause = () =>
-    this.service.goesOn || this.awaitsNews ? LONGEST_PAUSE_IN_EMERGENCY_MS : LONGEST_PAUSE_MS;
+    this.service.missesEnd || this.awaitsNews ? LONGEST_PAUSE_IN_EMERGENCY_MS : LONGEST_PAUSE_MS;
 
   private get awaitsNews() {
     return this.#accepted < this.#firstWithNews;

@@ -55,8 +55,9 @@ export const alerts = {
    * Fetches the backend's list of emergencies. One invalid record makes the whole list invalid: if only this record
    * were left out, its emergency would seem to have ended.
    */
-  getEmergencies: () => ({
+  getEmergencies: (_cloud, isRepeated?: boolean) => ({
     method: 'GET',
+    isRepeated,
     path: 'emergencies',
     kind: 'json',
     reply: objectP({ emergencies: arrayP(anyRecordP) }),
