@@ -1,8 +1,18 @@
 import type { Browser, Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
-import { anotherPage, BEN, enterRoom, expect, frames, openRoom, PHONE, settle, shareButton, test } from './client.ts';
-
-const CORA = 'cora@harbourview.example';
+import {
+  anotherPage,
+  BEN,
+  CORA,
+  enterRoom,
+  expect,
+  frames,
+  openRoom,
+  PHONE,
+  settle,
+  shareButton,
+  test,
+} from './client.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 const column = (page: Page, name: string) => page.getByRole('group', { name });

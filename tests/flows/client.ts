@@ -96,6 +96,7 @@ export { expect, PASSWORD };
 export const AMIRA = 'amira@harbourview.example';
 /** Ben is a student. */
 export const BEN = 'ben@harbourview.example';
+export const CORA = 'cora@harbourview.example';
 
 export async function chooseOrganisation(page: Page, name = 'Harbourview School') {
   await page.goto('/');

@@ -4,17 +4,18 @@ import { freeze } from '../../peers/box/subjects/streams/streams.ts';
 import {
   anotherPage,
   BEN,
+  CORA,
   dropLink,
   enterRoom,
   expect,
   isInSight,
+  openRoom,
   settle,
   shareButton,
   SMALL_WINDOW,
   test,
 } from './client.ts';
-
-const CORA = 'cora@harbourview.example';
+import { acknowledge, raiseEmergency, SPORTS_HALL } from './emergencies.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 const answer = (page: Page, place: number) => button(page, 'Feedback Answer').nth(place);
@@ -122,7 +123,7 @@ test('the class answers each kind of question, and the teacher sees it live', as
   await expect(table.getByRole('img', { name: 'Upset' })).toBeVisible();
 });
 
-test('a long answer outlives a lost link, but not its question', async ({ page, box }) => {
+test('a long answer outlives a lost link and an alarm, but not its question', async ({ backend, page, box }) => {
   await enterRoom(page, BEN);
   await expect(button(page, 'Request Control')).toBeVisible();
   const teacher = box.enter({ name: 'Dana', presenter: true });
@@ -133,6 +134,11 @@ test('a long answer outlives a lost link, but not its question', async ({ page, 
   await text.fill('It melts, because');
   box.dropLinks();
   await expect(text).toHaveCount(0);
+  await expect(text).toHaveValue('It melts, because');
+  await raiseEmergency(backend, { room_group_id: SPORTS_HALL });
+  await acknowledge(page).click();
+  await button(page, 'Close Dialog').click();
+  await openRoom(page);
   await expect(text).toHaveValue('It melts, because');
 
   await box.act(teacher, 'poll_stop', { type: 'instant' });

@@ -14,6 +14,7 @@ const AT_EACH_END: Steps = {
   retries: ({ network }) => network.retries.stop(),
   rooms: ({ cache }) => cache.clear(),
   messages: ({ messages }) => messages.forget(),
+  textsOfTheRoom: ({ socket }) => socket.forgetRoom(),
   contentToPlay: ({ playContent }) => playContent.forget(),
   picturesDrawnOn: ({ platform }) => platform.drawnPictures.clear(),
   boxSetupProfiles: (user) => user.forgetProfiles(),
@@ -34,9 +35,22 @@ const AT_SIGN_OUT: Steps = {
     user.boardData = new BoardData();
     return forgetStoredBoards();
   },
+  fakeRoomConnection: ({ storage }) => storage.write('fake_room_connection', undefined),
   // Not awaited: some browsers never open this database, and the next user would have to wait.
   appletData: ({ platform }) => void platform.appletStorage.forgetPerson().catch(() => {}),
 };
+
+/**
+ * Deletes the login that the hidden panel has stored of this user: on a shared computer, anybody could store it, and sign
+ * in with it later. Call this when the user presses "Log Out", while the client still knows who they are. A change of
+ * user by the panel itself keeps all logins.
+ */
+export async function forgetSavedLogin({ platform, storage, user }: CurrentUserService) {
+  const others = storage.savedUsers.filter(
+    ({ backend, email }) => backend !== platform.backend || email !== user?.email,
+  );
+  if (others.length < storage.savedUsers.length) await storage.write('saved_users', others);
+}
 
 /**
  * Starts all steps at once, in the order of the lists, so that a step that fails or hangs keeps no other from running.

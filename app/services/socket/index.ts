@@ -1,5 +1,6 @@
 import type RouterService from '@ember/routing/router-service';
 import { service } from '@ember/service';
+import type Room from '../../models/room.ts';
 import type AppletService from '../applet/index.ts';
 import type CloudService from '../cloud/index.ts';
 import type IntlService from '../intl/index.ts';
@@ -44,6 +45,22 @@ export default class SocketService extends linkWithSubjects() {
   @service declare router: RouterService;
   @service declare stream: StreamService;
   @service declare timer: TimerService;
+
+  /** The last room that the user has entered, also when they have left it. */
+  #lastRoomId: string | null = null;
+
+  /** Prepares the link for a room. `connect` opens it. */
+  enter(room: Room) {
+    if (room.id !== this.#lastRoomId) this.forgetRoom();
+    this.#lastRoomId = room.id;
+    this.room = room;
+    this.roomNeedsReload = true;
+  }
+
+  forgetRoom() {
+    this.#lastRoomId = null;
+    for (const { roomForgotten } of allSubjects) roomForgotten?.(this);
+  }
 
   disconnect() {
     super.disconnect();

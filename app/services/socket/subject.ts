@@ -47,6 +47,11 @@ export interface Subject {
   linkLost?(socket: SocketService): void;
   /** Runs when the user has left the room. */
   roomLeft?(socket: SocketService): void;
+  /**
+   * Runs when the user enters another room, or signs out. Until then, they can return to the room, for example after an
+   * alarm, and go on with what they were writing.
+   */
+  roomForgotten?(socket: SocketService): void;
 }
 
 /** A member that the client's own code sets, not the box's `state` messages: `field<string | null>(null)`. */

@@ -88,8 +88,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.visit = visit;
     platform.markActiveOnDisk(true);
     Logger.addContext('currentRoom', this.cache.serialize(room));
-    socket.room = room;
-    socket.roomNeedsReload = true;
+    socket.enter(room);
     this.storedRoomCode = this.session.read('room_codes')?.[room.id ?? ''] ?? '';
     this.subscribe('on');
     void this.join(visit);
@@ -275,6 +274,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
       if (this.visit !== visit) return;
     }
     const move = this.router.transitionTo('home.rooms');
+    move.data.isUninvited = true;
     const room_id = record?.room_id;
     if (!room_id) return;
     this.socket.setGracefulRoomId(String(room_id));
@@ -317,7 +317,10 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   private returnToRoom = () => {
     const { currentRouteName } = this.router;
     const isElsewhere = currentRouteName?.startsWith(`${ROOM}.`) && currentRouteName !== `${ROOM}.index`;
-    return this.wantsConnected && isElsewhere ? this.router.transitionTo(ROOM) : undefined;
+    if (!this.wantsConnected || !isElsewhere) return undefined;
+    const move = this.router.transitionTo(ROOM);
+    move.data.isUninvited = true;
+    return move;
   };
 
   private subscribe(change: 'on' | 'off') {

@@ -85,7 +85,8 @@ export const state = {
   },
   questionReceivedAt: field<number | null>(null),
   /**
-   * The answer that the student has typed. It stays when the connection is lost, because the question comes back later.
+   * The answer that the student has typed. It stays when the connection is lost or an alarm comes, because the question
+   * comes back later.
    */
   typedAnswer: keptField(''),
 
@@ -112,10 +113,9 @@ export const state = {
   },
 };
 
-export function roomLeft(socket: SocketService) {
-  socket.typedAnswer = '';
-  socket.lastPoll = null;
-}
+export const roomLeft = (socket: SocketService) => void (socket.lastPoll = null);
+
+export const roomForgotten = (socket: SocketService) => void (socket.typedAnswer = '');
 
 function takeInstantPoll(socket: SocketService, poll: InstantPoll | null) {
   const isMine = poll !== null && socket.pollIsMine(poll);

@@ -58,13 +58,13 @@ export const state = {
   },
   isOriginalMessage: field(true),
   /**
-   * The message that the user is writing to everybody in the room. The text is kept when a lost connection closes the
-   * dialog for it.
+   * The message that the user is writing to everybody in the room. The text is kept when a lost connection or
+   * an alarm closes the dialog for it.
    */
   typedMessage: keptField(''),
 };
 
-export const roomLeft = (socket: SocketService) => void (socket.typedMessage = '');
+export const roomForgotten = (socket: SocketService) => void (socket.typedMessage = '');
 
 export const getters = {
   sharedLink: (socket: SocketService) => socket.sharedLinkv2 ?? socket.sharedLinkv1,
