@@ -12,6 +12,11 @@ export default class AnnouncementsService extends createTypedEvented<{ stayed: [
   /** The transition that was stopped to ask the user whether to discard the text. */
   @tracked discardChangesTransition: Transition | null = null;
 
+  /** Tells whether the question has come by itself, because the client wants to leave the screen and not the user. */
+  get isUninvited() {
+    return this.discardChangesTransition?.data.isUninvited === true;
+  }
+
   askBefore(transition: Transition) {
     this.showDiscardChangesDialog = true;
     this.discardChangesTransition = transition;
