@@ -24,8 +24,10 @@ export async function reloadOrganisation(user: CurrentUserService) {
     const { organisation } = await askTwice(ask, (error) => isCurrent() && isNotFound(error), CONFIRMED_AFTER_MS);
     if (!isCurrent()) return;
     session.write('organisation', organisation);
-    if (user.enableSyncServiceConnection) void sync.openSocketIo();
-    else sync.disconnect();
+    if (!user.enableSyncServiceConnection) sync.disconnect();
+    // At the start, the link opens as soon as this client is registered. Without an id, an attempt would count as a lost
+    // connection, and the client would load everything again.
+    else if (user.clientId) void sync.openSocketIo();
   } catch (error) {
     // A proxy may have answered until now, and the backend only to `isMissing`. So ask the backend once more.
     const isGone = (await cloud.isMissing(error)) && (await ask().then(() => false, isNotFound));
