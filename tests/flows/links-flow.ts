@@ -73,6 +73,7 @@ test('a link waits in a second tab until that tab may show the client', async ({
 const waiting: [what: string, address: (backend: Backend) => string][] = [
   ['a link', () => wish(`/${SHORT}`)],
   ['a one-time token', ({ state }) => `/?auto_sign_in_token=${issueToken(state, AMIRA)}`],
+  ['an invitation', () => wish('/guest', { code: 'GUEST1' })],
 ];
 for (const [what, address] of waiting) {
   test(`${what} that waits in a second tab does nothing for the next user`, async ({ page, backend, context }) => {
@@ -88,9 +89,43 @@ for (const [what, address] of waiting) {
     await page.close();
     await second.getByRole('button', { name: 'Settings' }).click();
     await expect(second.getByText(BEN)).toBeVisible();
-    expect(backend.log.requests.filter((request) => /lookup|exchange/.test(request))).toEqual([]);
+    expect(backend.log.requests.filter((request) => /lookup|exchange|sign_in/.test(request))).toEqual([]);
   });
 }
+
+for (const [what, path, params] of [
+  ['an invitation that has expired', '/guest', { code: 'ENDED1' }],
+  ['a portal’s link that was used before', '/idp_login', { auth_type: 'google', code: 'used' }],
+] as const) {
+  test(`${what} signs nobody out`, async ({ page }) => {
+    await signIn(page);
+    await expect(page.getByLabel('Room Filter')).toBeVisible();
+    await page.goto(wish(path, params));
+    await expect(page.getByText('Something went wrong, you may have used an invalid link.')).toBeVisible();
+    await page.getByRole('button', { name: 'Settings' }).click();
+    await expect(page.getByText(AMIRA)).toBeVisible();
+  });
+}
+
+test('whoever comes from the school’s portal each morning keeps the codes of their rooms', async ({
+  page,
+  backend,
+}) => {
+  const signOn = { auth_type: 'google', email: 'aldo@ashdown.example' };
+  const rooms = page.getByRole('heading', { name: 'Rooms', exact: true });
+  const codes = () => page.evaluate(() => JSON.parse(localStorage.getItem('duru:session')!).room_codes);
+  backend.state.data.signOns.push({ ...signOn, code: 'monday' }, { ...signOn, code: 'tuesday' });
+  await page.goto(wish('/idp_login', { auth_type: 'google', code: 'monday' }));
+  await expect(rooms).toBeVisible();
+  await page.addInitScript(() => {
+    const session = JSON.parse(localStorage.getItem('duru:session')!);
+    localStorage.setItem('duru:session', JSON.stringify({ ...session, room_codes: { 1: '1234' } }));
+  });
+  await page.goto(wish('/idp_login', { auth_type: 'google', code: 'tuesday' }));
+  await expect.poll(() => backend.state.data.signOns).toEqual([]);
+  await expect(rooms).toBeVisible();
+  expect(await codes()).toEqual({ 1: '1234' });
+});
 
 test('a one-time token signs in, and is gone from the address', async ({ page, backend }) => {
   const token = issueToken(backend.state, AMIRA);

@@ -11,6 +11,15 @@ import type ApplicationStore from '../../session-stores/application.ts';
 import type StorageService from '../storage/index.ts';
 import { SESSION, type Authenticated, type SessionData } from './data.ts';
 
+/**
+ * The promise resolves with false when the user gives the sign-in up, and rejects when the backend has refused it while
+ * somebody is signed in, who stays so.
+ */
+type SignIn = PromiseWithResolvers<boolean> & {
+  /** Is true if the session goes on when the same user signs in again. */
+  keepsSameUser?: boolean;
+};
+
 /** Knows who is signed in, and stores the data of that session. */
 export default class SessionService extends BaseSessionService<SessionData, ApplicationStore> {
   @service declare storage: StorageService;
@@ -25,27 +34,31 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   cleanUp = Promise.resolve();
 
   #restoring?: Promise<void>;
-  /** Is set while a sign-in is under way. Its promise resolves with false when the user gives the sign-in up. */
-  #signIn?: PromiseWithResolvers<boolean>;
+  /** Is set while a sign-in is under way. */
+  #signIn?: SignIn;
 
   /**
    * Authenticators pass the request of a sign-in through this method. If the user leaves the form or begins another
    * sign-in, the returned promise never settles: if it failed, the library would sign out whoever has signed in
-   * meanwhile. The last user's stored session can come back while the form is open. It stays if the sign-in fails, and
-   * ends if the sign-in succeeds.
+   * meanwhile. Somebody may be signed in already, because a link asks for the sign-in, or because the last user's stored
+   * session has come back while the form was open. Their session stays if the sign-in fails, and ends if it succeeds.
    */
   async whileWanted<Answer>(request: Promise<Answer>): Promise<Answer> {
     this.giveUpSignIn();
-    const signIn = (this.#signIn = Promise.withResolvers());
-    const [{ status }] = await Promise.allSettled([request]);
-    if (signIn === this.#signIn && status === 'rejected' && this.isAuthenticated) this.giveUpSignIn();
+    const signIn: SignIn = (this.#signIn = Promise.withResolvers());
+    signIn.promise.catch(() => {});
+    const [result] = await Promise.allSettled([request]);
+    if (signIn === this.#signIn && result.status === 'rejected' && this.isAuthenticated) {
+      signIn.reject(result.reason);
+      this.#signIn = undefined;
+    }
     if (signIn !== this.#signIn) await new Promise(() => {});
     this.#signIn = undefined;
     const answer = await request;
     this.hasSignedIn = true;
     // The last user's session could not be read yet, so nobody has deleted their settings.
     if (this.store.isUnread) void this.storage.forgetPerson();
-    if (this.isAuthenticated) {
+    if (this.isAuthenticated && !(signIn.keepsSameUser && this.#isSameUser(answer))) {
       await this.invalidate();
       await this.cleanUp;
     }
@@ -63,13 +76,21 @@ export default class SessionService extends BaseSessionService<SessionData, Appl
   }
 
   /**
-   * Signs a user in without a form. Resolves with false when the user has given the sign-in up, because `authenticate`
-   * never settles then.
+   * Signs a user in without a form. If the same user is signed in already, their session goes on, with what it knows,
+   * such as the codes of rooms. Resolves with false when the user has given the sign-in up, because `authenticate` never
+   * settles then.
    */
-  signInDirectly(authenticator: string, data: object): Promise<boolean> {
-    // `authenticate` sets `#signIn` before it returns its promise, so `#signIn` has a value below.
-    const signedIn = this.authenticate(authenticator, data).then(() => true);
-    return Promise.race([signedIn, this.#signIn!.promise]);
+  signInDirectly(authenticator: string, ...data: unknown[]): Promise<boolean> {
+    const signedIn = this.authenticate(authenticator, ...data).then(() => true);
+    // `authenticate` has set `#signIn` before it returned its promise.
+    const signIn = this.#signIn!;
+    signIn.keepsSameUser = true;
+    return Promise.race([signedIn, signIn.promise]);
+  }
+
+  #isSameUser(answer: unknown) {
+    const { user } = answer as Pick<Authenticated, 'user'>;
+    return user !== undefined && user.id === this.read('authenticated')?.user?.id;
   }
 
   /**

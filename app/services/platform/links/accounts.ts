@@ -41,13 +41,9 @@ export default class AccountLinks {
   });
 
   guestCodeLogin = task({ restartable: true }, async (code: string | null) => {
-    const { logger, router, session } = this.platform;
     try {
       if (!code) throw new Error('invalid parameters');
-      await this.steps.signOut.perform();
-      await session.authenticate('authenticator:guest', code, 'Guest User');
-      logger.info('signed in as a guest');
-      router.transitionTo('home.rooms');
+      await this.steps.signIn.perform('authenticator:guest', code, 'Guest User');
     } catch (error) {
       this.steps.warn('service_platform.invalid_link_error_notification');
       throw error;
@@ -57,17 +53,15 @@ export default class AccountLinks {
   idpLogin = task(
     { restartable: true },
     async (auth_type: string | null, code: string | null, scope: string | null) => {
-      const { router, session } = this.platform;
       try {
         if (!auth_type || !code) throw new Error('invalid parameters');
         if (!Object.values<string>(AuthType).includes(auth_type)) {
           this.steps.warn('service_platform.update_app_invalid_link_error_notification');
           return;
         }
-        await this.steps.signOut.perform();
         const flow = auth_type === 'clever' ? { clever_flow_version: CLEVER_FLOW } : {};
         const data = { auth_type, code, idp_login: true, scope, ...flow };
-        if (await session.signInDirectly('authenticator:devise', data)) router.transitionTo('home.rooms');
+        await this.steps.signIn.perform('authenticator:devise', data);
       } catch (error) {
         if (!isDistrict(error)) this.steps.warn('service_platform.invalid_link_error_notification');
         throw error;

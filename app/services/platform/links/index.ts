@@ -149,20 +149,26 @@ export default class Links {
   }
 
   async guestCodeLogin(link: DeepLink) {
-    const { logger, router } = this.platform;
+    const { logger } = this.platform;
     try {
       await this.accounts.guestCodeLogin.perform(link.searchParams.get('code'));
     } catch (error) {
       if (isCancelled(error)) return;
       logger.error('guest code login failed', { error });
-      router.transitionTo('select-org');
+      this.returnToSchools();
     }
   }
 
+  /** Without a school, the forms for signing in are of no use. Whoever is signed in stays where they are. */
+  private returnToSchools() {
+    const { router, session } = this.platform;
+    if (!session.isAuthenticated) router.transitionTo('select-org');
+  }
+
   async idpLogin({ searchParams }: DeepLink) {
-    const { currentUser, logger, router } = this.platform;
+    const { currentUser, logger, router, session } = this.platform;
     currentUser.idpLoginData = { districtId: null, partialId: null };
-    router.transitionTo('login');
+    if (!session.isAuthenticated) router.transitionTo('login');
     try {
       const [type, code, scope] = ['auth_type', 'code', 'scope'].map((name) => searchParams.get(name));
       await this.accounts.idpLogin.perform(type ?? null, code ?? null, scope ?? null);
@@ -179,6 +185,7 @@ export default class Links {
       }
       currentUser.idpLoginData = null;
       logger.error('idp login threw', { error });
+      if (!session.read('organisation')) this.returnToSchools();
     }
   }
 }

@@ -11,6 +11,9 @@ export function parseLink(text: string): DeepLink | null {
   return url ? { pathname: url.pathname, searchParams: url.searchParams } : null;
 }
 
+/** Tells whether a link holds a code that signs somebody in. */
+export const signsIn = ({ pathname }: DeepLink) => /^\/(guest|idp_login)\/?$/.test(pathname);
+
 interface StartData {
   path?: unknown;
   params?: string | Record<string, string>;

@@ -1,6 +1,6 @@
 import { firstScreen } from '../../../lib/util/firstScreen.ts';
 import type PlatformService from '../index.ts';
-import { readStartAddress } from './link.ts';
+import { readStartAddress, signsIn } from './link.ts';
 
 /**
  * In a browser, a link and a sign-in token can reach the client as parameters of the page's address. This signs the
@@ -13,12 +13,13 @@ export async function followStartLink(platform: PlatformService) {
   history.replaceState(history.state, '', cleaned);
   await firstScreen;
   // If the client is already open in another tab, follow the link only when that tab is closed. By then, somebody else
-  // may sit here: don't sign them in with a token that has waited, and don't do what another user has asked for.
+  // may sit here: don't sign them in with a token or code that has waited, and don't do what another user has asked for.
   const { currentUser, tabLock } = platform;
   const { partyKey } = currentUser;
   const hasWaited = !(await tabLock.acquire({ wait: false }));
   await tabLock.ready;
-  if (hasWaited && (token || currentUser.partyKey !== partyKey)) return;
+  const isSignIn = token || (link && signsIn(link));
+  if (hasWaited && (isSignIn || currentUser.partyKey !== partyKey)) return;
   if (token) await platform.handleAutoSignIn(token);
   if (link) await platform.handleLink(link);
 }

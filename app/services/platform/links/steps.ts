@@ -87,14 +87,14 @@ export default class Steps {
     await this.until.perform(() => Boolean(this.route?.startsWith(ROOMS)), SIGN_IN_TIMEOUT_MS);
   });
 
-  signOut = task(async () => {
-    const { session } = this.platform;
+  /**
+   * Signs somebody in with what a link contains, and opens their list of rooms. Any web page can open such a link, so
+   * whoever is signed in stays so until the backend has accepted it.
+   */
+  signIn = task(async (authenticator: 'authenticator:devise' | 'authenticator:guest', ...data: unknown[]) => {
+    const { router, session } = this.platform;
     await this.waitForAuthenticatedSession.perform(true);
-    if (!session.isAuthenticated) return;
-    await session.invalidate();
-    // Signing out deletes the user's data. Wait for the end of that. Otherwise it would also delete the data of the
-    // next user.
-    await session.cleanUp;
+    if (await session.signInDirectly(authenticator, ...data)) router.transitionTo(ROOMS);
   });
 
   waitForRoom = task(async ({ icon, name, noRoom, reconnecting, routes }: Wish) => {

@@ -55,8 +55,9 @@ export function accountByProvider({ state, body }: Call) {
     state.data.signOns.push(partial);
     return { search_clever_district_id: DISTRICT, clever_partial_id: partial.code };
   }
-  const isSame = (one: Account) =>
-    one.user.name === vouched.user.name && one.organisation_id === String(organisation_id);
+  // A link from the school's portal names no school.
+  const school = String(organisation_id ?? vouched.organisation_id);
+  const isSame = (one: Account) => one.user.name === vouched.user.name && one.organisation_id === school;
   const { user } = found(state.data.accounts.find(isSame));
   return signOn.auth_type === 'saml'
     ? { user: { ...user, session_params: { session_index: randomUUID() } } }
