@@ -27,7 +27,7 @@ import type TabLockService from '../tab-lock/index.ts';
 import type VersionCheckService from '../version-check/index.ts';
 import type VersionRedirectService from '../version-redirect/index.ts';
 import BoardData from './boards.ts';
-import { forgetPerson } from './forgetting.ts';
+import { forgetPerson, forgetSavedLogin } from './forgetting.ts';
 import IdentityCheck from './identity.ts';
 import { contextObserver } from './lifecycle.ts';
 import { invalidateOrganisation, organisationObserver, reloadOrganisation } from './organisation.ts';
@@ -290,6 +290,10 @@ export default class CurrentUserService extends Party {
   forgetClientId() {
     this.clientId = undefined;
     this.clientIdPromise = notRegistered();
+  }
+
+  forgetSavedLogin() {
+    return forgetSavedLogin(this);
   }
 
   /** Deletes what belongs to the user whose session has ended. `forgetting.ts` lists it. */
