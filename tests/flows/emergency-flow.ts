@@ -1,6 +1,19 @@
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
-import { AMIRA, BEN, enterRoom, expect, logIn, logOut, shareButton, signIn, SMALL_WINDOW, test } from './client.ts';
+import {
+  AMIRA,
+  anotherPage,
+  BEN,
+  CORA,
+  enterRoom,
+  expect,
+  logIn,
+  logOut,
+  shareButton,
+  signIn,
+  SMALL_WINDOW,
+  test,
+} from './client.ts';
 import {
   acknowledge,
   acknowledgements,
@@ -391,7 +404,65 @@ test('whoever is typing when an alert comes doesn’t confirm it unseen', async 
   await page.keyboard.type('a b');
   await raiseEmergency(backend);
   while (!(await acknowledge(page).isVisible())) await page.keyboard.type(' c');
-  await page.keyboard.type(' d e');
+  await page.keyboard.type(' d e f g h i j k l m', { delay: 200 });
+  await expect(acknowledge(page)).toBeVisible();
+  await expect(async () => {
+    await page.keyboard.press('Enter');
+    await expect(acknowledge(page)).toBeHidden({ timeout: 100 });
+  }).toPass();
+});
+
+test('an alert that was acknowledged on one laptop still comes to another one of the same set', async ({
+  backend,
+  baseURL,
+  browser,
+  page,
+}) => {
+  const laptops = [page, await anotherPage(browser, baseURL)] as const;
+  // Until now, each of them has stored the same fingerprint.
+  for (const laptop of laptops) {
+    await laptop.addInitScript(() => localStorage.setItem('duru:hardware_id', 'browser-0d1e2f'));
+  }
+  await signIn(page, BEN);
+  await linked(backend);
+  const lockdown = await raiseEmergency(backend);
+  await acknowledge(page).click();
+  await expect.poll(() => acknowledgements(backend, lockdown)).toBe(1);
+  await signIn(laptops[1], CORA);
+  await expect(acknowledge(laptops[1])).toBeVisible();
+});
+
+test('six dead boxes at the head of the list hardly hold up an alarm', async ({ addBox, backend, page }) => {
+  const boxes = await Promise.all(backend.state.data.rooms.slice(0, 7).map(({ id }) => addBox(id)));
+  const living = boxes.pop()!;
+  for (const box of boxes) box.faults = { 'POST emergency': { silent: true } };
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await choose(page, 'Lockdown', 'Harbourview School');
+  await button(page, 'Confirm').click();
+  // The client gives a dead box up after five seconds.
+  await expect.poll(() => living.room.state.emergency?.message, { timeout: 25_000 }).toContain('Lockdown');
+});
+
+test('yesterday’s alert fills the page only when the backend says that it goes on', async ({ backend, page }) => {
+  await signIn(page, BEN);
+  await linked(backend);
+  await raiseEmergency(backend);
+  await expect(acknowledge(page)).toBeVisible();
+  await page.addInitScript(() => {
+    const settings = localStorage.getItem('duru:storage')!;
+    localStorage.setItem(
+      'duru:storage',
+      settings.replace(/"received_at":"[^"]*"/, '"received_at":"2026-01-01T08:00:00Z"'),
+    );
+  });
+  backend.faults.set({ path: '', hang: true });
+  await page.reload();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await button(page, 'Settings').click();
+  await expect(button(page, 'Log Out')).toBeVisible();
+  await expect(acknowledge(page)).toBeHidden();
+  backend.faults.set();
   await expect(acknowledge(page)).toBeVisible();
 });
 
