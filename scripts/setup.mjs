@@ -92,6 +92,20 @@ export async function needChromium() {
 }
 
 /**
+ * Finds or installs a Chromium without windows, and names it in the variable `HEADLESS_CHROMIUM`. It needs half as much
+ * of the processor as the usual browser, which stands in for it elsewhere. Call this before `needChromium`, because
+ * whoever names a browser in `CHROMIUM` wants all flows to run in it.
+ */
+export function needHeadlessChromium() {
+  const { CHROMIUM, HEADLESS_CHROMIUM } = process.env;
+  if (CHROMIUM || HEADLESS_CHROMIUM) return;
+  const program = 'chromium-headless-shell';
+  if (!onPath(program)) installForSystem(program);
+  const found = onPath(program);
+  if (found) process.env.HEADLESS_CHROMIUM = found;
+}
+
+/**
  * The small programs that the desktop application needs on Linux, with their packages. They hide the window, keep it in
  * front, take its frame away, and keep secrets.
  */

@@ -5,10 +5,18 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { checkNode, hasManyAddresses, installPackages, needChromium, needUnseenDisplay } from './setup.mjs';
+import {
+  checkNode,
+  hasManyAddresses,
+  installPackages,
+  needChromium,
+  needHeadlessChromium,
+  needUnseenDisplay,
+} from './setup.mjs';
 
 checkNode();
 installPackages();
+needHeadlessChromium();
 await needChromium();
 
 /** The tools' own scripts. What lies in `node_modules/.bin` can't be started alike on every system. */

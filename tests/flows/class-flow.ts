@@ -39,9 +39,13 @@ async function enterClass(page: Page, browser: Browser, baseURL: string | undefi
   return student;
 }
 
-test('the toolbar floats in a window of its own, and its buttons follow the box', async ({ browser, baseURL, box }) => {
+test('the toolbar floats in a window of its own, and its buttons follow the box', async ({
+  windowBrowser,
+  baseURL,
+  box,
+}) => {
   // Without a `viewport` from the test, the floating window has its true size.
-  const context = await browser.newContext({ baseURL, viewport: null });
+  const context = await windowBrowser.newContext({ baseURL, viewport: null });
   const page = await context.newPage();
   await enterRoom(page);
   await shareButton(page).click();

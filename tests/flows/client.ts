@@ -21,6 +21,8 @@ interface TestFixtures {
   backend: Backend;
   /** The box in `ROOM`. */
   box: Box;
+  /** The usual browser, for what needs a real window: the browser of most flows has none. */
+  windowBrowser: Browser;
   /** Starts another box in the room with this id. The box ends with the test. */
   addBox: (roomId: string, options?: BoxOptions) => Promise<Box>;
 }
@@ -56,6 +58,11 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
     { scope: 'worker' },
   ],
   baseURL: async ({ client }, use) => use(client.url),
+  windowBrowser: async ({ launchOptions, playwright }, use) => {
+    const browser = await playwright.chromium.launch({ ...launchOptions, executablePath: process.env.CHROMIUM });
+    await use(browser);
+    await browser.close();
+  },
   /** The worker's backend, which is reset for each test. */
   backend: [
     async ({ browser, server }, use) => {

@@ -2,7 +2,8 @@ import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
 import { hasUnseenDisplay } from '../../scripts/setup.mjs';
 
-const browser = process.env.CHROMIUM ?? 'chromium';
+// A browser without windows takes half of the processor time. The few flows that need a window have a fixture for it.
+const browser = process.env.HEADLESS_CHROMIUM ?? process.env.CHROMIUM;
 
 /**
  * Features that the browser runs without. The last two are lists behind the address bar: each new window loads them as
@@ -43,6 +44,8 @@ export default defineConfig({
   use: {
     viewport: { width: 1280, height: 800 },
     locale: 'en-US',
+    // A browser without windows has nobody to ask, and would refuse them.
+    permissions: ['camera', 'microphone'],
     screenshot: 'only-on-failure',
     launchOptions: {
       executablePath: browser,
