@@ -115,6 +115,42 @@ test('of two cameras in a row the last one is seen, however slow the first', asy
   expect(await seen()).toEqual(['fake_device_0', 'live']);
 });
 
+test('the chosen camera is shared again as soon as it is back', async ({ page, box }) => {
+  // The page doesn't see the camera whose name it has stored as missing.
+  await page.addInitScript(() => {
+    const { mediaDevices } = navigator;
+    const list = mediaDevices.enumerateDevices.bind(mediaDevices);
+    mediaDevices.enumerateDevices = async () =>
+      (await list()).filter(({ label }) => label !== localStorage.getItem('missing camera'));
+  });
+  const unplug = (name: string) =>
+    page.evaluate((missing) => {
+      localStorage.setItem('missing camera', missing);
+      navigator.mediaDevices.dispatchEvent(new Event('devicechange'));
+    }, name);
+  const seen = () =>
+    page.locator('video').evaluate((video: HTMLVideoElement) => (video.srcObject as MediaStream).getTracks()[0]?.label);
+  const isOff = () => expect.poll(() => box.room.displays).toEqual([]);
+
+  await enterRoom(page);
+  await button(page, 'Share Camera').click();
+  await page.getByRole('combobox', { name: 'Camera Selection Input' }).click();
+  await page.getByRole('option', { name: 'fake_device_0' }).click();
+  await expect.poll(seen).toBe('fake_device_0');
+  await unplug('fake_device_0');
+  await isOff();
+
+  // At home, the built-in camera stands in.
+  await page.reload();
+  await button(page, 'Share Camera').click();
+  await expect.poll(seen).toBe('fake_device_2');
+  await unplug('');
+  await button(page, 'Stop').click();
+  await isOff();
+  await button(page, 'Share Camera').click();
+  await expect.poll(seen).toBe('fake_device_0');
+});
+
 /** Changes from a shared screen to a camera that doesn't open. */
 async function changeToStuckCamera(page: Page) {
   const camera = await holdCamera(page, 'chosen');

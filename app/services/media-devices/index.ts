@@ -35,6 +35,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
   /** Cameras that could not be opened since the client started. */
   @tracked defunctCameras: MediaDeviceInfo[] = [];
   @tracked orientation = this.getOrientation();
+  /** The chosen camera, or the one that stands in while the chosen one is missing or busy. Only the choice is stored. */
   @tracked _preferredCamera: MediaDeviceInfo | null = null;
   @tracked preferredCameraStream: MediaStream | null = null;
 
@@ -74,9 +75,12 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
   }
 
   async updateVideoInputDevices() {
+    // Before the stored settings are read, a camera that the user has chosen would look like none.
+    await this.storage.restore();
     const devices = (await this.mediaDevices?.enumerateDevices()) ?? [];
     this.cameras = devices.filter(({ deviceId, kind }) => kind === 'videoinput' && deviceId !== '');
     this.logger.info('updating available cameras', { cameras: this.cameras });
+    this.takeChosen();
     const { preferredCamera } = this;
     const preferredCameraAvailable = this.find(preferredCamera?.deviceId) !== undefined;
     this.logger.info('preferred camera available', { preferredCameraAvailable });
@@ -86,25 +90,29 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     // Don't ask the box's list whether the camera is shared: the link may be lost just now.
     if (this.preferredCameraStream) {
       this.trigger('activeCameraDisconnected');
-      this.preferredCamera = null;
+      this._preferredCamera = null;
     }
     const last = this.cameras.at(-1);
     if (!last) return;
     this.logger.info('assigning default preferred camera', { camera: last });
-    this.preferredCamera = last;
+    // The first camera of a computer counts as chosen. Phones ask for the one on their back instead.
+    if (this.storage.preferredCameraDeviceId || this.platform.prefersBackCamera) this._preferredCamera = last;
+    else this.preferredCamera = last;
   }
 
   selectCamera = ({ deviceId }: Pick<MediaDeviceInfo, 'deviceId'>) => {
     this.logger.info('selected new preferred camera', { deviceId });
     void this.cloud.sendEvent('share_camera_selected');
-    const camera = this.prefer(deviceId);
-    if (camera && this.socket.isSharingCamera) this.trigger('activeCameraUpdated', camera);
+    const camera = this.find(deviceId);
+    if (!camera) return;
+    this.preferredCamera = camera;
+    if (this.socket.isSharingCamera) this.trigger('activeCameraUpdated', camera);
   };
 
-  /** Makes this camera the preferred one. Returns undefined if it isn't connected. */
-  prefer(deviceId: string) {
+  /** Uses this camera, whichever the user has chosen. Returns undefined if it isn't connected. */
+  use(deviceId?: string) {
     const camera = this.find(deviceId);
-    if (camera) this.preferredCamera = camera;
+    if (camera) this._preferredCamera = camera;
     return camera;
   }
 
@@ -120,7 +128,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     const next = this.availableCameras.find((other) => !this.isDefunctCamera(other));
     if (!next) return false;
     this.logger.info('re-assigning preferredCamera', { camera: next });
-    this.preferredCamera = next;
+    this._preferredCamera = next;
     return true;
   }
 
@@ -129,6 +137,7 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
 
   updatePreferredCameraStream(stream: MediaStream | null) {
     this.preferredCameraStream = stream;
+    this.takeChosen();
     this.trigger('newPreferredCameraStream');
   }
 
@@ -145,6 +154,12 @@ export default class MediaDevicesService extends createTypedEvented<Events>() {
     if (!isPortrait(now) || !concerned || !this.isWindowsBrowser) return false;
     this.notifications.show('warning-circle', this.intl.t('service_media_devices.camera_portrait_warning'));
     return true;
+  }
+
+  /** Goes back to the camera that the user has chosen, unless that is missing or busy. A share keeps its camera. */
+  private takeChosen() {
+    const chosen = this.find(this.storage.preferredCameraDeviceId);
+    if (chosen && !this.preferredCameraStream && !this.isDefunctCamera(chosen)) this._preferredCamera = chosen;
   }
 
   private handleOrientationEvent = ({ timeStamp }: Event) => {

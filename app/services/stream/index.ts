@@ -93,7 +93,7 @@ export default class StreamService extends StreamTargets {
    */
   private async startSharingCamera(camera?: MediaDeviceInfo): Promise<boolean> {
     this.stopSharing();
-    if (camera && !this.mediaDevices.prefer(camera.deviceId)) {
+    if (camera && !this.mediaDevices.use(camera.deviceId)) {
       const { intl, notifications } = this.platform;
       notifications.show('video-off', intl.t('webrtc_bridge.no_available_camera'));
       return false;

@@ -25,11 +25,12 @@ module('Cameras', function (hooks) {
     Object.defineProperty(devices.socket, 'isSharingCamera', { get: () => sharing });
     devices.cameraAccessGranted = true;
   });
-  hooks.afterEach(() => {
+  hooks.afterEach(async () => {
     for (const name of ['enumerateDevices', 'getUserMedia']) Reflect.deleteProperty(mediaDevices, name);
+    await devices.storage.clear();
   });
 
-  test('the last one is preferred until the user chooses, or until it is pulled out', async function (assert) {
+  test('the last one is preferred until the user chooses, and others only stand in for the chosen one', async function (assert) {
     const storage = this.owner.lookup('service:storage') as StorageService;
     devices.on('activeCameraUpdated', ({ deviceId }) => assert.step(`now ${deviceId}`));
     devices.on('activeCameraDisconnected', () => assert.step('gone'));
@@ -45,7 +46,15 @@ module('Cameras', function (hooks) {
     await plugIn('desk', 'ceiling');
     assert.strictEqual(devices.preferredCamera?.deviceId, 'ceiling');
     await storage.restore();
-    assert.strictEqual(storage.preferredCameraDeviceId, 'ceiling');
+    assert.strictEqual(storage.preferredCameraDeviceId, 'front');
+    await plugIn('front', 'desk', 'ceiling');
+    assert.strictEqual(devices.preferredCamera?.deviceId, 'ceiling', 'a share keeps its camera');
+    devices.updatePreferredCameraStream(null);
+    assert.strictEqual(devices.preferredCamera?.deviceId, 'front');
+    devices.markCameraDefunct(cameraOf('front'));
+    await plugIn('front', 'desk', 'ceiling');
+    assert.strictEqual(devices.preferredCamera?.deviceId, 'desk', 'the chosen one is busy');
+    assert.strictEqual(storage.preferredCameraDeviceId, 'front');
     assert.verifySteps(['now front', 'gone']);
   });
 
@@ -58,7 +67,8 @@ module('Cameras', function (hooks) {
     assert.strictEqual(devices.preferredCamera?.deviceId, 'ceiling');
   });
 
-  test('on an iPad each share begins with the one on the back', async function (assert) {
+  test('on an iPad the one on the back is shared until the user chooses', async function (assert) {
+    Object.defineProperty(devices.platform, 'prefersBackCamera', { value: true });
     await plugIn('front', 'back', 'wide');
     mediaDevices.getUserMedia = (wanted) => {
       assert.deepEqual(wanted, { video: { facingMode: 'environment' } });
@@ -67,9 +77,13 @@ module('Cameras', function (hooks) {
     };
     const { logger, storage } = devices;
     const platform = { hasPermissionsToCamera: true, prefersBackCamera: true };
-    await checkCamera({ logger, mediaDevices: devices, platform, storage } as never);
+    const check = () => checkCamera({ logger, mediaDevices: devices, platform, storage } as never);
+    await check();
     assert.strictEqual(devices.preferredCamera?.deviceId, 'back');
-    assert.verifySteps(['closed']);
+    devices.selectCamera({ deviceId: 'front' });
+    await check();
+    assert.strictEqual(devices.preferredCamera?.deviceId, 'front');
+    assert.verifySteps(['closed', 'closed']);
   });
 
   test('their names lose only the code at the end', function (assert) {

@@ -74,7 +74,7 @@ export async function captureCamera(
         width: { ideal: platform.turnsCameras ? stream.targetHeight : stream.targetWidth },
       },
     });
-    if (named && isCurrent()) mediaDevices.prefer(named.deviceId);
+    if (named && isCurrent()) mediaDevices.use(named.deviceId);
     return capture;
   } catch (error) {
     logger.info('error fetching stream from camera', { camera, error });

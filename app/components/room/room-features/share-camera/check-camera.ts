@@ -1,7 +1,7 @@
 import type RouteRoom from '../../route-room/index.ts';
 
 /** Asks the user to allow the camera. Browsers tell the names of the cameras only after that. */
-async function askForCamera({ logger, mediaDevices, platform }: RouteRoom) {
+async function askForCamera({ logger, mediaDevices, platform, storage }: RouteRoom) {
   const { prefersBackCamera } = platform;
   const video = prefersBackCamera ? { facingMode: 'environment' } : true;
   let opened: string | undefined;
@@ -14,10 +14,10 @@ async function askForCamera({ logger, mediaDevices, platform }: RouteRoom) {
   }
   await mediaDevices.updateVideoInputDevices();
   await mediaDevices.checkCameraAccess();
-  if (!prefersBackCamera) return;
-  // The browser was asked for a camera on the device's back. Prefer the one that it has opened.
-  const back = mediaDevices.cameras.find(({ deviceId }) => deviceId === opened);
-  if (back) mediaDevices.preferredCamera = back;
+  const isChosen = mediaDevices.preferredCamera?.deviceId === storage.preferredCameraDeviceId;
+  // The browser was asked for a camera on the device's back. Take the one that it has opened, unless the user has chosen
+  // another one.
+  if (prefersBackCamera && !isChosen) mediaDevices.use(opened);
 }
 
 /** Returns whether the user can share a camera. If not, the client tells the user why. */
