@@ -54,6 +54,24 @@ async function openPanel(page: Page, target: Locator, opened: Locator, clicks = 
 const choose = (page: Page, heading: string, option: string) =>
   page.getByRole('radiogroup', { name: heading }).getByText(option, { exact: true }).click();
 
+test('an old box limits the resolution of its own room only', async ({ page, backend, box }) => {
+  const video_config = { resolution: { default: '1080', max: '1080' } };
+  await backend.change('organisations', '1', { video_config });
+  box.reset({ profile: 'old' });
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeEnabled();
+  // The client applies the school's settings again while it is connected to the old box.
+  const loads = () => backend.log.entries.filter(({ path }) => path.endsWith('organisations/1')).length;
+  const before = loads();
+  await page.reload();
+  await expect(shareButton(page)).toBeEnabled();
+  await expect.poll(loads).toBeGreaterThan(before);
+  await backend.change('organisations', '1', { video_config });
+  await expect.poll(loads).toBeGreaterThan(before + 1);
+  box.reset();
+  await expect.poll(() => sent(box, 'set_config').at(-1)?.resolution).toBe('1080');
+});
+
 test('a choice for the picture reaches the box once, and holds for the next share', async ({ page, backend, box }) => {
   // With an older box, the room settings have a switch for splitting the screen.
   box.reset({ versions: { set_quadrants: [1, 1] } });

@@ -54,7 +54,7 @@ export function organisationObserver(user: CurrentUserService) {
   if (!session.read('organisation')) return;
 
   void versionCheck.check();
-  applyOrganisationDefaults(platform, user.videoConfig);
+  applyOrganisationDefaults(platform, user.rawVideoConfig);
 
   const toolbar = storage.content.toolbar_after_sharing;
   if (platform.hasBrowserToolbar && toolbar !== undefined) {
