@@ -7,7 +7,7 @@ const HABIT = 5;
 export function offerDefaultRoom(screen: RouteRoom) {
   const { currentUser, notifications, socket, storage } = screen;
   const { room } = socket;
-  if (!room?.id || !currentUser.enableDefaultRooms || currentUser.defaultRoom || socket.isRoomCombination) return;
+  if (!room?.id || !currentUser.enableDefaultRooms || currentUser.defaultRoomId || socket.isRoomCombination) return;
   const { count, dismissed_room_ids, room_id } = storage.consecutiveRoomJoinCount;
   if (room_id !== room.id || dismissed_room_ids.includes(room.id) || count < HABIT) return;
 
@@ -66,17 +66,19 @@ function question({ currentUser, socket, t }: RouteRoom) {
 }
 
 export function showDefaultRoomDialog(screen: RouteRoom) {
+  const isDefault = screen.socket.room?.default ?? false;
   return screen.dialog.confirm(
-    () => toggleDefaultRoom(screen),
+    () => changeDefaultRoom(screen, isDefault),
     () => Promise.resolve(),
     { ...question(screen), askedBy: screen },
   );
 }
 
-async function toggleDefaultRoom({ cloud, currentUser, logger, notifications, socket, storage, t }: RouteRoom) {
-  const { room } = socket;
-  if (!room?.id) return;
-  const { default: isDefault, id: room_id } = room;
+/** Does what the user was asked. `isDefault` tells whether the room was the default room when the question appeared. */
+async function changeDefaultRoom(screen: RouteRoom, isDefault: boolean) {
+  const { cloud, currentUser, logger, notifications, socket, storage, t } = screen;
+  const room_id = socket.room?.id;
+  if (!room_id) return;
   const { defaultRoomId, id: user_id } = currentUser;
   try {
     if (isDefault) {
