@@ -35,8 +35,13 @@ test('a link joins its room, also through a sign-in and past a default room', as
   await logIn(page, AMIRA);
   await expect(heading(page)).toBeVisible();
 
+  // The backend needn't say anything about the user's own school.
+  backend.faults.set({ path: 'GET organisations', hang: true });
   await page.goto(wish(`/${short}`, { notify: 'false' }));
   await expect(heading(page)).toBeVisible();
+  backend.faults.set();
+  await page.goto(wish('/999999'));
+  await expect(page.getByText('you may have used an invalid link')).toBeVisible();
 
   // A link that the client doesn't understand changes nothing.
   for (const path of ['/no-such-thing', '/1/2/3']) {

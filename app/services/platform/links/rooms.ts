@@ -55,16 +55,12 @@ export default class RoomLinks {
   }
 
   joinRoom = task({ restartable: true }, async (short: string, notify: boolean) => {
-    const { cache, cloud, intl, logger, notifications, router, session, socket } = this.platform;
+    const { intl, logger, notifications, router, session, socket } = this.platform;
     const tell = (text: TextKey, icon = 'room') => notifications.show(icon, intl.t(text));
     const isOwn = (id: string) => String(session.read('organisation')?.id) === String(id);
     await this.steps.waitForAuthenticatedSession.perform(true);
 
-    const known = cache.rooms.find((room) => room.short === short);
-    const own = session.read('organisation');
-    logger.info(known ? 'join room: short matches cached room' : 'join room: short looked up');
-    const found = known && own ? { organisation_id: own.id, room_id: known.id ?? '' } : await cloud.lookupShort(short);
-    const { organisation } = await cloud.getOrganisation(found.organisation_id);
+    const { organisation, room_id } = await this.find.perform(short);
 
     if (session.isAuthenticated && !isOwn(organisation.id)) {
       logger.info('join room: room is in another organisation');
@@ -81,7 +77,7 @@ export default class RoomLinks {
       logger.info('join room: still in wrong organisation');
       return;
     }
-    if (String(socket.room?.id) === String(found.room_id)) {
+    if (String(socket.room?.id) === String(room_id)) {
       logger.info('join room: already in room');
       if (notify) tell('service_platform.already_in_room_notification');
       return;
@@ -94,7 +90,23 @@ export default class RoomLinks {
     }
     await timeout(JOIN_AFTER_MS);
     logger.info('join room: joining room now');
-    router.transitionTo(ROOM, found.room_id);
+    router.transitionTo(ROOM, room_id);
+  });
+
+  private find = task(async (short: string) => {
+    const { cache, cloud, logger, session } = this.platform;
+    const known = cache.rooms.find((room) => room.short === short);
+    const own = session.read('organisation');
+    logger.info(known ? 'join room: short matches cached room' : 'join room: short looked up');
+    // Ask the backend nothing about a known room: the user would wait in another room until the answer comes.
+    if (known && own) return { organisation: own, room_id: known.id ?? '' };
+    try {
+      const { organisation_id, room_id } = await cloud.lookupShort(short);
+      return { ...(await cloud.getOrganisation(organisation_id)), room_id };
+    } catch (error) {
+      this.steps.refuse('service_platform.invalid_link_error_notification');
+      throw error;
+    }
   });
 
   playVideo = task({ restartable: true }, async (urls?: string[]) => {
