@@ -196,6 +196,17 @@ test('a device stays trusted when the link drops between the code and its answer
   expect(box.log.findLast(({ name }) => name === 'handshake')?.data).toMatchObject({ issue_room_code_token: true });
 });
 
+test('a new role holds at once, for the box and for the header', async ({ page, backend, box }) => {
+  await enterRoom(page, BEN);
+  const areTeachers = () => [...box.room.devices.values()].map(({ presenter }) => presenter);
+  await expect.poll(areTeachers).toEqual([false]);
+  const ben = backend.state.data.accounts.find(({ user }) => user.email === BEN)?.user.id ?? '';
+  await backend.change('users', ben, { is_presenter: true, is_technician: true });
+  await expect.poll(areTeachers).toEqual([true]);
+  await page.goBack();
+  await expect(page.getByRole('button', { name: 'Installation' })).toBeVisible();
+});
+
 test('a box that ends the link is asked to let the user in again', async ({ page, box }) => {
   await enterRoom(page);
   await expect(shareButton(page)).toBeVisible();

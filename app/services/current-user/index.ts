@@ -10,6 +10,7 @@ import { uuid } from '../../lib/util/uuid.ts';
 import type AnalyticsService from '../analytics/index.ts';
 import type AnnouncementsService from '../announcements/index.ts';
 import type BluetoothService from '../bluetooth/index.ts';
+import { maySetUp } from '../box-reports/permission.ts';
 import type CloudService from '../cloud/index.ts';
 import type { ActivationProfile, BoxSetupProfile } from '../cloud/operations/box-setup.ts';
 import { isUnauthorized } from '../cloud/failure.ts';
@@ -241,7 +242,12 @@ export default class CurrentUserService extends Party {
     if (this.partyKey !== partyKey) return;
     if (askedAt < this.cache.store.changedAt) return this.refreshAuthenticatedUser();
     this.logger.info('refreshing authenticated user');
+    const wasPresenter = this.isPresenter;
+    const couldSetUp = maySetUp(this);
     this.session.replaceAuthenticated({ ...this.session.read('authenticated'), user: fresh });
+    // A box allows what the user was allowed to do when this client connected.
+    if (this.isPresenter !== wasPresenter && this.socket.isConnected) this.socket.connectAgain();
+    if (maySetUp(this) !== couldSetUp) void this.reloadProfiles();
     this.versionRedirect.applyFromUser(fresh);
   }
 
@@ -255,9 +261,10 @@ export default class CurrentUserService extends Party {
     }
   };
 
+  /** Loads what the user needs to set up boxes and displays. Until the answer comes, the last lists stay. */
   async reloadProfiles() {
-    this.forgetProfiles();
-    if (this.isAdmin || this.isBoxSetupUser || this.isTechnician) await this.loadProfiles();
+    if (maySetUp(this)) await this.loadProfiles();
+    else this.forgetProfiles();
   }
 
   private loadProfiles = async () => {
