@@ -129,7 +129,7 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   const requests = column(page, 'Student Request Column');
   await expect(requests.getByText('Control Requests (1)')).toBeVisible();
   await expect(requests.getByText('Students in Room (2)')).toBeVisible();
-  await expect(ben.getByText('You have received a request for control.')).toHaveCount(0, { timeout: 1 });
+  await expect(ben.getByText(/is asking for control/)).toHaveCount(0, { timeout: 1 });
 
   const grant = button(page, 'Grant Control').first();
   await expect(grant, 'heard by those who see no card around it').toHaveAccessibleDescription(/Ben Okafor/);

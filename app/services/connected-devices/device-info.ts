@@ -1,9 +1,6 @@
 import { tracked } from '@glimmer/tracking';
 import type { DeviceRecord } from '../socket/index.ts';
 
-/** After this time in ms, a device's request to control the displays no longer counts. */
-const REQUEST_LIFE_MS = 600_000;
-
 /** Another device in the room. */
 export default class DeviceInfo {
   id: string;
@@ -27,9 +24,7 @@ export default class DeviceInfo {
   }
 
   get controlRequestedAgo() {
-    if (this.controlRequestedAt === null) return null;
-    const ago = performance.now() - this.controlRequestedAt;
-    return ago > REQUEST_LIFE_MS ? null : ago;
+    return this.controlRequestedAt === null ? null : performance.now() - this.controlRequestedAt;
   }
 
   get iconDeviceName() {

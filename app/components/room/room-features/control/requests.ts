@@ -1,14 +1,26 @@
+import type DeviceInfo from '../../../../services/connected-devices/device-info.ts';
 import type { Place } from '../index.ts';
 
 const GIVE_CONTROL = 'home.rooms.room.give-control';
+const PAUSE_MS = 60_000;
 
-/** Notifies the presenter when a student asks for control of the displays. */
+/**
+ * Notifies the presenter when a student asks for control of the displays. A student who withdraws the request and asks
+ * again is announced once a minute.
+ */
 export function announceControlRequests(screen: Place) {
-  const { connectedDevices, currentUser, notifications, router } = screen;
-  const handleControlRequested = () => {
+  const { connectedDevices, currentUser, notifications, router, t } = screen;
+  const announced = new Map<string, number>();
+  const handleControlRequested = ({ id, name }: DeviceInfo) => {
     if (!currentUser.isPresenter || router.currentRouteName === GIVE_CONTROL) return;
-    notifications.show('give-control', 'You have received a request for control.', [
-      { text: 'Review', onClick: () => router.transitionTo(GIVE_CONTROL) },
+    const now = performance.now();
+    if (now < (announced.get(id) ?? -Infinity) + PAUSE_MS) return;
+    announced.set(id, now);
+    notifications.show('give-control', t('route_room_main.control_requested_notification_icu', { name }), [
+      {
+        text: t('route_room_main.control_requested_button'),
+        onClick: () => router.transitionTo(GIVE_CONTROL),
+      },
     ]);
   };
   connectedDevices.listen(screen, { device_requested_control: handleControlRequested });
