@@ -139,6 +139,8 @@ export default class AsSeenModifier extends Modifier<Signature> {
       look.place = scroll(look.place);
     }
     for (const sight of this.#before) sight.place = scroll(sight.place);
+    // `unscrolled` must be fresh when the browser next scrolls along with a list that grows.
+    this.lookSoon();
   };
 
   private lookSoon() {
