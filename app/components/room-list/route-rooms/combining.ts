@@ -92,9 +92,11 @@ export default class Combining {
     const { selection } = this;
     if (selection.type === 'none') return false;
     const anchor = selection.type === 'range' ? selection.anchor : selection.selected;
+    // From the selected room to itself, there is nothing to combine.
+    if (endpoint === anchor && !this.isCombining) return true;
     if (endpoint !== anchor && !roomsAreCombinable(anchor, endpoint)) return false;
     this.selection = { type: 'range', anchor, collection, endpoint };
-    if (endpoint !== anchor && !this.isCombining) this.toggleCombining();
+    if (!this.isCombining) this.toggleCombining();
     return true;
   }
 
