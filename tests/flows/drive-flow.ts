@@ -99,6 +99,18 @@ test('130 files are paged through; a video and a document of the drive play, and
   expect(await turn('Back', 6)).toEqual([...forth.slice(0, -1).reverse(), top]);
   await expect(button(page, 'Back').last()).toBeDisabled();
 
+  // "Select All" means the files of this page.
+  const selected = async () => parseInt(await page.getByText(/\d+ items? Selected/).innerText());
+  await page.getByRole('checkbox', { name: 'Select All' }).click();
+  const onFirstPage = await selected();
+  await turn('Next');
+  await page.getByRole('checkbox', { name: 'Select All' }).click();
+  await expect.poll(selected).toBeGreaterThan(onFirstPage);
+  await page.getByRole('checkbox', { name: 'Unselect All' }).click();
+  await expect.poll(selected).toBe(onFirstPage);
+  await turn('Back');
+  await page.getByRole('checkbox', { name: 'Unselect All' }).click();
+
   await file(page, 'Krakatoa 1883.webm').click();
   await file(page, 'Eruption Diary.pdf').click();
   await page.getByPlaceholder('Search for an item...').fill('no such file');
