@@ -259,7 +259,7 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await page.keyboard.press('Enter');
   await expect(page.getByText('Announcement displaying on')).toBeVisible();
   expect(sent()).toEqual([{ destinations: { room_group_ids: [SCIENCE_WING], room_ids: ['9'] }, duration: 60 }]);
-  expect(backend.state.data.announcements[0]?.message).toBe('Doors openat 2 PM.');
+  expect(backend.state.data.announcements[0]?.message).toBe('Doors open at 2 PM.');
   await button(page, 'End Announcement').click();
   await button(page, 'Confirm Option').click();
   await expect(page.getByText('Announcement displaying on')).toHaveCount(0);
