@@ -389,7 +389,10 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await button(page, 'Timer').click();
   await expect(button(page, 'Display Timer')).toBeDisabled();
   const minutes = page.getByLabel('alertMinutes');
-  await minutes.pressSequentially('60');
+  await minutes.pressSequentially('70');
+  await expect(minutes).toHaveValue('7');
+  await minutes.click();
+  await page.keyboard.type('6');
   await expect(minutes).toHaveValue('6');
   await button(page, 'Decrease Minutes').click();
   await page.getByLabel('Timer Name').fill('Clear your bench');
