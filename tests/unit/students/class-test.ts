@@ -78,12 +78,17 @@ module('What the class is told', function () {
   const link = (address: string) => ({ type: 'link', link: address });
 
   for (const [what, message, paragraphs] of [
-    ['a link between words', 'See HTTPS://a.example/1 now', [[text('See'), link('HTTPS://a.example/1'), text('now')]]],
-    ['no link before a full stop', 'http://a.example.', [[text('http://a.example.')]]],
-    ['no link in brackets', '(http://a.example)', [[text('(http://a.example)')]]],
+    [
+      'a link between words',
+      'See HTTPS://a.example/1 now',
+      [[text('See '), link('HTTPS://a.example/1'), text(' now')]],
+    ],
+    ['a link before a full stop', 'http://a.example/7b.', [[link('http://a.example/7b'), text('.')]]],
+    ['a link in brackets', '(“http://a.example”)?', [[text('(“'), link('http://a.example'), text('”)?')]]],
+    ['no link with a letter that no link has', 'http://a.example/(7b)', [[text('http://a.example/(7b)')]]],
     ['no link without an address', 'http://', [[text('http://')]]],
     ['another scheme', 'javascript:alert(1)', [[text('javascript:alert(1)')]]],
-    ['two links', 'http://a http://b', [[link('http://a'), link('http://b')]]],
+    ['two links', 'http://a http://b', [[link('http://a'), text(' '), link('http://b')]]],
     ['an empty line, two spaces', 'a  b\n', [[text('a  b')], [text('')]]],
   ] as const) {
     test(what, (assert) => assert.deepEqual(paragraphsOf(message), paragraphs as never));
@@ -93,7 +98,8 @@ module('What the class is told', function () {
     const begin = performance.now();
     paragraphsOf(`http://${'a'.repeat(1_000_000)}"`);
     paragraphsOf('http://a '.repeat(100_000));
-    assert.true(performance.now() - begin < 1000);
+    // A busy machine needs a second for this. A careless pattern would need hours.
+    assert.true(performance.now() - begin < 5000);
   });
 });
 

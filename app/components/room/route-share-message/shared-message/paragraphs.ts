@@ -1,18 +1,18 @@
 export type Fragment = { type: 'text'; text: string } | { type: 'link'; link: string };
 
-/**
- * The whole word must be a web address. A word that ends with a full stop or a comma, for example, is shown as text.
- */
-const WEB_LINK = /^https?:\/\/[-+&@#/%?=~_|!:,.;a-z\d]*[-+&@#/%=~_|a-z\d]$/i;
+/** A web address. Brackets or quotation marks can stand before it, and any punctuation behind it. */
+const WEB_LINK =
+  /https?:\/\/(?<=(?:^| )[([{<"'«‹„“‚‘]*https?:\/\/)[-+&@#/%?=~_|!:,.;a-z\d]*[-+&@#/%=~_|a-z\d](?=[.,;:!?…)\]}>"'»›“”‘’]*(?: |$))/gi;
 
 function fragmentsOf(line: string): Fragment[] {
   const fragments: Fragment[] = [];
-  for (const word of line.split(' ')) {
-    const last = fragments.at(-1);
-    if (WEB_LINK.test(word)) fragments.push({ type: 'link', link: word });
-    else if (last?.type === 'text') last.text += ` ${word}`;
-    else fragments.push({ type: 'text', text: word });
+  let end = 0;
+  for (const { 0: link, index } of line.matchAll(WEB_LINK)) {
+    if (index > end) fragments.push({ type: 'text', text: line.slice(end, index) });
+    fragments.push({ type: 'link', link });
+    end = index + link.length;
   }
+  if (end < line.length || end === 0) fragments.push({ type: 'text', text: line.slice(end) });
   return fragments;
 }
 
