@@ -147,6 +147,50 @@ test('a long answer outlives a lost link and an alarm, but not its question', as
   await expect(text).toHaveValue('');
 });
 
+test('a student knows which answer counts, misses no question, and keeps what wasn’t sent', async ({ page, box }) => {
+  box.room.set({ access_mode: 'open' });
+  await enterRoom(page, BEN);
+  await expect(shareButton(page)).toBeEnabled();
+  const teacher = box.enter({ name: 'Dana', presenter: true });
+  const ask = (type: string, answers: object[]) =>
+    box.act(teacher, 'poll_start', {
+      delay: 0,
+      questions: [{ answers, time_limit: null, type }],
+      type: 'instant',
+      version: 2,
+    });
+  const stop = () => box.act(teacher, 'poll_stop', { type: 'instant' });
+
+  await ask('multi_letter', [{}, {}, {}]);
+  await answer(page, 1).click();
+  await expect(answer(page, 1)).toHaveAttribute('aria-pressed', 'true');
+  box.faults.poll_respond = { refuse: 'later' };
+  await answer(page, 2).click();
+  await expect(page.getByText('an error occurred while trying to submit your response')).toBeVisible();
+  await expect(answer(page, 2)).toHaveAttribute('aria-pressed', 'false');
+  await expect(answer(page, 1)).toHaveAttribute('aria-pressed', 'true');
+  box.faults = {};
+
+  await stop();
+  await button(page, 'Whiteboard').click();
+  await expect(page).toHaveURL(/whiteboard$/);
+  await ask('free_form', []);
+  await button(page, 'Answer').click();
+  await expect(page.getByText('There is a question for the class.')).toBeHidden();
+  const text = page.getByLabel('Response Textarea').getByRole('textbox');
+  const sent = page.getByText('Your answer has been sent.');
+  await text.fill('It melts');
+  await button(page, 'Submit Response').click();
+  await expect(sent).toBeVisible();
+  await text.fill('It melts, because');
+  await expect(sent).toBeHidden();
+  await stop();
+  await expect(page.getByText(/^Time is up/)).toBeVisible();
+  await expect(page.getByText('It melts, because')).toBeVisible();
+  await button(page, 'Close').click();
+  await expect(page.getByText('It melts, because')).toBeHidden();
+});
+
 test('the teacher keeps the answers of an assessment that has ended, until the next one', async ({ page, box }) => {
   await enterRoom(page);
   await button(page, 'Assessment').click();

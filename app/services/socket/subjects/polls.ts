@@ -80,7 +80,12 @@ export const state = {
     empty: null,
     changed: (socket: SocketService) => {
       socket.questionReceivedAt = socket.question && Date.now();
-      if (!socket.question) socket.typedAnswer = '';
+      if (socket.question) return;
+      if (socket.typedAnswer.trim() && socket.typedAnswer !== socket.acceptedAnswer?.answer) {
+        socket.unsentAnswer = socket.typedAnswer;
+      }
+      socket.typedAnswer = '';
+      socket.acceptedAnswer = null;
     },
   },
   questionReceivedAt: field<number | null>(null),
@@ -89,6 +94,10 @@ export const state = {
    * comes back later.
    */
   typedAnswer: keptField(''),
+  /** What the student had typed, but not sent, when the last question ended. */
+  unsentAnswer: keptField(''),
+  /** The last answer that the box has accepted: its index in the list of answers, or the typed text. */
+  acceptedAnswer: keptField<{ answer: number | string; pollStartedAt: unknown } | null>(null),
 
   /** All data of the running poll, if this user has started it. */
   ownInstantPoll: { key: 'instant_poll', shape: instantPollP, empty: null, take: takeInstantPoll },
@@ -115,7 +124,11 @@ export const state = {
 
 export const roomLeft = (socket: SocketService) => void (socket.lastPoll = null);
 
-export const roomForgotten = (socket: SocketService) => void (socket.typedAnswer = '');
+export function roomForgotten(socket: SocketService) {
+  socket.typedAnswer = '';
+  socket.unsentAnswer = '';
+  socket.acceptedAnswer = null;
+}
 
 function takeInstantPoll(socket: SocketService, poll: InstantPoll | null) {
   const isMine = poll !== null && socket.pollIsMine(poll);
@@ -157,12 +170,24 @@ function prefetch(
 export const getters = {
   instantPollIsMine: (socket: SocketService) => socket.instantPoll !== null && socket.pollIsMine(socket.instantPoll),
   instantPollIsNotMine: (socket: SocketService) => socket.instantPoll !== null && !socket.instantPollIsMine,
+
+  /** The student's answer to the present question. While the connection was lost, another question may have begun. */
+  ownAnswer: (socket: SocketService): number | string | null => {
+    const { acceptedAnswer, instantPoll } = socket;
+    return acceptedAnswer && acceptedAnswer.pollStartedAt === instantPoll?.started_at ? acceptedAnswer.answer : null;
+  },
 };
 
 export interface AnswerLabel {
   label: string;
   emojiId?: string;
   emojiUrl?: string | null;
+}
+
+async function respond(socket: SocketService, answer: number | string, request: object) {
+  const pollStartedAt = socket.instantPoll?.started_at;
+  await socket.request('poll_respond', request);
+  socket.acceptedAnswer = { answer, pollStartedAt };
 }
 
 const LETTERS = [...'ABCDEFGH'];
@@ -181,9 +206,12 @@ export const methods = {
   markPollActive: (socket: SocketService, type: PollType, active: boolean) =>
     socket.request('poll_active', { active, type }),
 
-  respondToQuestion: (socket: SocketService, answer: number) => socket.request('poll_respond', { answer }),
-  respondToFreeFormQuestion: (socket: SocketService, label: string) =>
-    socket.request('poll_respond', { label, version: 2 }),
+  respondToQuestion: (socket: SocketService, answer: number) => respond(socket, answer, { answer }),
+  respondToFreeFormQuestion: async (socket: SocketService, label: string) => {
+    await respond(socket, label, { label, version: 2 });
+    // The time may have run out while the answer was on its way.
+    if (socket.unsentAnswer === label) socket.unsentAnswer = '';
+  },
 
   /** The answers that a student may choose from. The index in this list is sent to the box. */
   formatAnswers: (socket: SocketService, question?: Question | null): AnswerLabel[] => {
