@@ -1,4 +1,16 @@
-import { ENLARGED, expect, isInSight, LAPTOP, openRoom, PHONE, signIn, SMALL_WINDOW, test } from './client.ts';
+import {
+  ENLARGED,
+  enterRoom,
+  expect,
+  isInSight,
+  LAPTOP,
+  openRoom,
+  PHONE,
+  shareButton,
+  signIn,
+  SMALL_WINDOW,
+  test,
+} from './client.ts';
 import { button, openContent } from './content.ts';
 
 const WIDE = { width: 1024, height: 768 };
@@ -55,4 +67,28 @@ test('a tablet that is turned keeps what was entered: a search, links, a timer',
   }
   await page.setViewportSize(ENLARGED);
   for (const control of [page.getByLabel('Timer Name'), button(page, 'Stop')]) await control.hover();
+});
+
+test('a page that the browser has translated goes on when its window gets another width', async ({ page, box }) => {
+  const errors: string[] = [];
+  page.on('pageerror', ({ message }) => errors.push(message));
+  await enterRoom(page);
+  await expect.poll(() => box.room.devices.size).toBe(1);
+  await expect(shareButton(page)).toBeEnabled();
+  // As browsers do it: each text makes way for elements with the translation.
+  await page.evaluate(() => {
+    const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    const texts: Text[] = [];
+    while (walker.nextNode()) if (walker.currentNode.nodeValue?.trim()) texts.push(walker.currentNode as Text);
+    for (const text of texts) {
+      const font = document.createElement('font');
+      font.textContent = `~${text.data}`;
+      text.replaceWith(font);
+    }
+  });
+  await page.setViewportSize(PHONE);
+  await expect(page.getByText('~Favourite')).toBeHidden();
+  await page.setViewportSize(LAPTOP);
+  await expect(page.getByText('Favourite', { exact: true })).toBeVisible();
+  expect(errors).toEqual([]);
 });
