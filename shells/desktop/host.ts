@@ -1,5 +1,4 @@
 /** Starts the browser that shows the client, and does what the client's page asks for. */
-import { setTimeout as wait } from 'node:timers/promises';
 import { markActive } from './active.ts';
 import { createAlert } from './alert.ts';
 import { attempt } from './attempt.ts';
@@ -9,6 +8,7 @@ import { createCapture } from './capture.ts';
 import { listDisplays } from './displays.ts';
 import { createExtension } from './extension.ts';
 import type { HostApi, HostInfo } from './api.ts';
+import { createEnding } from './ending.ts';
 import { gatherFacts, localAddresses } from './facts.ts';
 import { createFiles } from './files.ts';
 import { downloadsFolder } from './folders.ts';
@@ -22,9 +22,9 @@ import { createMediaServer } from './media-server.ts';
 import { newBoxes } from './new-boxes.ts';
 import { hearPastedFiles } from './pasted.ts';
 import { ports } from './ports.ts';
+import { closableWindow, type Presence } from './presence.ts';
 import { createPrograms, installedModules } from './programs.ts';
 import { signInToProxy } from './proxy.ts';
-import { watchPulse } from './pulse.ts';
 import { secrets } from './secrets.ts';
 import { serveSite, type Site } from './site.ts';
 import { watchSleep } from './sleep.ts';
@@ -44,20 +44,6 @@ const PERMISSIONS = [
   'windowManagement',
   'wakeLockScreen',
 ];
-/** When the application quits, the client first has this time for its last work. */
-const CLEAN_UP_MS = 10_000;
-/** Then the browser writes to the disk what the page has stored in its last seconds. A busy computer needs long. */
-const LAST_WRITES_MS = 10_000;
-/** Where the window can't be hidden, it is minimised. This is how often to check whether the user has restored it. */
-const LOOK_EVERY_MS = 500;
-/** If the window shows a page other than the client's, the host loads the client again after this time. */
-const FOREIGN_MS = 500;
-
-/** What outlives the browser, because the application can start another one. */
-export interface Presence {
-  /** Whether the window is hidden, because the user has closed it or because the application was opened at login. */
-  isHidden: boolean;
-}
 
 interface Options {
   /** The folder of the built client. */
@@ -120,19 +106,19 @@ export async function startHost(options: Options): Promise<Host> {
 
 async function showClient(browser: SteeredBrowser, site: Site, options: Options): Promise<Host> {
   const { launch, presence, profile, startReason } = options;
-  const { pipe, exited, pid, end: closeBrowser, target, session } = browser;
+  const { pipe, exited, pid, target, session } = browser;
   const bridge = new Bridge(pipe, { session, target, origin: ORIGIN });
-  const hangs = watchPulse(pipe, session);
-  const { window, begin, handle } = clientWindow(pipe, { target, session, pid });
-  const startsHidden = presence.isHidden;
-  if (startsHidden) await attempt('a hidden window', window.hide); // before the window shows anything
-  /** Is false for a window that is hidden. Only where no window can be hidden, it is minimised. */
-  const isMinimised = () =>
-    window.state().then(
-      ({ state }) => state === 'minimized',
-      () => false,
-    );
-  const startsMinimised = startsHidden && (await isMinimised());
+  const own = clientWindow(pipe, { target, session, pid });
+  const shown = () => bridge.raise('window.shown', null);
+  const { window, begin, close } = closableWindow({ ...own, presence, shown });
+  const showOrHide = await begin();
+  const { logs, note } = await createLogs(profile, site);
+  note('started', { release: info.release, system: info.system });
+  const ending = createEnding({ bridge, browser, note, presence, window });
+  const countAsClick = () => pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session);
+  const keys = await watchKeys(pipe, { session, target, press: (key) => bridge.press(key) });
+  const loads = watchLoads(pipe, { session, target, origin: ORIGIN, countAsClick, isLeaving: keys.isLeaving, note });
+
   const alert = createAlert(pipe, {
     session,
     origin: ORIGIN,
@@ -140,18 +126,17 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
   });
   const { files, allowed, open } = createFiles(profile, site, (transfer) => void bridge.raise('transfer', transfer));
   bridge.chosen = open;
-  const { logs, note } = await createLogs(profile, site);
-  note('started', { release: info.release, system: info.system });
   const proxy = await signInToProxy(pipe, {
     target,
     origin: ORIGIN,
     accepted: (login) => void bridge.raise('proxy.accepted', login),
   });
   const { tray, removeTray } = createTray({
-    open: () => void api.window.show().catch((error: Error) => console.warn(error.message)),
-    quit: () => void quit(),
+    open: () => void window.show().catch((error: Error) => console.warn(error.message)),
+    quit: () => void ending.quit(),
     choose: () => void bridge.raise('tray', null),
   });
+  const { capture, unmark } = createCapture({ own: own.handle, countAsClick });
   const { programs, stopAll } = createPrograms((event) => void bridge.raise('program', event));
   const { extension, close: closeExtension } = createExtension((event) => void bridge.raise('extension', event));
   const { usb, close: closeUsb } = createUsb((event) => void bridge.raise('usb', event));
@@ -169,29 +154,50 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     alert.hide();
     await unmark();
     await stopAll();
-    // At the end of a Windows session, the browser ends by itself without closing the page first.
-    return !isLost && (Boolean(ending) || (info.system === 'windows' && code === 0));
+    return ending.isWanted(code);
   });
 
-  const openClient = () => pipe.tell('Page.navigate', { url: `${ORIGIN}/` }, session);
-  const countAsClick = () => pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session);
-  const { capture, unmark } = createCapture({ own: handle, countAsClick });
-  let cleanedUp = () => {};
-  let ending: Promise<void> | undefined;
-  let restarts = false;
-  /** Whether the browser has closed the client's page, for which nobody had asked. */
-  let isLost = false;
+  pipe.listen(({ method, params, sessionId }) => {
+    if (method === 'Target.targetDestroyed' && params.targetId === target) ending.lose({ isByUser: !loads.hasAsked() });
+    if (sessionId !== session) return;
+    if (method === 'Page.frameNavigated' && params.frame.id === target)
+      own.begin().catch((error: Error) => console.warn(error.message));
+    if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
+      const reason = keys.whyLeave();
+      const isOwn = loads.hasAsked();
+      // A frame, such as a message's form, doesn't keep the client from loading another page.
+      const accept = ending.isEnding() || (reason === 'wanted' && !isOwn);
+      pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
+      if (accept || isOwn || reason === 'key') return;
+      close().catch((error: Error) => console.warn(error.message));
+      void bridge.raise('window.closed', null);
+    }
+    // Stop the programs that the last page has started, because the next page doesn't know them.
+    if (method === 'Runtime.executionContextsCleared' || method === 'Inspector.targetCrashed') {
+      void stopAll();
+      void unmark();
+    }
+  });
+
+  // The page waits until all of this is done.
+  await attempt('rights that need no question', () =>
+    pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN }),
+  );
+  await attempt('the folder for downloads', () =>
+    pipe.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloadsFolder() }),
+  );
+  const windows = await keepInside(pipe, {
+    session,
+    target,
+    origin: ORIGIN,
+    prepare(session, target) {
+      if (!alert.prepare(session, target)) proxy.prepare(session, target);
+    },
+    visits: (address) => void bridge.raise('signIn.visits', address),
+  });
 
   const api: HostApi = {
-    window: {
-      ...window,
-      async show() {
-        presence.isHidden = false;
-        await window.show();
-        await bridge.raise('window.shown', null);
-      },
-      isClosed: async () => presence.isHidden,
-    },
+    window,
     displays: { list: () => listDisplays(pipe, session) },
     alert: alert.wishes,
     capture,
@@ -221,151 +227,18 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
       facts: gatherFacts,
       addresses: async () => localAddresses(),
       expectSignIn: async (hidden) => windows.expectSignIn(hidden),
-      forgetSignIns: () => windows.forgetSignIns(),
-      closeSignIns: () => windows.closeSignIns(),
+      forgetSignIns: windows.forgetSignIns,
+      closeSignIns: windows.closeSignIns,
       openDevTools: () => pipe.send('Target.openDevTools', { targetId: target }),
       crash: async () => pipe.tell('Browser.crash'),
       // Answer the page before the application has quit, because the page is gone then.
-      quit: async () => void quit(),
-      restart: async () => {
-        restarts = true;
-        void quit();
-      },
-      cleanedUp: async () => cleanedUp(),
+      quit: async () => void ending.quit(),
+      restart: async () => ending.restart(),
+      cleanedUp: async () => ending.cleanedUp(),
     },
   };
-
-  async function hide() {
-    presence.isHidden = true;
-    await window.hide();
-    // Only on an X server can the window be hidden. Elsewhere it is minimised, and the user can restore it without the
-    // host, so check regularly whether that has happened.
-    if (!handle()) noticeReturn().catch((error: Error) => console.warn(error.message));
-  }
-
-  async function noticeReturn() {
-    do await wait(LOOK_EVERY_MS, undefined, { ref: false });
-    while ((await window.state()).state === 'minimized');
-    if (presence.isHidden) await api.window.show();
-  }
-
-  /**
-   * Runs after each page load. If the page isn't the client's, loads the client again: the browser's error page, for
-   * example, would get no alerts and no links.
-   */
-  async function welcome() {
-    const expression = 'document.querySelector("meta[name^=duru]") !== null';
-    const { result } = await pipe.send('Runtime.evaluate', { expression }, session);
-    if (result.value) {
-      // When the user closes the window, the client's `beforeunload` must be able to keep the page open. Browsers allow
-      // that only after the user has pressed something in the page, so the host pretends a press.
-      await countAsClick();
-      loads.freeCloseButton();
-      return;
-    }
-    note('the window shows another page');
-    await wait(FOREIGN_MS, undefined, { ref: false });
-    openClient();
-  }
-
-  async function end(shutdown: boolean) {
-    const done = new Promise<void>((resolve) => (cleanedUp = resolve));
-    note('quitting', { shutdown });
-    // Hide the window at once, because the client and the browser can need some seconds to end.
-    window.hide().catch((error: Error) => console.warn(error.message));
-    void bridge.raise('quitting', { shutdown });
-    await Promise.race([done, exited, wait(CLEAN_UP_MS, undefined, { ref: false })]);
-    await closeBrowser(LAST_WRITES_MS);
-  }
-
-  /** Quits the application. The client can end its share first, but has only some seconds for that. */
-  const quit = (shutdown = false) => (ending ??= end(shutdown));
-
-  /**
-   * Ends a page that hangs, by starting the whole browser again. The browser doesn't let the host end only the page
-   * while a reload waits for it. And if the user has tried to close the window, that would still happen then.
-   */
-  async function reviveHanging() {
-    if (!(await hangs()) || ending) return;
-    note('the page hangs');
-    restarts = true;
-    ending = closeBrowser();
-  }
-
-  /**
-   * Is called when the user starts the application although it runs already. Shows the window. If the application is
-   * just quitting, it starts again afterwards.
-   */
-  function startAgain() {
-    if (ending) return void (restarts = true);
-    api.window.show().catch((error: Error) => console.warn(error.message));
-    void bridge.raise('launched', null);
-    reviveHanging().catch((error: Error) => console.warn(error.message));
-  }
-
-  /**
-   * Is called when the browser has closed the client's page. If the user closes the window while the page is being
-   * loaded, the page can't keep it open. Alerts must still reach the user, so the application starts again, hidden.
-   */
-  function lose() {
-    if (ending) return;
-    note('the page was closed');
-    isLost = true;
-    presence.isHidden ||= !loads.hasAsked();
-    ending = closeBrowser(LAST_WRITES_MS);
-  }
-
-  const loads = watchLoads(pipe, { session, target, isLeaving: () => keys.isLeaving() });
-  pipe.listen(({ method, params, sessionId }) => {
-    if (method === 'Target.targetDestroyed' && params.targetId === target) lose();
-    if (sessionId !== session) return;
-    if (method === 'Page.frameNavigated' && params.frame.id === target)
-      begin().catch((error: Error) => console.warn(error.message));
-    if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
-      const reason = keys.whyLeave();
-      const isOwn = loads.hasAsked();
-      // A frame, such as a message's form, doesn't keep the client from loading another page.
-      const accept = Boolean(ending) || (reason === 'wanted' && !isOwn);
-      pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
-      if (accept || isOwn || reason === 'key') return;
-      hide().catch((error: Error) => console.warn(error.message));
-      void bridge.raise('window.closed', null);
-    }
-    if (method === 'Page.loadEventFired') welcome().catch((error: Error) => console.warn(error.message));
-    // Stop the programs that the last page has started, because the next page doesn't know them.
-    if (method === 'Runtime.executionContextsCleared' || method === 'Inspector.targetCrashed') {
-      void stopAll();
-      void unmark();
-    }
-    if (method === 'Inspector.targetCrashed') {
-      note('the page has crashed');
-      openClient();
-    }
-  });
-
-  // The page waits until all of this is done.
-  await attempt('rights that need no question', () =>
-    pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN }),
-  );
-  await attempt('the folder for downloads', () =>
-    pipe.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloadsFolder() }),
-  );
-  const windows = await keepInside(pipe, {
-    session,
-    target,
-    origin: ORIGIN,
-    prepare(session, target) {
-      if (!alert.prepare(session, target)) proxy.prepare(session, target);
-    },
-    visits: (address) => void bridge.raise('signIn.visits', address),
-  });
-  const keys = await watchKeys(pipe, { session, target, press: (key) => bridge.press(key) });
   await bridge.open(api, { ...info, startReason, modules: installedModules() } satisfies HostInfo);
   await attempt('pasted files', () => hearPastedFiles(pipe, { session, origin: ORIGIN }, open));
-
-  // The user may have restored the window while the client was loading.
-  if (startsMinimised && !(await isMinimised())) presence.isHidden = false;
-  if (presence.isHidden) await attempt('a hidden window', hide);
-  else if (startsHidden) await window.show(); // the user has started the application again in the meantime
-  return { exited: ended, quit, restarts: () => restarts, startAgain };
+  await showOrHide();
+  return { exited: ended, quit: ending.quit, restarts: ending.restarts, startAgain: ending.startAgain };
 }

@@ -1,0 +1,98 @@
+/** Ends the application, and decides whether it starts again afterwards. */
+import { setTimeout as wait } from 'node:timers/promises';
+import type { HostApi } from './api.ts';
+import type { Bridge } from './bridge.ts';
+import type { SteeredBrowser } from './browser.ts';
+import type { Presence } from './presence.ts';
+import { watchPulse } from './pulse.ts';
+import { info } from './system.ts';
+
+/** When the application quits, the client first has this time for its last work. */
+const CLEAN_UP_MS = 10_000;
+/** Then the browser writes to the disk what the page has stored in its last seconds. A busy computer needs long. */
+const LAST_WRITES_MS = 10_000;
+
+interface Options {
+  bridge: Bridge;
+  browser: SteeredBrowser;
+  /** Writes into the host's log. */
+  note: (message: string, ...data: unknown[]) => void;
+  presence: Presence;
+  window: HostApi['window'];
+}
+
+export function createEnding({ bridge, browser, note, presence, window }: Options) {
+  const { end: closeBrowser, exited, pipe, session } = browser;
+  const hangs = watchPulse(pipe, session);
+  let ending: Promise<void> | undefined;
+  let restarts = false;
+  /** Whether the browser has closed the client's page, for which nobody had asked. */
+  let isLost = false;
+  let cleanedUp = () => {};
+
+  async function end(shutdown: boolean) {
+    const done = new Promise<void>((resolve) => (cleanedUp = resolve));
+    note('quitting', { shutdown });
+    // Hide the window at once, because the client and the browser can need some seconds to end.
+    window.hide().catch((error: Error) => console.warn(error.message));
+    void bridge.raise('quitting', { shutdown });
+    await Promise.race([done, exited, wait(CLEAN_UP_MS, undefined, { ref: false })]);
+    await closeBrowser(LAST_WRITES_MS);
+  }
+
+  /** Quits the application. The client can end its share first, but has only some seconds for that. */
+  const quit = (shutdown = false) => (ending ??= end(shutdown));
+
+  /**
+   * Ends a page that hangs, by starting the whole browser again. The browser doesn't let the host end only the page
+   * while a reload waits for it. And if the user has tried to close the window, that would still happen then.
+   */
+  async function reviveHanging() {
+    if (!(await hangs()) || ending) return;
+    note('the page hangs');
+    restarts = true;
+    ending = closeBrowser();
+  }
+
+  return {
+    quit,
+    isEnding: () => Boolean(ending),
+    restart() {
+      restarts = true;
+      void quit();
+    },
+    /** Whether the application is to start again after it has ended. */
+    restarts: () => restarts,
+    /** Is called when the client has done its last work. */
+    cleanedUp: () => cleanedUp(),
+
+    /**
+     * Is called when the user starts the application although it runs already. Shows the window. If the application is
+     * just quitting, it starts again afterwards.
+     */
+    startAgain() {
+      if (ending) return void (restarts = true);
+      window.show().catch((error: Error) => console.warn(error.message));
+      void bridge.raise('launched', null);
+      reviveHanging().catch((error: Error) => console.warn(error.message));
+    },
+
+    /**
+     * Is called when the browser has closed the client's page. If the user closes the window while the page is being
+     * loaded, the page can't keep it open. Alerts must still reach the user, so the application starts again, hidden.
+     */
+    lose({ isByUser }: { isByUser: boolean }) {
+      if (ending) return;
+      note('the page was closed');
+      isLost = true;
+      presence.isHidden ||= isByUser;
+      ending = closeBrowser(LAST_WRITES_MS);
+    },
+
+    /** Whether somebody wanted the application to end with the browser, which has ended with this code. */
+    isWanted(code: number | null) {
+      // At the end of a Windows session, the browser ends by itself without closing the page first.
+      return !isLost && (Boolean(ending) || (info.system === 'windows' && code === 0));
+    },
+  };
+}
