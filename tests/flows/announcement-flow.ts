@@ -2,7 +2,7 @@ import { connect, createServer } from 'node:net';
 import type { Page } from '@playwright/test';
 import { VideoAnnouncementQualityBitrates } from '../../app/lib/enums/announcements.ts';
 import type { Fault } from '../../peers/backend/index.ts';
-import type { Box } from '../../peers/box/index.ts';
+import { colourOf, type Box } from '../../peers/box/index.ts';
 import { stageOf } from '../../peers/box/subjects/video-announcement/index.ts';
 import { createMediaServer } from '../../shells/desktop/media-server.ts';
 import { playerOf, prepareAnnouncement, seesColour, seesMovement, startButton, takeTurn } from './announcements.ts';
@@ -119,8 +119,19 @@ test('displays of both kinds show the camera and let the office be heard', async
   newerBox,
 }) => {
   const both = [box, newerBox];
+  const live = page.getByText('You are live on 2 displays.');
+  /** What the older box shows until the user reads "live". */
+  const early: (readonly number[])[] = [];
+  const watch = setInterval(() => {
+    const frame = playerOf(box)?.lastFrame;
+    if (frame) early.push(colourOf(frame, { left: 0.3, top: 0.02, width: 0.4, height: 0.05 }));
+  }, 100);
   await startButton(page).click();
-  await expect(page.getByText('You are live on 2 displays.')).toBeVisible();
+  await expect(live).toBeVisible();
+  clearInterval(watch);
+  // The last pictures may already be those of the camera, because the test reads the page a little later.
+  expect(early.length).toBeGreaterThan(10);
+  for (const colour of early.slice(0, 10)) expect(Math.max(...colour)).toBeLessThan(60);
   for (const display of both) {
     await expect.poll(() => playerOf(display)?.frames).toBeGreaterThan(0);
     await seesMovement(display);
@@ -140,7 +151,12 @@ test('displays of both kinds show the camera and let the office be heard', async
   for (const display of both) await seesColour(display, 'edge', CAMERA);
 
   await page.getByRole('button', { name: 'End Video Announcement' }).click();
+  // The announcement goes on for a moment, but nobody is seen or heard any more.
+  await expect(live).toBeVisible();
+  const last = both.map((display) => playerOf(display));
   await expect(page.getByText('Announcement ended')).toBeVisible();
+  await expect(live).toBeHidden();
+  for (const player of last) expect(Math.max(...colourOf(player!.lastFrame!))).toBeLessThan(60);
   await expectOnlyPreview(page, ...both);
   expect(backend.state.data.live_broadcasts).toMatchObject([{ is_stopped: true, live_broadcast_group_id: '1' }]);
 });
@@ -332,6 +348,24 @@ test('a group that was deleted since it was chosen gets no announcement', async 
   const failure = page.getByRole('dialog', { name: 'Video Announcement Failed' });
   await expect(failure).toContainText('Cannot show video announcement.');
   await expect(page.getByText('Both Labs')).toHaveCount(0);
+});
+
+test('headphones that are plugged in take neither the chosen microphone nor the camera', async ({
+  announcer: page,
+}) => {
+  await expectOnlyPreview(page);
+  const choosers = page.locator('.ember-power-select-trigger');
+  const chosen = () => choosers.allInnerTexts();
+  const first = await chosen();
+  for (const chooser of await choosers.all()) {
+    await chooser.click();
+    await page.getByRole('option').last().click();
+  }
+  const last = await chosen();
+  expect(last).not.toEqual(first);
+  await page.evaluate(() => navigator.mediaDevices.dispatchEvent(new Event('devicechange')));
+  await page.waitForTimeout(1000); // by then, the client has read the list
+  expect(await chosen()).toEqual(last);
 });
 
 test('a microphone that was unplugged for a moment is heard again', async ({ announcer: page }) => {

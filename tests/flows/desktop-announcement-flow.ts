@@ -31,10 +31,12 @@ test('a screen is announced from a small window, also while that is minimised', 
   await expect.poll(size).toEqual(before);
   await expect(startButton(page)).toBeEnabled();
 
-  // Nobody is filmed behind a window that was closed just as the announcement began.
+  // A closed window ends the announcement, and nobody is filmed behind it.
   await startButton(page).click();
   await page.getByRole('button', { name: 'Stop Live Broadcast' }).waitFor();
   await desktop.command('wmctrl', '-c', 'Duru');
+  for (const display of [box, newerBox]) await expect.poll(() => playerOf(display)).toBeUndefined();
   await expect(page.getByRole('button', { name: 'Toggle Video' })).toHaveAttribute('aria-pressed', 'false');
+  await expect(startButton(page)).toBeAttached();
   endTurn();
 });

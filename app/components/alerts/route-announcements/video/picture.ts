@@ -36,6 +36,12 @@ export default class Picture {
   showCamera = (stream: MediaStream | null) => play(this.#camera, stream);
   showScreen = (stream: MediaStream | null) => play(this.#screen, stream);
 
+  /** Draws a picture on which nothing can be seen. */
+  darken() {
+    const context = this.#canvas.getContext('2d');
+    if (context) fill(context);
+  }
+
   draw({ muted, source }: Scene) {
     const context = this.#canvas.getContext('2d');
     if (!context) return;
@@ -62,9 +68,7 @@ export default class Picture {
   }
 
   #drawSign(context: CanvasRenderingContext2D) {
-    Object.assign(context.canvas, FULL);
-    context.fillStyle = DARK;
-    context.fillRect(0, 0, FULL.width, FULL.height);
+    fill(context);
     context.drawImage(this.#videoOff, (FULL.width - SIGN) / 2, (FULL.height - SIGN) / 2, SIGN, SIGN);
   }
 
@@ -76,6 +80,12 @@ export default class Picture {
     if (isOnVideo) context.fillRect(5, top - 5, size + 10, size + 10);
     context.drawImage(this.#micOff, 10, top, size, size);
   }
+}
+
+function fill(context: CanvasRenderingContext2D) {
+  Object.assign(context.canvas, FULL);
+  context.fillStyle = DARK;
+  context.fillRect(0, 0, FULL.width, FULL.height);
 }
 
 const hasFrame = ({ readyState, videoWidth }: HTMLVideoElement) =>

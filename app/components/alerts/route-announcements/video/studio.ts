@@ -10,6 +10,10 @@ import { followVolume } from './volume.ts';
 const CAMERA_GONE = 'route_announcements_video.camera_not_available_error';
 const MICROPHONE_GONE = 'route_announcements_video.microphone_not_available_error';
 
+/** Returns the chosen device. If it is gone, returns the first one. */
+const stillListed = (chosen: DeviceOption | undefined, options: DeviceOption[]) =>
+  options.find(({ value }) => value === chosen?.value) ?? options[0];
+
 /** The sources of an announcement (the user's camera, microphone and screen), and the picture that the boxes get. */
 export default class Studio {
   @tracked videoOptions: DeviceOption[] = [];
@@ -42,7 +46,7 @@ export default class Studio {
   }
 
   /**
-   * Follows which cameras and microphones are connected, and opens the first of each. Returns a function that closes
+   * Follows which cameras and microphones are connected, and opens one of each. Returns a function that closes
    * everything.
    */
   open() {
@@ -65,8 +69,8 @@ export default class Studio {
     if (this.#isClosed) return;
     this.videoOptions = optionsOf(devices, 'videoinput');
     this.audioOptions = optionsOf(devices, 'audioinput');
-    const [camera] = this.videoOptions;
-    const [microphone] = this.audioOptions;
+    const camera = stillListed(this.selectedVideoOption, this.videoOptions);
+    const microphone = stillListed(this.selectedAudioOption, this.audioOptions);
     this.#missGone(this.selectedVideoOption, this.videoOptions, CAMERA_GONE);
     this.#missGone(this.selectedAudioOption, this.audioOptions, MICROPHONE_GONE);
     // A microphone that was unplugged for a moment returns with its old id, but its stream has ended.
@@ -91,7 +95,7 @@ export default class Studio {
 
   toggleAudioOn = () => {
     this.isAudioOn = !this.isAudioOn;
-    this.#mute();
+    this.mute();
   };
 
   toggleVideoOn = () => {
@@ -136,7 +140,7 @@ export default class Studio {
       if (this.#isClosed || this.selectedAudioOption !== option) return stopStream(microphone);
       const before = this.microphone;
       this.microphone = microphone;
-      this.#mute();
+      this.mute();
       if (broadcast.isRunning) await broadcast.switchBroadcastAudioTrack(microphone);
       stopStream(before);
       this.#endVolume?.();
@@ -194,6 +198,7 @@ export default class Studio {
 
   #draw = () => {
     const { gettingStream, isAudioOn, isShareScreenOn, isVideoOn } = this;
+    if (this.announcement.inFlight) return this.#picture.darken();
     const hasCamera = isVideoOn && !gettingStream;
     this.#picture.draw({ muted: !isAudioOn, source: isShareScreenOn ? 'screen' : hasCamera ? 'camera' : 'none' });
   };
@@ -204,8 +209,10 @@ export default class Studio {
     this.#picture.showCamera(stream);
   }
 
-  #mute() {
-    for (const track of this.microphone?.getAudioTracks() ?? []) track.enabled = this.isAudioOn;
+  /** Mutes the microphone, also while an announcement starts or ends, or lets it be heard again. */
+  mute() {
+    const isHeard = this.isAudioOn && !this.announcement.inFlight;
+    for (const track of this.microphone?.getAudioTracks() ?? []) track.enabled = isHeard;
   }
 
   #missGone(
