@@ -230,6 +230,69 @@ test('a pause takes the client’s window off the display that the room sees', a
   expect(await place()).toEqual([193, 0]);
 });
 
+test('touches on the display count only while it shows the screen, but a finger is always lifted', async ({
+  backend,
+  box,
+  desktop,
+}) => {
+  chooseMethod(backend, 'native', 'windows');
+  await desktop.install('streamer');
+  await desktop.install('robot_touch', { getScreenSize: { height: 1080, scale: 1, width: 1920, x: 0, y: 0 } });
+  const page = await desktop.start({ system: 'windows' });
+  await shareInRoom(page, box);
+  /** The places that were pressed on this computer, and whether a finger is there now. */
+  const touches = async () => {
+    const all = (await desktop.asked('robot_touch')).flatMap(([call, contacts]) =>
+      call === 'touch' ? [contacts] : [],
+    );
+    const contacts = all.flat() as { down: boolean; slot: number }[];
+    return { isDown: contacts.at(-1)?.down, slots: [...new Set(contacts.map(({ slot }) => slot))] };
+  };
+  await expect
+    .poll(() => {
+      touch(box, { down: true, x: 0.5, y: 0.5 });
+      return touches();
+    })
+    .toEqual({ isDown: true, slots: [0] });
+
+  await page.getByRole('button', { name: 'Pause' }).click();
+  await expect.poll(() => box.room.displays[0]?.data.frozen).toBe(true);
+  await expect(page.getByRole('button', { name: 'Resume' })).toBeVisible();
+  touch(box, { down: true, slot: 1, x: 0.1, y: 0.1 });
+  touch(box, { x: 0.5, y: 0.5 });
+  await expect.poll(touches).toEqual({ isDown: false, slots: [0] });
+});
+
+test('a share mutes this computer only until its end, and leaves it as its user had it', async ({
+  backend,
+  box,
+  desktop,
+}) => {
+  chooseMethod(backend, 'native', 'windows');
+  await desktop.install('streamer');
+  await desktop.install('audio', { hasDuruAudioDevice: false });
+  const page = await desktop.start({ system: 'windows' });
+  const orders = async () => (await changes(desktop, 'audio')).map(([name]) => name);
+  await shareInRoom(page, box);
+  await expect.poll(orders).toEqual(['mute']);
+  // Windows reports this, too. The room goes on hearing the share.
+  await desktop.tell('audio', 'volume', 40, true);
+  await expect.poll(() => box.room.displays[0]?.data.volume).toBe(0.4);
+  expect(box.room.displays[0]?.data.mute).not.toBe(true);
+  await stop(page);
+  await expect.poll(orders).toEqual(['mute', 'unmute']);
+
+  await desktop.tell('audio', 'volume', 40, true);
+  await share(page);
+  await receivePicture(box);
+  await expect
+    .poll(async () => (await changes(desktop, 'streamer')).filter(([name]) => name === 'start').length)
+    .toBe(2);
+  await stop(page);
+  await expect(shareButton(page)).toBeEnabled();
+  expect(await orders()).toEqual(['mute', 'unmute']);
+});
+
 test('a silent module keeps nobody from sharing, and a share ends when the computer has slept', async ({
   backend,
   box,

@@ -40,6 +40,11 @@ export type SwitchOutcome = 'switched' | 'unchanged' | 'ended' | 'replaced';
  */
 export default class StreamService extends StreamTargets {
   networkTimer?: number;
+  /**
+   * Who has muted the loudspeakers of this Windows computer: its user, or a share, which then plays its sound in the room
+   * only.
+   */
+  computerMutedBy: 'user' | 'share' | null = null;
   ended = new EndedShares(this);
   sources = new Sources(this);
 

@@ -151,8 +151,17 @@ export default class Injection {
 
   private async measure(share: Share) {
     const id = (await share.getStreamingDisplayId?.()) ?? -1;
+    const isKnown = await this.knowsDisplay(share);
     const size = this.isRtcOnWindows(share) ? await this.findDisplay(id) : await this.robot.getScreenSize(id);
-    if (size && !share.isStopped) this.setScreenSize(size);
+    if (share.isStopped) return;
+    if (!isKnown) this.screenSize = null;
+    else if (size) this.setScreenSize(size);
+  }
+
+  /** If there are several displays, the browser lets the user choose one, and doesn't tell which. */
+  private async knowsDisplay({ streamType }: Share) {
+    const { displays, extended } = this.desktop;
+    return streamType !== StreamTypes.WEBRTC || (await extended.isOn()) || (await displays.list()).length < 2;
   }
 
   private async findDisplay(wanted: number): Promise<Geometry | null> {
@@ -172,10 +181,19 @@ export default class Injection {
     const { logger, platform, socket } = this.desktop.stream;
     const contact = contactP(message);
     if (!contact.success) return logger.warn('input type proxy failed', { error: contact.error });
-    if (!socket.isSharingScreen) return;
+    // What is pressed must be lifted again, whatever the displays show by now.
+    const isLifted = contact.value.name === 'touch_tap' && !contact.value.down;
+    if (!socket.isSharingScreen || !(isLifted || this.isScreenSeen)) return;
     if (platform.hasPermissionsToTouch) this.inject(contact.value);
     else this.desktop.wish(this.askForRight());
   };
+
+  /** Whether people at the display see the screen that they touch. Otherwise they would press blindly. */
+  private get isScreenSeen() {
+    const { socket, streamer } = this.desktop.stream;
+    const shown = streamer?.standIn ?? streamer?.source;
+    return shown?.kind === 'screen' && !socket.frozen && this.screenSize !== null;
+  }
 
   private async askForRight() {
     const { platform, router, socket } = this.desktop.stream;

@@ -1,3 +1,4 @@
+import type { Module } from '../../../platform/modules.ts';
 import type Share from '../../share.ts';
 import type Desktop from './desktop.ts';
 
@@ -18,10 +19,7 @@ export default class Sound {
     if (hasDevice) {
       share.onStop(() => this.desktop.wish(audio.setToDefaultAudio()));
       await audio.setToDuruAudio(isSeen && storage.switchAudioOutput);
-    } else if (automute) {
-      share.onStop(() => this.desktop.wish(audio.unmute()));
-      if (isSeen) await audio.mute();
-    }
+    } else if (automute && isSeen) await this.mute(audio, share);
   }
 
   /** Prepares the capture of the computer's sound. Resolves with a value by which the streamer finds the sound. */
@@ -42,7 +40,20 @@ export default class Sound {
     if (!streamer || streamer.isStopped) return;
     if (hasDevice) {
       if (storage.switchAudioOutput) await audio.setToDuruAudio(true);
-    } else if (automute) await audio.mute();
+    } else if (automute) await this.mute(audio, streamer);
+  }
+
+  /** Mutes the computer until the share ends. A computer that its user has muted stays so. */
+  private async mute(audio: Module<'audio'>, share: Share) {
+    const { stream, wish } = this.desktop;
+    if (stream.computerMutedBy) return;
+    stream.computerMutedBy = 'share';
+    share.onStop(() => {
+      if (stream.computerMutedBy !== 'share') return;
+      stream.computerMutedBy = null;
+      wish(audio.unmute());
+    });
+    await audio.mute();
   }
 
   private load() {

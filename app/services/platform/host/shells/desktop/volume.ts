@@ -24,9 +24,14 @@ export function followVolume(modules: NativeModules, platform: PlatformService) 
 
   const stop = modules.listen('audio', (event, volume, muted) => {
     if (event !== 'volume') return;
+    const { stream } = platform;
+    // A share mutes this computer, so that the sound comes from the room's display only. The display must go on.
+    const isShared = muted === true && stream.computerMutedBy === 'share';
+    const isMuted = muted === true && !isShared;
+    if (!isShared) stream.computerMutedBy = isMuted ? 'user' : null;
     clearTimeout(timer);
     timer = window.setTimeout(() => {
-      tellBox(Number(volume), muted === true).catch((error: unknown) => {
+      tellBox(Number(volume), isMuted).catch((error: unknown) => {
         logger.warn('the box did not take the volume', { error });
       });
     }, PAUSE_MS);
