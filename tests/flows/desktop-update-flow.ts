@@ -1,10 +1,13 @@
 import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { expect, logIn, AMIRA, test } from './desktop.ts';
 
-const DAY_MS = 86_400_000;
-const HOUR_MS = 3_600_000;
+const HALF_HOUR_MS = 1_800_000;
+const HOUR_MS = 2 * HALF_HOUR_MS;
 
-test('an update downloads once a day, and is installed when its user wants it', async ({ backend, desktop }) => {
+test('an update downloads soon after the start, and is installed when its user wants it', async ({
+  backend,
+  desktop,
+}) => {
   await desktop.script('updater', [{ steps: [{ exit: 0 }] }, { args: '^/justcheck', steps: [{ exit: 1 }] }]);
   const answer = { update_available: true, outdated_level: 'recommended', message: 'Version 9 is out.' };
   backend.faults.set({ path: 'versions/client', status: 200, body: answer });
@@ -25,7 +28,9 @@ test('an update downloads once a day, and is installed when its user wants it', 
       .toContain(order);
 
   await expect.poll(orders).toEqual(['/set']);
-  await wait(DAY_MS, '/silentcritical');
+  // A computer that is shut down every day needs its update, too.
+  await page.clock.fastForward(HALF_HOUR_MS);
+  await expect.poll(orders).toContain('/silentcritical');
   const address = `${backend.url}/api/v1/versions/advanced_installer_configuration?organisation_id=1`;
   expect((await desktop.calls('updater')).at(-1)?.args?.at(-1)).toBe(address);
 

@@ -3,6 +3,11 @@ import { task, timeout } from 'ember-concurrency';
 import config from '../../config/index.ts';
 import type UpdateService from './index.ts';
 
+/**
+ * The first try follows some minutes after the start, because many computers are shut down every day. It is at random, so
+ * that a school's computers don't all download at once in the morning.
+ */
+const FIRST_MS = { shortest: 300_000, longest: 1_800_000 };
 const DOWNLOAD_EVERY_MS = 86_400_000;
 const LOOK_EVERY_MS = 3_600_000;
 
@@ -33,14 +38,17 @@ export default class Updater {
   }
 
   /**
-   * Tries once a day to download an update, until this works. Then looks every hour whether the update can be
+   * Tries soon, and then once a day, to download an update, until this works. Then looks every hour whether the update can be
    * installed. When a tester has downloaded an update by `simulate`, a new call with `isDownloaded` replaces the
    * running one.
    */
   private follow = task({ restartable: true }, async (isDownloaded = false) => {
+    const { shortest, longest } = FIRST_MS;
+    let pause = shortest + Math.random() * (longest - shortest);
     while (!isDownloaded) {
-      await timeout(DOWNLOAD_EVERY_MS);
+      await timeout(pause);
       isDownloaded = await this.download();
+      pause = DOWNLOAD_EVERY_MS;
     }
     do await timeout(LOOK_EVERY_MS);
     while (!(await this.isReady()));
