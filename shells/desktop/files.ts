@@ -97,7 +97,7 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
     },
     async savePicture(name) {
       if (!PICTURE.test(name)) throw new Error(`no picture is called ${name}`);
-      const folder = join(picturesFolder(), 'Duru');
+      const folder = join(await picturesFolder(), 'Duru');
       await mkdir(folder, { recursive: true });
       return site.writable(join(folder, name));
     },

@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
+import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { enterRoom, expect, openRoom, shareButton, test } from './devices.ts';
 
 const JPEG = Buffer.from([0xff, 0xd8, 0xff]);
@@ -35,6 +36,17 @@ test('screenshots lie among the user’s pictures, and drawings where the user w
   await expect(page.getByText('Saved to device successfully.')).toBeVisible();
   const [board = ''] = (await readdir(join(desktop.folder, 'Pictures'))).filter((file) => file.endsWith('.jpg'));
   expect((await readFile(join(desktop.folder, 'Pictures', board))).subarray(0, 3)).toEqual(JPEG);
+});
+
+test('on Windows, screenshots lie where the user has moved the folder for pictures', async ({ desktop }) => {
+  const folder = join(desktop.folder, 'OneDrive', 'Bilder für Zürich');
+  await desktop.script('powershell', [{ args: 'My Pictures', steps: [{ print: `${folder}\r` }, { exit: 0 }] }]);
+  const page = await desktop.start({ system: 'windows' });
+  await page.evaluate(async () => {
+    const { files } = (globalThis as unknown as { duruHost: DesktopApi }).duruHost;
+    await fetch(await files.savePicture('a.jpg'), { method: 'PUT', body: 'a picture' });
+  });
+  expect(await readdir(join(folder, 'Duru'))).toEqual(['a.jpg']);
 });
 
 for (const application of ['desktop application', 'packaged application'] as const) {
