@@ -15,7 +15,7 @@ import { attempt } from './attempt.ts';
 import { findBrowsers } from './browsers.ts';
 import { MARK, screenName } from './capture.ts';
 import { Pipe } from './pipe.ts';
-import { passingFolder } from './profile.ts';
+import { folderFor, passingFolder } from './profile.ts';
 import type { Site } from './site.ts';
 import { isRecord, readStored, readToChange, writeStored } from './stored.ts';
 
@@ -96,6 +96,17 @@ async function unlock(profile: string, own: string) {
 async function isLockedElsewhere(profile: string) {
   const lock = await readLock(profile);
   return lock !== null && lock.slice(0, lock.lastIndexOf('-')) !== hostname();
+}
+
+/** Whether a browser that still runs on this computer has locked the profile. */
+async function isTaken(profile: string) {
+  const lock = await readLock(profile);
+  if (lock === null || (await isLockedElsewhere(profile))) return false;
+  try {
+    return process.kill(Number(lock.slice(lock.lastIndexOf('-') + 1)), 0); // only looks whether the process is there
+  } catch {
+    return false;
+  }
 }
 
 /** Starts the browser in a window that shows this page. */
@@ -221,6 +232,9 @@ async function addNotes(profile: string, news: Notes) {
 /** The browser runs, but the host can't control it. Probably the school forbids remote control. */
 class Refusal extends Error {}
 
+/** The browser has handed over to that of another host, which already shows the client to this user. */
+export class Handover extends Error {}
+
 async function startSteered(program: string, language: string, options: Options) {
   const { profile, site } = options;
   const flags = ['--remote-debugging-pipe'];
@@ -238,7 +252,7 @@ async function startSteered(program: string, language: string, options: Options)
     () => (hasAnswered = true),
     () => {}, // the browser has ended, which the commands below notice, too
   );
-  const isKnown = readNotes(profile).last === program;
+  const isKnown = notes?.last === program;
   async function silence() {
     await visited;
     await pause(isKnown ? PATIENCE_MS.window : PATIENCE_MS.answer);
@@ -259,6 +273,7 @@ async function startSteered(program: string, language: string, options: Options)
   } catch (error) {
     await browser.end();
     const hasCrashed = (await browser.exited) !== 0;
+    if (!hasCrashed && !hasWindow && (await isTaken(profile))) throw new Handover('it already shows Duru');
     if (hasWindow && hasAnswered && !hasCrashed && !(error instanceof Refusal)) options.closed?.();
     throw error;
   }
@@ -273,7 +288,8 @@ export type SteeredBrowser = Awaited<ReturnType<typeof startSteered>>;
  */
 const startAnyway = (program: string, language: string, options: Options) =>
   startSteered(program, language, options).catch(async (error: unknown) => {
-    if (error instanceof Refusal || (await isLockedElsewhere(options.profile))) throw error;
+    const isFinal = error instanceof Refusal || error instanceof Handover;
+    if (isFinal || (await isLockedElsewhere(options.profile))) throw error;
     return startSteered(program, language, options);
   });
 
@@ -289,8 +305,9 @@ export async function openBrowser(options: Options): Promise<SteeredBrowser | st
   const refusing = new Set(silent);
   const errors: unknown[] = [];
   for (const program of programs) {
+    const own = { ...options, profile: await folderFor(program, profile) };
     try {
-      const browser = await startAnyway(program, expected, options);
+      const browser = await startAnyway(program, expected, own);
       const { language } = browser;
       refusing.delete(program);
       await addNotes(profile, { language, last: program, silent: [...refusing] });
@@ -298,15 +315,17 @@ export async function openBrowser(options: Options): Promise<SteeredBrowser | st
       // expected. If the browser uses another language, start it again with the right name.
       if (screenName(language) === screenName(expected)) return browser;
       await browser.end();
-      return await startAnyway(program, language, options);
+      return await startAnyway(program, language, own);
     } catch (error) {
       console.warn(`${program} can't show Duru: ${(error as Error).message}`);
-      if (await isLockedElsewhere(profile)) {
+      if (error instanceof Handover) throw error;
+      if (await isLockedElsewhere(own.profile)) {
         const other = await passingFolder();
         if (other !== profile) return openBrowser({ ...options, profile: other });
       }
       errors.push(error);
-      if (!(error instanceof Refusal)) continue;
+      // No school forbids a snap to be controlled: snaps may just not pass the pipe on.
+      if (!(error instanceof Refusal) || own.profile !== profile) continue;
       refusing.add(program);
       await addNotes(profile, { last: undefined });
     }

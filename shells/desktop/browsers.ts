@@ -24,10 +24,11 @@ const PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
 
 /** A folder `chromium` beside the application's own, with an unpacked Chromium in it. */
 const BESIDE_APPLICATION = fileURLToPath(new URL('../../../chromium', import.meta.url));
-const OWN: Partial<Record<NodeJS.Platform, string>> = {
+const PROGRAMS: Partial<Record<NodeJS.Platform, string>> = {
   darwin: 'Chromium.app/Contents/MacOS/Chromium',
   win32: 'chrome.exe',
 };
+const OWN = join(BESIDE_APPLICATION, PROGRAMS[platform] ?? 'chrome');
 
 function runs(file: string) {
   try {
@@ -38,14 +39,16 @@ function runs(file: string) {
   }
 }
 
+/** Returns the Chromium beside the application, or undefined if there is none. */
+export const ownBrowser = () => (runs(OWN) ? OWN : undefined);
+
 /**
  * Returns the browsers of this computer, the best one first. A Chromium beside the application comes before Chrome and
  * Edge, because the policies with which schools manage those two don't reach it. Throws if there is no browser.
  */
 export function findBrowsers(): string[] {
   const onPath = (env.PATH ?? '').split(delimiter).flatMap((folder) => NAMES.map((name) => join(folder, name)));
-  const own = join(BESIDE_APPLICATION, OWN[platform] ?? 'chrome');
-  const found = [env.DURU_BROWSER, own, ...(PLACES[platform] ?? onPath)].filter(
+  const found = [env.DURU_BROWSER, OWN, ...(PLACES[platform] ?? onPath)].filter(
     (file) => file && runs(file),
   ) as string[];
   if (found.length === 0)

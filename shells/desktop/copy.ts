@@ -17,6 +17,8 @@ const copies = new Map<string, Promise<Copy>>();
 
 async function read(folder: string): Promise<Copy> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  if (!entries.some(({ name, parentPath }) => name === 'index.html' && parentPath === folder))
+    throw new Error('its page is missing, because the files are just being replaced');
   const pathOf = ({ name, parentPath }: Dirent) => join(parentPath, name);
   const files = entries.filter((entry) => entry.isFile()).map(pathOf);
   return {

@@ -110,14 +110,12 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
   const bridge = new Bridge(pipe, { session, target, origin: ORIGIN });
   const own = clientWindow(pipe, { target, session, pid });
   const shown = () => bridge.raise('window.shown', null);
-  const { window, begin, close } = closableWindow({ ...own, presence, shown });
-  const showOrHide = await begin();
+  const { window, close, hideAtStart } = closableWindow({ ...own, presence, shown });
+  const showOrHide = await hideAtStart();
   const { logs, note } = await createLogs(profile, site);
   note('started', { release: info.release, system: info.system });
   const ending = createEnding({ bridge, browser, note, presence, window });
   const countAsClick = () => pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session);
-  const keys = await watchKeys(pipe, { session, target, press: (key) => bridge.press(key) });
-  const loads = watchLoads(pipe, { session, target, origin: ORIGIN, countAsClick, isLeaving: keys.isLeaving, note });
 
   const alert = createAlert(pipe, {
     session,
@@ -157,6 +155,27 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     return ending.isWanted(code);
   });
 
+  // The page waits until all of this is done.
+  await attempt('rights that need no question', () =>
+    pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN }),
+  );
+  // Windows can take a second to name the folder, so don't wait for it.
+  void attempt('the folder for downloads', async () => {
+    const downloadPath = await downloadsFolder();
+    await pipe.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath });
+  });
+  const windows = await keepInside(pipe, {
+    session,
+    target,
+    origin: ORIGIN,
+    prepare(session, target) {
+      if (!alert.prepare(session, target)) proxy.prepare(session, target);
+    },
+    startedAgain: ending.startAgain,
+    visits: (address) => void bridge.raise('signIn.visits', address),
+  });
+  const keys = await watchKeys(pipe, { session, target, press: (key) => bridge.press(key) });
+  const loads = watchLoads(pipe, { session, target, origin: ORIGIN, countAsClick, isLeaving: keys.isLeaving, note });
   pipe.listen(({ method, params, sessionId }) => {
     if (method === 'Target.targetDestroyed' && params.targetId === target) ending.lose({ isByUser: !loads.hasAsked() });
     if (sessionId !== session) return;
@@ -177,23 +196,6 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
       void stopAll();
       void unmark();
     }
-  });
-
-  // The page waits until all of this is done.
-  await attempt('rights that need no question', () =>
-    pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN }),
-  );
-  await attempt('the folder for downloads', () =>
-    pipe.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: downloadsFolder() }),
-  );
-  const windows = await keepInside(pipe, {
-    session,
-    target,
-    origin: ORIGIN,
-    prepare(session, target) {
-      if (!alert.prepare(session, target)) proxy.prepare(session, target);
-    },
-    visits: (address) => void bridge.raise('signIn.visits', address),
   });
 
   const api: HostApi = {

@@ -1,30 +1,39 @@
-/** Explains to the user why the client doesn't open: the school forbids programs to control its browsers. */
+/**
+ * Explains to the user why the client doesn't open: the school forbids programs to control its browsers, or none of them
+ * starts.
+ */
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import environment from '../../config/environment.mjs';
 import { showPage } from './browser.ts';
+import { ownBrowser } from './browsers.ts';
 import type { Host } from './host.ts';
+import { showMessage } from './message.ts';
 import type { Site } from './site.ts';
 
+const LOCALE = Intl.DateTimeFormat().resolvedOptions().locale;
 const TEXTS = fileURLToPath(new URL('../../translations/', import.meta.url));
 
 /**
  * Returns the texts that tell why the client doesn't open. Users in Brazil get the Portuguese of Portugal, and users
  * whose language has no texts get English.
  */
-function textsFor(locale: string) {
-  const wanted = locale.toLowerCase();
+function readTexts() {
+  const wanted = LOCALE.toLowerCase();
   const [language = ''] = wanted.split('-');
   const files = readdirSync(TEXTS).sort();
   const file = files.find((name) => name === `${wanted}.json`) ?? files.find((name) => name.startsWith(`${language}-`));
   return JSON.parse(readFileSync(TEXTS + (file ?? 'en-gb.json'), 'utf8')).managed_browser;
 }
 
-function managedPage(locale = Intl.DateTimeFormat().resolvedOptions().locale) {
-  const { administrators, heading, in_browser, reason } = textsFor(locale);
+/** `program` is the browser that shows this page. */
+function managedPage(program: string) {
+  const { administrators, heading, in_browser, own_browser, reason } = readTexts();
+  // The host tries the Chromium beside the application first, so it hasn't started.
+  const isOwnBroken = ![undefined, program].includes(ownBrowser());
   const address = `https://${environment('production').primaryDomain}`;
   return `<!doctype html>
-<html lang="${locale}">
+<html lang="${LOCALE}">
   <head>
     <meta charset="utf-8" />
     <meta name="viewport" content="width=device-width" />
@@ -41,7 +50,7 @@ function managedPage(locale = Intl.DateTimeFormat().resolvedOptions().locale) {
     <h1>${heading}</h1>
     <p>${reason}</p>
     <p>${in_browser} <a href="${address}" target="_blank">${address}</a></p>
-    <footer>${administrators}</footer>
+    <footer>${isOwnBroken ? own_browser : administrators}</footer>
   </body>
 </html>
 `;
@@ -57,7 +66,10 @@ export function explainRefusal(program: string, site: Site, profile: string): Ho
     restarts = true;
     void end();
   };
-  const { exited, end } = showPage(program, site.show(managedPage()), { site, profile }, tryAgain);
+  const { exited, end } = showPage(program, site.show(managedPage(program)), { site, profile }, tryAgain);
   const isClosed = exited.finally(site.close).then((code) => code === 0);
   return { exited: isClosed, quit: () => end(), restarts: () => restarts, startAgain: tryAgain };
 }
+
+/** Tells the user that no browser shows the client, and which one to install. */
+export const explainEnds = () => showMessage(readTexts().no_browser);

@@ -58,7 +58,7 @@ export function closableWindow({ handle, presence, shown, window: own }: Options
    * Hides the window if the application starts without one. Call this before the window shows anything. When the page can
    * be loaded, call the function that this resolves with: the user may have opened the window in the meantime.
    */
-  async function begin() {
+  async function hideAtStart() {
     const startsHidden = presence.isHidden;
     if (startsHidden) await attempt('a hidden window', own.hide);
     const startsMinimised = startsHidden && (await isMinimised());
@@ -69,5 +69,5 @@ export function closableWindow({ handle, presence, shown, window: own }: Options
     };
   }
 
-  return { window, begin, close };
+  return { window, close, hideAtStart };
 }

@@ -1,8 +1,8 @@
 /** Finds the folder in which the application keeps its data. No browser starts with one in which it can't write. */
 import { constants } from 'node:fs';
-import { access, lstat, mkdir, mkdtemp } from 'node:fs/promises';
+import { access, lstat, mkdir, mkdtemp, open, realpath } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 /** At a login, the user's folder can come later than the application, for example over the network. */
@@ -27,6 +27,23 @@ export async function passingFolder() {
     .then((found) => found.isDirectory() && (uid < 0 || (found.uid === uid && (found.mode & 0o077) === 0)))
     .catch(() => false);
   return isOwn ? folder : mkdtemp(join(tmpdir(), 'duru-'));
+}
+
+/** Whether this browser is a snap, as Ubuntu's own Chromium is, or a script that starts one. */
+async function isSnap(program: string) {
+  if (basename(await realpath(program)) === 'snap') return true;
+  const file = await open(program);
+  const { buffer } = await file.read(Buffer.alloc(4096)).finally(() => file.close());
+  return buffer.includes('/snap/bin/');
+}
+
+/**
+ * Returns the folder in which this browser keeps its profile. Snaps may not enter hidden folders such as `~/.duru`, so
+ * they get a folder in their own one.
+ */
+export async function folderFor(program: string, profile: string) {
+  if (!(await isSnap(program).catch(() => false))) return profile;
+  return join(homedir(), 'snap', 'chromium', 'common', basename(profile).replace(/^\./, ''));
 }
 
 export async function findProfile(isLogin: boolean): Promise<string> {

@@ -2,9 +2,11 @@ import { execFile } from 'node:child_process';
 import { setTimeout as wait } from 'node:timers/promises';
 import { configure, withBoxPassword } from '../../config/environment.mjs';
 import type { HostInfo } from './api.ts';
+import { Handover } from './browser.ts';
 import { findBrowsers } from './browsers.ts';
 import { startHost, type Host } from './host.ts';
 import { AT_LOGIN } from './login.ts';
+import { explainEnds } from './managed.ts';
 import type { Presence } from './presence.ts';
 import { findProfile } from './profile.ts';
 import { registerScheme } from './scheme.ts';
@@ -31,6 +33,8 @@ const CALM_MS = 3_600_000;
 /** How often the application looks during a pause whether its user's session still goes on. */
 const LOOK_EVERY_MS = 1000;
 const DISPLAY_MS = 5000;
+/** After so many failed starts in a row, the user learns why no window comes. */
+const MOST_FAILURES = 2;
 
 /**
  * Resolves with whether the user's session still has its X server. On Linux, programs can outlive their session. The next
@@ -54,12 +58,15 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   const presence: Presence = { isHidden: isLogin };
   let host: Host | undefined;
   let isEnding = false;
+  /** How often the start has failed since the user has last asked for a window. */
+  let failures = 0;
   let endPause = () => {};
   const profile = await findProfile(isLogin);
   const isFirst = await claim(profile, launch, (later) => {
     if (later.includes(AT_LOGIN)) return; // the user has opened the application before the system did
     args.push(...later);
     presence.isHidden = false;
+    failures = 0;
     isEnding = false; // if the application is just ending, it starts again afterwards
     host?.startAgain();
     endPause();
@@ -94,6 +101,9 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
       isOver = await host.exited;
     } catch (error) {
       console.warn(`Duru could not start: ${(error as Error).message}`);
+      if (error instanceof Handover) return;
+      failures += 1;
+      if (failures === MOST_FAILURES && !presence.isHidden) void explainEnds();
     }
     const restarts = host?.restarts();
     host = undefined;

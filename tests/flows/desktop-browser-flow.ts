@@ -1,4 +1,4 @@
-import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { expect, test, type Desktop } from './desktop.ts';
@@ -7,17 +7,23 @@ const { CHROMIUM = '/usr/bin/chromium', PATH = '' } = process.env;
 
 /**
  * Installs the only browsers of this computer. A `deaf` browser follows no commands from outside, as policies of
- * schools can demand. A `slow` one follows them late. An `updated` one ends at once when it is first started.
+ * schools can demand. A `slow` one follows them late. An `updated` one ends at once when it is first started. A `snap`
+ * ends if its profile isn't in its own folder, and a `broken` one always.
  */
-async function install(desktop: Desktop, browsers: Record<string, 'deaf' | 'normal' | 'slow' | 'updated'>) {
+async function install(
+  desktop: Desktop,
+  browsers: Record<string, 'broken' | 'deaf' | 'normal' | 'slow' | 'snap' | 'updated'>,
+) {
   const folder = join(desktop.folder, 'browsers');
   await mkdir(folder, { recursive: true });
   for (const [name, kind] of Object.entries(browsers)) {
     const drop = kind === 'deaf' ? '--remote-debugging-pipe' : '';
     const first = {
+      broken: 'exit 1',
       deaf: '',
       normal: '',
       slow: 'exec 3< <(sleep 15; exec cat <&3)',
+      snap: `# stands for /snap/bin/chromium\n[[ " $* " = *" --user-data-dir=$HOME/snap/chromium/common/"* ]] || exit 1`,
       updated: `[ -e '${folder}/done' ] || { touch '${folder}/done'; exit 0; }`,
     }[kind];
     const script = `#!/bin/bash
@@ -53,6 +59,19 @@ test('where no browser may be steered, a window says why, and where the client r
   }).toPass({ timeout: 90_000 });
   await desktop.command('wmctrl', '-c', 'Duru');
   expect(await exited).toBe(0);
+});
+
+test('a snap shows the client, and where no browser does, a message names one that would', async ({ desktop }) => {
+  const titles = () => desktop.command('wmctrl', '-l');
+  const { exited, stop } = desktop.launch({ env: await install(desktop, { 'chromium-browser': 'snap' }) });
+  await expect.poll(titles).toContain('Duru');
+  stop();
+  await exited;
+
+  const env = await install(desktop, { 'chromium-browser': 'broken' });
+  await symlink('/usr/bin/xmessage', join(env.PATH, 'xmessage'));
+  desktop.launch({ env });
+  await expect.poll(() => desktop.command('wmctrl', '-lx')).toContain('xmessage');
 });
 
 test('where the only browser was slow, or may be steered by now, the client comes after all', async ({ desktop }) => {

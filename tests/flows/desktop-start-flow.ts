@@ -1,4 +1,4 @@
-import { cp, mkdir, mkdtemp, readdir, readlink, rm, symlink, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readdir, readlink, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { endBrowser, enterRoom, expect, shareButton, startDisplay, test, type Desktop } from './desktop.ts';
@@ -122,6 +122,34 @@ test('the application ends with the session of its user', async ({ desktop, disp
   await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
   server.kill();
   expect(await exited).toBe(0);
+});
+
+test('a start that doesn’t find the first one shows its window, and opens no other', async ({ desktop }) => {
+  const { exited } = desktop.launch({ env: DRIVEN });
+  const page = await desktop.connect();
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+  const windows = async () => (await titles(desktop)).split('\n').filter(Boolean).length;
+  await desktop.command('wmctrl', '-c', 'Duru');
+  await expect.poll(windows).toBe(0);
+  // As with a home in the network, where another computer has taken over the socket.
+  await rm(join(desktop.folder, 'profile', 'starts'));
+  expect(await desktop.launch().exited).toBe(0);
+  await expect.poll(windows).toBe(1);
+  await page.waitForTimeout(3000); // a further try would have opened its window by now
+  expect(await windows()).toBe(1);
+  expect(await Promise.race([exited, Promise.resolve('runs')])).toBe('runs');
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
+});
+
+test('a start while the client’s files are being replaced waits for them', async ({ desktop }) => {
+  const dist = join(desktop.folder, 'dist');
+  await cp(process.env.DURU_DIST ?? 'dist', dist, { recursive: true });
+  await rename(join(dist, 'index.html'), join(dist, 'next.html'));
+  desktop.launch({ env: { ...DRIVEN, DURU_DIST: dist } });
+  const page = await desktop.connect();
+  await page.waitForEvent('load');
+  await rename(join(dist, 'next.html'), join(dist, 'index.html'));
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeVisible();
 });
 
 test('an update of the client’s files reaches the application only at its next start', async ({ desktop }) => {
