@@ -17,6 +17,7 @@ import type CurrentUserService from '../../services/current-user/index.ts';
 import type DeviceAlertsService from '../../services/device-alerts/index.ts';
 import type DialogService from '../../services/dialog/index.ts';
 import type EmergencyService from '../../services/emergency/index.ts';
+import type EndingsService from '../../services/endings/index.ts';
 import type ExtensionService from '../../services/extension/index.ts';
 import type FeaturesService from '../../services/features/index.ts';
 import type HeaderService from '../../services/header/index.ts';
@@ -66,6 +67,7 @@ export default class DuruComponent<Signature = unknown> extends Component<Signat
   @service declare deviceAlerts: DeviceAlertsService;
   @service declare dialog: DialogService;
   @service declare emergency: EmergencyService;
+  @service declare endings: EndingsService;
   @service declare extension: ExtensionService;
   @service declare features: FeaturesService;
   @service declare header: HeaderService;

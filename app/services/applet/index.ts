@@ -129,6 +129,11 @@ export default class AppletService extends DuruService {
     return this.whiteboardApplet !== null && !this.platform.isMobile;
   }
 
+  /** Whether a picture to draw on opens in the room's whiteboard applet. Another applet must not end for it. */
+  get canAnnotate() {
+    return this.canUseWhiteboard && (this.currentRunning === null || this.isWhiteboardRunning);
+  }
+
   // The running applet
 
   get currentRunning() {
@@ -308,11 +313,6 @@ export default class AppletService extends DuruService {
     const isReplaced = () => this.currentRunning !== null && this.currentRunning.id !== before;
     await waitUntil(() => this.isWhiteboardRunning || !this.userActivatedApplet || isReplaced());
     if (!this.isWhiteboardRunning) throw new Error('the whiteboard has not started');
-  }
-
-  /** Ends the running applet together with what a display shows. The whiteboard goes on. */
-  async endWithDisplay() {
-    if (this.socket.activeApplet && !this.isWhiteboardRunning) await this.socket.stopApplet();
   }
 
   // The question before one built-in applet takes the other's place

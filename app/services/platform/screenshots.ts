@@ -134,7 +134,7 @@ interface Annotation {
 
 async function openForAnnotation(platform: PlatformService, url: string, annotation: Annotation = {}) {
   const { applet, router } = platform;
-  if (applet.canUseWhiteboard) return handleAnnotateWithApplet(platform, url);
+  if (applet.canAnnotate) return handleAnnotateWithApplet(platform, url);
   const backRoute = annotation.returnRoute ?? router.currentRouteName ?? 'home.rooms.room';
   // This address becomes part of the page's address, where a data URL would be too long.
   const address = url.startsWith('data:') ? URL.createObjectURL(await dataUrlToBlob(url)) : url;

@@ -9,6 +9,7 @@ import { twoDigits } from '../../lib/util/formatSeconds.ts';
 import { untilDoneOrSilent } from '../socket/patience.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
 import type CurrentUserService from '../current-user/index.ts';
+import type EndingsService from '../endings/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
 import type { DisplayRecord, TimerUpdate } from '../socket/index.ts';
@@ -33,6 +34,7 @@ const TIMING: TimerPhase[] = [TimerPhase.START, TimerPhase.LOW, ...PAUSED];
  */
 export default class TimerService extends DuruService {
   @service declare currentUser: CurrentUserService;
+  @service declare endings: EndingsService;
   @service declare platform: PlatformService;
   @service declare router: RouterService;
   @service declare socket: SocketService;
@@ -46,7 +48,8 @@ export default class TimerService extends DuruService {
   @tracked secondsInput = '00';
   /** The timer's panel is open in this client. */
   @tracked showTimer = false;
-  @tracked showStopSharingModal = false;
+  /** The display that the user wants to stop. Is set while the user is asked whether the timer may end with it. */
+  @tracked endingDisplay: DisplayRecord | null = null;
 
   timerAudio: HTMLAudioElement | null = null;
 
@@ -61,6 +64,7 @@ export default class TimerService extends DuruService {
   protected created() {
     this.platform.on('resume', this.handleTimerResume);
     this.socket.on('timer_update', this.handleTimerUpdate);
+    this.socket.on('display_list', this.followDisplays);
   }
 
   get timing() {
@@ -200,7 +204,7 @@ export default class TimerService extends DuruService {
     this.followTime();
     this.stopTimerAudio();
     this.showTimer = false;
-    this.showStopSharingModal = false;
+    this.closeStopSharingModal();
     this.resetTimerInput();
   }
 
@@ -243,21 +247,33 @@ export default class TimerService extends DuruService {
     return covered - display.screens.length <= 0;
   }
 
+  get showStopSharingModal() {
+    return this.endingDisplay !== null;
+  }
+
   /** Asks the user before the timer ends with this display. Returns whether the caller must wait for the answer. */
   asksBeforeEndOf(display: DisplayRecord) {
-    const asks = this.shouldShowTimerModal(display);
-    if (asks) this.showStopSharingModal = true;
-    return asks;
+    if (this.shouldShowTimerModal(display)) this.endingDisplay = display;
+    return this.showStopSharingModal;
   }
 
   closeStopSharingModal = () => {
-    this.showStopSharingModal = false;
+    this.endingDisplay = null;
   };
 
   closeStreamWhileTimerRunning = async () => {
-    const stop = this.socket.displayNone();
+    const { endingDisplay: display } = this;
+    if (!display) return;
+    const stop = this.endings.stop(display);
     await untilDoneOrSilent(stop.catch((error: unknown) => this.logger.warn('failed to stop stream', { error })));
-    this.closeStopSharingModal();
+    if (this.endingDisplay?.id === display.id) this.closeStopSharingModal();
+  };
+
+  /** Somebody else may show something by now. A late answer must not stop that. */
+  private followDisplays = () => {
+    const { endingDisplay } = this;
+    if (!endingDisplay) return;
+    this.endingDisplay = this.socket.displays.find(({ id }) => id === endingDisplay.id) ?? null;
   };
 
   handleTimerUpdate = (update: TimerUpdate | null) => {

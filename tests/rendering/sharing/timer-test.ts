@@ -3,7 +3,7 @@ import { setupRenderingTest } from 'ember-qunit';
 import { module, test } from 'qunit';
 import ShareScreenTimer from 'duru/components/sharing/share-screen-timer/index.gts';
 import type TimerService from 'duru/services/timer/index.ts';
-import { enterRoom } from '../../room.ts';
+import { enterRoom, stream } from '../../room.ts';
 
 module('The timer beside a share', function (hooks) {
   setupRenderingTest(hooks);
@@ -38,7 +38,7 @@ module('The timer beside a share', function (hooks) {
     timer.handleTimerUpdate({ ...update, phase: 'prestart' } as never);
 
     timer.handleTimerUpdate({ ...update, phase: 'start' } as never);
-    timer.showStopSharingModal = true;
+    timer.endingDisplay = stream('a', 'me');
     timer.handleTimerUpdate({ ...update, phase: 'prestart' } as never);
     assert.false(timer.showStopSharingModal, 'a late yes would take off what others show by now');
 
@@ -63,7 +63,7 @@ module('The timer beside a share', function (hooks) {
     assert.true(await ticked());
     say('pause');
     assert.false(await ticked());
-    timer.showStopSharingModal = true;
+    timer.endingDisplay = stream('a', 'me');
     socket.clearState();
     assert.true(timer.timing, 'a lost link doesn’t stop it');
     socket.disconnect();

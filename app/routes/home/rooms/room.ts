@@ -5,7 +5,6 @@ import type Transition from '@ember/routing/transition';
 import { next } from '@ember/runloop';
 import { service } from '@ember/service';
 import { AuthenticatedRoute } from '../../../lib/bases/duru-route.ts';
-import { WidgetTypes } from '../../../lib/enums/index.ts';
 import Logger from '../../../lib/logger/index.ts';
 import { sleep } from '../../../lib/util/sleep.ts';
 import type Room from '../../../models/room.ts';
@@ -15,6 +14,7 @@ import type BusyService from '../../../services/busy/index.ts';
 import type CacheService from '../../../services/cache/index.ts';
 import type CloudService from '../../../services/cloud/index.ts';
 import type CurrentUserService from '../../../services/current-user/index.ts';
+import type EndingsService from '../../../services/endings/index.ts';
 import type EmergencyService from '../../../services/emergency/index.ts';
 import type NotificationsService from '../../../services/notifications/index.ts';
 import type PlatformService from '../../../services/platform/index.ts';
@@ -34,6 +34,8 @@ const WHITEBOARD = `${ROOM}.whiteboard`;
 const TOOLBAR = `${ROOM}.stream-toolbar`;
 /** These screens stay open when the user loses control of the displays. */
 const INDEPENDENT_SCREENS = [WHITEBOARD, `${ROOM}.applets`];
+/** The client opens these screens by itself: in an emergency, or when this version can't be used any more. */
+const URGENT_SCREENS = ['home.device-alert', 'home.emergency-announcements', 'update'];
 
 /** Connects to the room, reacts to what its box reports, and ends everything when the user leaves. */
 export default class RoomDesktop extends AuthenticatedRoute<Visit> {
@@ -44,6 +46,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @service declare cloud: CloudService;
   @service declare currentUser: CurrentUserService;
   @service declare emergency: EmergencyService;
+  @service declare endings: EndingsService;
   @service declare notifications: NotificationsService;
   @service declare platform: PlatformService;
   @service declare playContent: PlayContentService;
@@ -133,24 +136,20 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.platform.markActiveOnDisk(false);
   }
 
-  /**
-   * This client's own widgets on the displays, except timers. They end when the user leaves the room, so the client
-   * asks the user first.
-   */
-  get myNonTimerWidgetDisplays() {
-    return this.socket.widgetDisplays.filter(
-      (display) => this.socket.displayBelongsToMe(display) && display.data.widget_config?.type !== WidgetTypes.TIMER,
-    );
-  }
-
+  /** Asks the user before they leave the room, because what they show on the displays then ends. */
   @action
   willTransition(transition: Transition) {
     const { visit } = this;
-    const leaves = transition.to?.name === 'home.rooms.index';
-    if (!leaves || !visit || visit.isKicked || visit.confirmWidgetStopTransition) return;
-    if (this.myNonTimerWidgetDisplays.length === 0) return;
+    if (!visit || visit.confirmWidgetStopTransition || !this.isUsersWayOut(transition, visit)) return;
+    if (this.endings.endsWithVisit.length === 0) return;
     visit.confirmWidgetStopTransition = transition;
     transition.abort();
+  }
+
+  private isUsersWayOut({ to }: Transition, { isKicked, room }: Visit) {
+    if (!to || isKicked || this.socket.emergency || !this.session.isAuthenticated) return false;
+    const next = to.find(({ name }) => name === ROOM);
+    return next ? (next.params?.room_id ?? room.id) !== room.id : !URGENT_SCREENS.includes(to.name);
   }
 
   sendConfig = () => {

@@ -13,12 +13,22 @@ const steer = <Payload>(change: (container: AppletContainer, payload: Payload) =
 
 /** Handles an applet's requests about the room's timer. */
 export default {
-  'toggle-client-timer-controls': { run: ({ timer }) => timer.toggleTimerVisible() },
+  'toggle-client-timer-controls': {
+    run: (container) => {
+      container.usesTimer = true;
+      return container.timer.toggleTimerVisible();
+    },
+  },
   'get-client-timer-status': { answer: 'timer-status-changed', run: timerStatus },
-  'start-timer': steer(({ timer }) => timer.startTimer()),
+  'start-timer': steer((container) => {
+    container.usesTimer = true;
+    return container.timer.startTimer();
+  }),
   'pause-timer': steer(({ timer }) => timer.pauseTimer()),
   'stop-timer': steer(({ timer }) => timer.reset()),
-  'show-timer': steer(async ({ socket, timer }) => {
+  'show-timer': steer(async (container) => {
+    const { socket, timer } = container;
+    container.usesTimer = true;
     await socket.showTimer();
     timer.showTimer = true;
   }),

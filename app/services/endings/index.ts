@@ -1,0 +1,52 @@
+import { service } from '@ember/service';
+import DuruService from '../../lib/bases/duru-service.ts';
+import { DisplayType } from '../../lib/enums/index.ts';
+import type AppletService from '../applet/index.ts';
+import type SocketService from '../socket/index.ts';
+import type { DisplayRecord } from '../socket/index.ts';
+import type TimerService from '../timer/index.ts';
+
+/**
+ * Knows what ends together with something in the room, and when the user is asked first. All buttons that stop a display
+ * use this service:
+ *
+ *     if (this.endings.asksFirst(display)) return;
+ *     await this.endings.stop(display);
+ *
+ * | This ends          | With it ends                                                              |
+ * | ------------------ | ------------------------------------------------------------------------- |
+ * | a share or a film  | the room's applet, such as a quiz, but not Live Captions and a whiteboard |
+ * | the last display   | the room's countdown; the user is asked first                             |
+ * | the user's visit   | what this client shows on the displays; the user is asked first           |
+ */
+export default class EndingsService extends DuruService {
+  @service declare applet: AppletService;
+  @service declare socket: SocketService;
+  @service declare timer: TimerService;
+
+  /** Asks the user if the countdown would end with this display. The answer then stops the display. */
+  asksFirst(display: DisplayRecord | null) {
+    return display !== null && this.timer.asksBeforeEndOf(display);
+  }
+
+  /** Without a display, ends this client's share. While the link is lost, the box's list of displays is missing. */
+  async stop(display: DisplayRecord | null) {
+    const { applet, socket } = this;
+    const endsApplet = display?.type !== DisplayType.WIDGET && applet.isGenericAppletRunning;
+    await Promise.all([
+      display ? socket.stopDisplay(display) : socket.stopMyDisplay(),
+      endsApplet &&
+        socket.stopApplet().catch((error: unknown) => this.logger.warn('the applet did not stop', { error })),
+    ]);
+  }
+
+  /** What this client shows on the room's displays. The box takes it off when the user leaves the room. */
+  get endsWithVisit() {
+    const { socket } = this;
+    return socket.displays.filter((display) => {
+      const isOwn =
+        display.type === DisplayType.VIDEO ? socket.displayStartedByMe(display) : socket.displayBelongsToMe(display);
+      return isOwn && !socket.displayHidden(display);
+    });
+  }
+}
