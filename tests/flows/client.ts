@@ -145,9 +145,11 @@ export async function logInAsGuest(page: Page, code: string, name: string) {
   await page.getByLabel('Guest Name').press('Enter');
 }
 
-export async function logOut(page: Page) {
+/** Logs out. A user who `loses` something by that, such as a share or a drawing, is asked first. */
+export async function logOut(page: Page, { loses = false } = {}) {
   await page.getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('button', { name: 'Log Out' }).click();
+  if (loses) await page.getByRole('button', { name: 'Confirm Option' }).click();
 }
 
 /** Signs in on a provider's page. The page may close before the test driver hears that the button was pressed. */
