@@ -71,7 +71,9 @@ test('the class answers each kind of question, and the teacher sees it live', as
   await choose(page, 'Assessment Time Limit', '1 Minute');
   await button(page, 'Start Assessment').click();
   await expect(page.getByText('Sorry, a session has already been started in this room.')).toBeVisible();
-  await box.act(colleague, 'poll_stop', { type: 'instant' });
+  // The colleague may have forgotten the question.
+  await button(page, 'End It').click();
+  await expect.poll(() => box.room.state.instant_poll).toBeNull();
 
   await button(page, 'Start Assessment').click();
   await page.setViewportSize({ height: 800, width: 1280 });
