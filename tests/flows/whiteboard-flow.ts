@@ -181,6 +181,9 @@ test('three boards have steps of their own and stay until the sign-out, in any w
   await press(page, 'Whiteboard Show Board Manager', 'Add Board', 'Add Board', 'Add Board');
   // A double click deletes one board only, and not the next board, too.
   await button(page, 'Delete Board 3').dblclick();
+  await button(page, 'Delete Board 1').click();
+  await expect(page.getByText('Are you sure you want to delete board 1?')).toBeVisible();
+  await press(page, 'Cancel Option');
   await press(page, 'Board 2', 'Close Board Manager');
   await expect(page.getByText('2 / 3 Boards')).toBeVisible();
   await expect(button(page, 'Whiteboard Undo')).toBeDisabled();
@@ -241,7 +244,7 @@ test('three boards have steps of their own and stay until the sign-out, in any w
 
   await press(page, 'Back');
   await press(page, 'Back');
-  await logOut(page);
+  await logOut(page, { loses: true });
   await logIn(page, 'amira@harbourview.example');
   await page.getByLabel('Room Filter').fill(ROOM.name);
   await page.getByRole('button', { name: ROOM.name }).first().dblclick();

@@ -37,7 +37,11 @@ export default class BoardData {
   #saved = new WeakSet<BoardItem>();
 
   get isDrawnOn() {
-    return this.boards.some(({ objects = [] }) => objects.length > 0);
+    return this.boards.some((_board, slot) => this.isBoardDrawnOn(slot));
+  }
+
+  isBoardDrawnOn(slot: number) {
+    return (this.boards[slot]?.objects ?? []).length > 0;
   }
 
   /** Tells whether the user has drawn something that isn't in any saved picture. */
