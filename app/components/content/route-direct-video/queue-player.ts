@@ -11,7 +11,7 @@ interface Play {
   startAt?: Video;
   /** Items that have just been added. The play begins with the first of them that can be played. */
   added?: readonly Video[];
-  /** An item of the wellbeing content from an outside provider. It plays instead of the queue. */
+  /** An item of the wellbeing content from an outside provider. It plays beside the queue, which stays as it is. */
   wellness?: { video: Video; data: PlayOptions['wellnessData'] };
 }
 
@@ -69,7 +69,6 @@ export default class QueuePlayer {
   private async start(play: Play, screens?: number[]) {
     const { startAt, wellness } = play;
     const { logger, notifications, socket, t } = this.screen;
-    const gathered = this.screen.videoQueue;
     const queue = this.queueFor(play);
     const wellnessData = wellness?.data;
     this.reading = null;
@@ -77,11 +76,6 @@ export default class QueuePlayer {
     try {
       if (!queue.some(isPlayable)) throw new Error('nothing to play');
       await socket.displayVideoQueue([...queue], this.positionOf(startAt, queue), screens, { wellnessData });
-      // A wellbeing item plays instead of the queue, so empty the queue when the item has started. Keep an open
-      // playlist, because emptying it would count as a change to save. Also keep a queue that has changed meanwhile.
-      if (wellness && !this.screen.selectedPlaylist && this.screen.videoQueue === gathered) {
-        this.screen.removeFinishedVideos();
-      }
     } catch (error) {
       logger.warn('could not play videos', { error });
       // Without chosen screens, a newer play takes the display of this one, which then fails. That is no error.
