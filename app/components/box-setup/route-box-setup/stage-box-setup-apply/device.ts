@@ -25,23 +25,13 @@ export function findWebconsolePassword(passwords: Record<string, string>, networ
 export class Device {
   @tracked failed = false;
   @tracked isConfigured = false;
+  @tracked selected = false;
+  /** These stay when the user deselects the box, because they may select it again. */
   @tracked notes = '';
   /** The notes in the open dialog, which the user hasn't saved yet. */
   @tracked newNotes = '';
 
-  @tracked private isSelected = false;
-
   constructor(readonly ssid: string) {}
-
-  get selected() {
-    return this.isSelected;
-  }
-
-  /** Selecting or deselecting the box clears the notes that the user has typed about it. */
-  set selected(selected: boolean) {
-    this.isSelected = selected;
-    this.notes = '';
-  }
 
   get label() {
     return labelOf(this.ssid);
