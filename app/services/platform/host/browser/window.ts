@@ -1,7 +1,8 @@
 import type { WindowOperations } from '../index.ts';
 
 const nothing = () => {};
-const getIsFullscreen = () => document.fullscreenElement !== null;
+/** Browsers on iPhones have no full screen for pages, and don't know this property. */
+const getIsFullscreen = () => Boolean(document.fullscreenElement);
 
 let entering = Promise.resolve();
 async function setFullscreen(on: boolean) {
