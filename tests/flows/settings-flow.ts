@@ -252,9 +252,13 @@ test('the hidden panel changes what others read', async ({ page, backend, box })
   await choose(page, 'Force Layout', 'Mobile');
   await page.getByRole('button', { name: ROOM.name }).first().click();
   await expect(page.getByText('FAKE ROOM CONNECTION')).toBeVisible();
+  const settings = page.getByRole('region', { name: 'Settings' });
   await page.getByRole('button', { name: 'Settings' }).click();
+  await expect(settings).toBeVisible();
   await page.goBack();
-  await expect(page.locator('main[inert]'), 'the screen that comes beneath it is out of reach, too').toBeAttached();
+  await expect(settings, 'they don’t cover what comes beneath').toBeHidden();
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await expect(page.locator('main[inert]'), 'the screen beneath is out of reach').toBeAttached();
   await choose(page, 'Force Layout', 'Auto');
   await expect(page.getByRole('contentinfo')).toBeHidden();
   expect(await stored(page)).not.toHaveProperty('force_layout');
