@@ -289,6 +289,17 @@ test('one silent display doesn’t stop the others, and an end in the portal end
   await expectOnlyPreview(page, box, newerBox);
 });
 
+test('what was entered for one kind of announcement stays while the other one is open', async ({ announcer: page }) => {
+  const texts = page.getByRole('button', { name: 'Messages' }).last();
+  const text = page.getByPlaceholder('Type your message here...');
+  await texts.click();
+  await text.fill('Doors open at 2 PM.');
+  await page.getByRole('button', { name: 'Video & Audio' }).click();
+  await expect(startButton(page)).toBeEnabled();
+  await texts.click();
+  await expect(text).toHaveValue('Doors open at 2 PM.');
+});
+
 test('a start can be cancelled at every step', async ({ announcer: page, backend, box, newerBox }) => {
   const hang = (path: string): Fault => ({ hang: true, path });
   const silent = { silent: true };

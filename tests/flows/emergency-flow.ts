@@ -249,6 +249,8 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await search.fill('');
   await page.getByRole('checkbox', { name: 'Science Wing' }).click();
   await button(page, /^Add$/).click();
+  await button(page, 'Add Destination').click();
+  await button(page, 'Cancel').click();
   await message.fill('Doors open\nat 2 PM.');
   await page.setViewportSize(SMALL_WINDOW);
   await expect(button(page, 'Send Now')).toBeInViewport({ ratio: 1 });
@@ -257,6 +259,10 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await expect(page.getByText('for 1 minute?')).toBeVisible();
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
+  await expect(page.getByText('Announcement displaying on')).toBeVisible();
+  // Whoever comes back to this screen can still end the text.
+  await button(page, 'Rooms').click();
+  await button(page, 'Announcements').click();
   await expect(page.getByText('Announcement displaying on')).toBeVisible();
   expect(sent()).toEqual([{ destinations: { room_group_ids: [SCIENCE_WING], room_ids: ['9'] }, duration: 60 }]);
   expect(backend.state.data.announcements[0]?.message).toBe('Doors open at 2 PM.');
@@ -268,6 +274,10 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await button(page, 'Add Destination').click();
   await button(page, 'Announcement Groups').click();
   await expect(page.getByRole('radio', { name: 'Old Displays' })).toBeDisabled();
+  await page.getByRole('radio', { name: 'All Labs' }).click();
+  await button(page, /^Add$/).click();
+  await button(page, 'Remove All Labs').click();
+  await button(page, 'Add Destination').click();
   await page.getByRole('radio', { name: 'All Labs' }).click();
   await button(page, /^Add$/).click();
   await message.fill('Clean up, please.');

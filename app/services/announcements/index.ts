@@ -2,15 +2,40 @@ import type Transition from '@ember/routing/transition';
 import { tracked } from '@glimmer/tracking';
 import { createTypedEvented } from '../../lib/bases/typed-events.ts';
 
+export interface SentAnnouncement {
+  id: string;
+  message: string;
+  displays: number;
+  duration: number;
+  /** A time from `performance.now()`. */
+  sentAt: number;
+}
+
 /**
  * Keeps the text of the announcement that the user is writing. Asks the user before leaving the screen would lose the
- * text, and raises "stayed" when the user then doesn't leave.
+ * text, and raises "stayed" when the user then doesn't leave. Also keeps the text that was sent last, so that the user
+ * can end it from any later visit to the screen.
  */
 export default class AnnouncementsService extends createTypedEvented<{ stayed: [] }>() {
   @tracked message = '';
   @tracked showDiscardChangesDialog = false;
   /** The transition that was stopped to ask the user whether to discard the text. */
   @tracked discardChangesTransition: Transition | null = null;
+  /** The last text that this client has sent. Is null after its time, and after the user has ended it. */
+  @tracked sent: SentAnnouncement | null = null;
+
+  #end?: number;
+
+  keepSent(announcement: Omit<SentAnnouncement, 'sentAt'> | null) {
+    window.clearTimeout(this.#end);
+    this.sent = announcement && { ...announcement, sentAt: performance.now() };
+    if (announcement) this.#end = window.setTimeout(() => this.keepSent(null), announcement.duration * 1000);
+  }
+
+  willDestroy() {
+    super.willDestroy();
+    window.clearTimeout(this.#end);
+  }
 
   /** Tells whether the question has come by itself, because the client wants to leave the screen and not the user. */
   get isUninvited() {
@@ -30,13 +55,19 @@ export default class AnnouncementsService extends createTypedEvented<{ stayed: [
 
   handleDiscardChanges = () => {
     const transition = this.discardChangesTransition;
-    this.forget();
+    this.discard();
     transition?.retry();
   };
 
-  forget() {
+  private discard() {
     this.closeQuestion();
     this.message = '';
+  }
+
+  /** The next user must find neither the text nor the button that ends it. */
+  forget() {
+    this.discard();
+    this.keepSent(null);
   }
 
   closeQuestion() {
