@@ -33,8 +33,8 @@ export const CONTROLS: Record<string, Control> = {
   'PATCH state': ({ room }, changes) => room.set(changes),
   'GET streams': streamsOf,
   'PATCH streams': ({ room }, changes) => {
-    const { dropsCandidates, streamOrder, withholdsReady } = { ...room, ...changes };
-    Object.assign(room, { dropsCandidates, streamOrder, withholdsReady });
+    const { dropsCandidates, streamOrder, takesMusic, withholdsReady } = { ...room, ...changes };
+    Object.assign(room, { dropsCandidates, streamOrder, takesMusic, withholdsReady });
   },
   'PUT faults': (box, faults) => void (box.faults = faults),
   'PATCH door': ({ door }, changes) => void Object.assign(door, changes),

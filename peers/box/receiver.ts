@@ -11,6 +11,9 @@ const TIMEOUT_MS = 30 * SECOND_MS;
 // `beforeExit` listeners finish first.
 process.once('beforeExit', () => setImmediate(() => process.once('beforeExit', () => process.exit())));
 
+/** The line with the settings for sound. In an answer, it has the same number as in its offer. */
+const SOUND = /^a=fmtp:.*useinbandfec.*$/m;
+
 interface Ice {
   candidate?: string;
   sdpMLineIndex?: number;
@@ -32,6 +35,8 @@ interface Events {
   /** Called when the connection has broken off, or couldn't be made. */
   lost?: () => void;
   channel?: (channel: Channel) => void;
+  /** Answers for sound what the client has offered: in stereo, and at its bit rate. */
+  takesMusic?: boolean;
   /** Simulates a firewall: neither side gets the candidates of the other side, so no stream arrives. */
   dropsCandidates?: boolean;
 }
@@ -83,6 +88,10 @@ export class Receiver extends Decoder {
     else if (data.type === 'ice' && data.ice) await this.#add(data.ice);
   }
 
+  getStats() {
+    return this.#peer.getStats();
+  }
+
   close() {
     clearInterval(this.#clock);
     clearTimeout(this.#patience);
@@ -95,6 +104,8 @@ export class Receiver extends Decoder {
     this.#patience = setTimeout(() => this.events.lost?.(), TIMEOUT_MS);
     await this.#peer.setRemoteDescription({ type: 'offer', sdp: this.#pass(sdp) });
     const answer = await this.#peer.createAnswer();
+    const [music] = (this.events.takesMusic && SOUND.exec(sdp)) || [];
+    if (music) answer.sdp = answer.sdp?.replace(SOUND, music);
     await this.#peer.setLocalDescription(answer);
     this.events.send({ sdp: this.#pass(this.#peer.localDescription?.sdp ?? '') });
     const stashed = this.#stashed ?? [];

@@ -47,6 +47,8 @@ export class Room {
   withholdsReady = false;
   /** When true, new streams can't reach the box, as if a firewall blocked UDP. */
   dropsCandidates = false;
+  /** When true, the sound of new streams comes as the client offers it. Otherwise, the box leaves that to the client. */
+  takesMusic = false;
   /** `DisplayPage` replaces this function and the next two. */
   onChange = () => {};
   onPicture = (_id: string) => {};
@@ -101,6 +103,7 @@ export class Room {
     this.streamOrder = {};
     this.withholdsReady = false;
     this.dropsCandidates = false;
+    this.takesMusic = false;
     for (const { onReset } of this.subjects) onReset?.(this);
     this.empty();
     this.onChange();

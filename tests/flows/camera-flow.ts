@@ -63,10 +63,10 @@ test('a share whose sound the box refuses still shows the screen', async ({ page
 
 test('the sound is back with the screen, and a camera that fails leaves the screen', async ({ page, box }) => {
   await page.addInitScript(() => {
-    const { addTrack } = RTCPeerConnection.prototype;
-    RTCPeerConnection.prototype.addTrack = function (...args) {
+    const { addTransceiver } = RTCPeerConnection.prototype;
+    RTCPeerConnection.prototype.addTransceiver = function (...args) {
       Object.assign(window, { peer: this });
-      return addTrack.apply(this, args);
+      return addTransceiver.apply(this, args);
     };
   });
   const sentTracks = () =>

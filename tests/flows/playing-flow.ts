@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
@@ -65,6 +66,15 @@ test('a film from the disk plays over WebRTC: the box pauses it, moves it and he
   await slider.press('End');
   await expect.poll(() => dataOf(box).playing).toBe(false);
   await expect(slider).toHaveValue('12');
+});
+
+test('a film in 4K is sent in Full HD, which cheap laptops can do', async ({ page, box }) => {
+  await enterRoom(page);
+  await openContent(page);
+  const buffer = await readFile(new URL('teal-4k.webm', import.meta.url));
+  await addFiles(page, [{ name: 'teal-4k.webm', mimeType: 'video/webm', buffer }]);
+  await button(page, 'Play Queue From Start').click();
+  await expect.poll(() => [...box.room.receivers.values()][0]?.lastFrame?.height).toBe(1080);
 });
 
 test('a film from the disk ends an own share on another display, which is free then', async ({ page, addBox }) => {

@@ -360,3 +360,54 @@ test('the strip steers either of two shares, and shows what the box says', async
     box.room.screens = before;
   }
 });
+
+/** Replaces the browser's picker with a screen whose sound is as rich as music. */
+const pickMusic = (page: Page) =>
+  page.addInitScript(() => {
+    navigator.mediaDevices.getDisplayMedia = () => {
+      const canvas = Object.assign(document.createElement('canvas'), { height: 1080, width: 1920 });
+      setInterval(() => canvas.getContext('2d')?.fillRect(0, 0, Math.random() * 1920, 1080), 100);
+      const audio = new AudioContext();
+      const buffer = audio.createBuffer(2, audio.sampleRate, audio.sampleRate);
+      for (const channel of [0, 1]) {
+        buffer.getChannelData(channel).forEach((_, index, samples) => (samples[index] = Math.random() - 0.5));
+      }
+      const noise = new AudioBufferSourceNode(audio, { buffer, loop: true });
+      const sound = new MediaStreamAudioDestinationNode(audio);
+      noise.connect(sound);
+      noise.start();
+      return Promise.resolve(new MediaStream([...sound.stream.getTracks(), ...canvas.captureStream().getTracks()]));
+    };
+  });
+
+/** How many kbit of sound a stream brings in a second. */
+async function soundRate(box: Box) {
+  const read = async () => {
+    const report = [...((await receiver(box)?.getStats())?.values() ?? [])] as Record<string, unknown>[];
+    const sound = report.find(({ kind, type }) => type === 'inbound-rtp' && kind === 'audio');
+    return { bytes: Number(sound?.bytesReceived ?? 0), time: performance.now() };
+  };
+  const before = await read();
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  const after = await read();
+  return (8 * (after.bytes - before.bytes)) / (after.time - before.time);
+}
+
+for (const takesMusic of [false, true]) {
+  test(`a share takes what the network carries, and music sounds well${takesMusic ? ' in stereo' : ''}`, async ({
+    page,
+    box,
+  }) => {
+    box.room.streamOrder = { quality: 'maximum', resolution: '1080' };
+    box.room.takesMusic = takesMusic;
+    await pickMusic(page);
+    await enterRoom(page);
+    await shareButton(page).click();
+    const pictureRates = () =>
+      box.log
+        .filter(({ name }) => name === 'stream_network_stats')
+        .map(({ data }) => Number((data.stats as Record<string, unknown> | undefined)?.target_bitrate ?? 0));
+    await expect.poll(() => Math.max(0, ...pictureRates())).toBeGreaterThan(3_000_000);
+    await expect.poll(() => soundRate(box)).toBeGreaterThan(100);
+  });
+}

@@ -46,9 +46,9 @@ export class Films {
       const connection = signalling.createConnection(iceServers, displayId);
       const { peer } = connection;
       film.video = playVideo(peer, this.#container, bridge.logger, fail);
-      const stream = await film.video.open(address);
+      const { shrinkBy, stream } = await film.video.open(address);
       if (!isCurrent()) return;
-      for (const track of stream.getTracks()) peer.addTrack(track, stream);
+      signalling.addTracks(connection, stream, '1080', shrinkBy);
       await signalling.makeOffer(connection, null, isCurrent);
     } catch (error) {
       fail(error);

@@ -6,8 +6,11 @@ const FULL_HD = { height: 1080, width: 1920 };
 const CANVAS_FRAME_RATE = 30;
 
 export interface PlayedVideo {
-  /** Resolves with the stream for the box, as soon as there is a picture. */
-  open: (address: string) => Promise<MediaStream>;
+  /**
+   * Resolves with the stream for the box, as soon as there is a picture. `shrinkBy` says how many times smaller the
+   * picture must be sent, so that it isn't larger than Full HD.
+   */
+  open: (address: string) => Promise<{ stream: MediaStream; shrinkBy: number }>;
   stop: () => void;
 }
 
@@ -96,15 +99,15 @@ export function playVideo(
     await ready;
     const size = resizeToTarget(video.videoWidth, video.videoHeight, FULL_HD.width, FULL_HD.height);
     logger.info('calculated local video stream resolution', size);
-    const stream =
-      video.captureStream?.() ?? captureDrawing(video, Object.assign(document.createElement('canvas'), size), sound);
+    const whole = video.captureStream?.();
+    const stream = whole ?? captureDrawing(video, Object.assign(document.createElement('canvas'), size), sound);
     void opened(channel).then(() => {
       logger.info('data channel open');
       void play();
       const { length } = stream.getAudioTracks();
       tell('meta', { duration: Math.round(video.duration), n_audio_tracks: length, position: 0 });
     });
-    return stream;
+    return { stream, shrinkBy: whole ? Math.max(1, video.videoHeight / size.height) : 1 };
   }
 
   function stop() {

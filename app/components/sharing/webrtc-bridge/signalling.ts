@@ -1,10 +1,15 @@
 import config from '../../../config/index.ts';
-import type { WebrtcCodec } from '../../../lib/enums/index.ts';
+import type { Resolution, WebrtcCodec } from '../../../lib/enums/index.ts';
 import type Logger from '../../../lib/logger/index.ts';
 import type SocketService from '../../../services/socket/index.ts';
 import { readCandidate, type IceMessage } from './candidates.ts';
 import type WebrtcBridge from './index.gts';
 import { rewriteAnswer, rewriteOffer } from './sdp.ts';
+
+/** A picture may take this many times the bit rate with which it starts, if the network carries it. */
+const PICTURE_HEADROOM = 2;
+/** What the offer asks for, so that music sounds well. */
+const SOUND_BITRATE = 128_000;
 
 export interface BoxMessage {
   ice?: IceMessage | null;
@@ -69,6 +74,22 @@ export class Signalling {
     } catch (error) {
       this.logger.error('failed to fetch ice servers', { error });
       return servers;
+    }
+  }
+
+  /**
+   * Adds a picture and its sound, with limits of their own. Otherwise the browser holds each picture to 2.5 Mbit/s and
+   * sound to 32 kbit/s, whatever the network carries. The picture is sent `shrinkBy` times smaller than it is.
+   */
+  addTracks({ peer }: Connection, capture: MediaStream, resolution?: Resolution, shrinkBy = 1) {
+    const startBitrate = this.bridge.stream.getTargetQualityStartingAdaptiveBitrate(resolution);
+    const picture = {
+      scaleResolutionDownBy: shrinkBy,
+      ...(startBitrate && { maxBitrate: 1000 * PICTURE_HEADROOM * startBitrate }),
+    };
+    for (const track of capture.getTracks()) {
+      const encoding = track.kind === 'video' ? picture : { maxBitrate: SOUND_BITRATE };
+      peer.addTransceiver(track, { sendEncodings: [encoding], streams: [capture] });
     }
   }
 

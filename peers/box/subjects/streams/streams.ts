@@ -35,6 +35,7 @@ export function receiverFor(room: Room, display: Display, isOffer: boolean) {
     },
     second: () => tellStatistics(room, display, receiver),
     dropsCandidates: room.dropsCandidates,
+    takesMusic: room.takesMusic,
   });
   room.receivers.set(display.id, receiver);
   return receiver;
