@@ -55,7 +55,7 @@ async function findOrganisation(platform: PlatformService, organisationId: strin
 }
 
 async function signIn(platform: PlatformService, credentials: Credentials, tries: number): Promise<void> {
-  const { cloud, intl, logger, notifications, session } = platform;
+  const { cloud, currentUser, intl, logger, notifications, session } = platform;
   const { authToken, email, organisationId } = credentials;
   const organisation = await findOrganisation(platform, organisationId);
   if (!organisation) return;
@@ -63,9 +63,12 @@ async function signIn(platform: PlatformService, credentials: Credentials, tries
   try {
     if (session.isAuthenticated) {
       // Verify the other user first: if the backend refuses, the present user must stay signed in.
-      await cloud.verifyUser(email, authToken);
-      await session.invalidate();
-      forgetVideoConfig(platform);
+      const { user } = await cloud.verifyUser(email, authToken);
+      // The same user has come with a new token. Their session goes on.
+      if (user.id !== currentUser.user?.id) {
+        await session.invalidate();
+        forgetVideoConfig(platform);
+      }
     }
     await session.cleanUp;
     session.write('organisation', organisation);
