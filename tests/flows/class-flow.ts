@@ -228,9 +228,12 @@ test('an unsent announcement holds up the browser’s Back each time, and the wa
   box.room.tellAll('kicked', { room_id: '3' });
   await expect(question).toBeVisible();
   await button(page, 'Cancel Option').click();
-  // The user is in the room again, so a lost link closes its screens as before.
+  // The user is in the room again, so a lost link closes its screens as before. The question leaves them the keyboard.
+  await unsent.press('End');
   box.dropLinks();
+  await unsent.pressSequentially(' text, and more of it', { delay: 100 });
   await expect(question).toBeVisible();
+  await expect(unsent).toHaveValue('Unsent text, and more of it');
   await button(page, 'Cancel Option').click();
   await page.getByText('Room List').click();
   await button(page, 'Confirm Option').click();

@@ -120,7 +120,14 @@ test('whoever comes from the school’s portal each morning keeps the codes of t
   const rooms = page.getByRole('heading', { name: 'Rooms', exact: true });
   const codes = () => page.evaluate(() => JSON.parse(localStorage.getItem('duru:session')!).room_codes);
   backend.state.data.signOns.push({ ...signOn, code: 'monday' }, { ...signOn, code: 'tuesday' });
+  await page.goto(wish('/idp_login', { auth_type: 'google', code: 'sunday' }));
+  await expect(
+    page.getByRole('button', { name: 'Ashdown Primary School' }),
+    'a refusal leads to the schools',
+  ).toBeVisible();
+  backend.faults.set({ path: 'users/sign_in', delay: 1000 });
   await page.goto(wish('/idp_login', { auth_type: 'google', code: 'monday' }));
+  await expect(page.getByText('Please wait')).toBeVisible();
   await expect(rooms).toBeVisible();
   await page.addInitScript(() => {
     const session = JSON.parse(localStorage.getItem('duru:session')!);
@@ -134,7 +141,10 @@ test('whoever comes from the school’s portal each morning keeps the codes of t
 
 test('a one-time token signs in, and is gone from the address', async ({ page, backend }) => {
   const token = issueToken(backend.state, AMIRA);
+  backend.faults.set({ path: 'GET organisations/1', status: 503 });
   await page.goto(`/?auto_sign_in_token=${token}`);
+  await expect.poll(() => backend.log.requests).toContain('GET organisations/1');
+  backend.faults.set();
   await expect(page.getByLabel('Room Filter')).toBeVisible();
   expect(page.url()).not.toContain(token);
   await page.goto(`/?auto_sign_in_token=${token}`);
@@ -183,6 +193,14 @@ test('a saved user can sign in by a press also after a first one was given up', 
   backend.faults.set();
   await page.getByRole('button', { name: AMIRA }).click();
   await expect(page.getByLabel('Room Filter')).toBeVisible();
+});
+
+test('whoever logs out leaves no login of theirs in the list of saved users', async ({ page, backend }) => {
+  await startWithSavedUsers(page, backend);
+  await logIn(page, AMIRA);
+  await logOut(page);
+  await expect(page.getByRole('button', { name: BEN })).toBeVisible();
+  await expect(page.getByRole('button', { name: AMIRA })).toBeHidden();
 });
 
 const quality = (page: Page) => page.getByRole('slider', { name: 'Quality:' });

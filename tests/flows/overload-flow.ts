@@ -32,6 +32,35 @@ for (const [when, isInEmergency] of [
   });
 }
 
+test('in a drill, a client that would hear of the end rarely asks a failing backend', async ({ backend, page }) => {
+  await page.clock.install();
+  await signIn(page, BEN);
+  await linked(backend);
+  await raiseEmergency(backend);
+  await acknowledge(page).click();
+  backend.faults.set({ path: 'GET emergencies', status: 503 });
+  // The pauses grow. After 45 seconds on this clock, the sync link would miss the backend's next sign of life.
+  for (let second = 0; second < 40; second += 1) {
+    if (second === 12) backend.log.clear();
+    await page.clock.runFor(1000);
+  }
+  expect(count(backend, 'GET emergencies')).toBeLessThan(5);
+});
+
+test('a start asks for the rooms once', async ({ backend, page }) => {
+  await page.clock.install();
+  await signIn(page, BEN);
+  await linked(backend);
+  backend.log.clear();
+  await page.reload();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await linked(backend);
+  // After a lost connection, the client would ask for everything again within 45 seconds.
+  await page.clock.runFor(44_000);
+  await page.waitForLoadState('networkidle');
+  expect(count(backend, 'GET rooms')).toBe(1);
+});
+
 test('an answer that stops in the middle closes no later question', async ({ backend, page }) => {
   await page.clock.install();
   await signIn(page, BEN);

@@ -318,8 +318,13 @@ test('who signs in while the storage is busy keeps the alarm on the screen', asy
   await chromebook.rule({});
   await expect.poll(() => storedUser(chromebook)).toBe(BEN);
   await expect(acknowledge(alert)).toBeEnabled();
-  await acknowledge(alert).click();
-  await expect.poll(() => alert.isClosed()).toBe(true);
+  // Whoever is typing confirms it only when they have paused.
+  await alert.keyboard.type('a b c d e f g h i j', { delay: 150 });
+  expect(alert.isClosed()).toBe(false);
+  await expect(async () => {
+    if (!alert.isClosed()) await alert.keyboard.press('Enter').catch(() => {});
+    expect(alert.isClosed()).toBe(true);
+  }).toPass();
 });
 
 test('other services are shown in the window itself, and their answer signs the user in', async ({ chromebook }) => {
