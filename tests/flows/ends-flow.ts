@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { ask, openTestApplet, TITLE } from './applets.ts';
-import { AMIRA, enterRoom, expect, ROOM, settle, test } from './client.ts';
+import { AMIRA, BEN, enterRoom, expect, ROOM, settle, test } from './client.ts';
 import { button } from './content.ts';
 
 /**
@@ -139,6 +139,7 @@ const WAYS_OUT: [way: string, leave: (page: Page) => Promise<unknown>][] = [
   ['Messages', (page) => button(page, 'Messages').click()],
   ['Installation', (page) => button(page, 'Installation').click()],
   ['the browser’s Back', (page) => page.goBack()],
+  ['Switch User', (page) => button(page, 'Switch User').click()],
   [
     'Log Out',
     async (page) => {
@@ -150,8 +151,13 @@ const WAYS_OUT: [way: string, leave: (page: Page) => Promise<unknown>][] = [
 
 test('who leaves the room is asked on each way out while a display shows something of theirs', async ({
   page,
+  backend,
   box,
 }) => {
+  const ben = { authToken: 'any', backend: backend.url, email: BEN, label: 'Ben', organisationId: '1' };
+  await page.addInitScript((user) => {
+    localStorage['duru:storage'] ??= JSON.stringify({ saved_users: [user] });
+  }, ben);
   await enterRoom(page);
   await expect(button(page, 'Share Screen')).toBeEnabled();
   await start(box, ['clock', 'film']);

@@ -221,6 +221,28 @@ test('pictures come from the phone’s picker and go to its clipboard and its sh
   await expect.poll(() => readdir(picked)).toEqual([]);
 });
 
+test('a drawing on a picture outlasts a look at another application', async ({ box, phone }) => {
+  const page = await phone.start('tablet');
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+  const display = box.room.add('stream', box.enter({ name: 'Dana', presenter: true }), [1], { ready: true });
+  box.room.pictures.set(display.id, { data: new Uint8Array(64 * 36 * 1.5), height: 36, width: 64 });
+  box.room.pushDisplays();
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
+  await press('Screenshot');
+  await press('Annotate');
+  const undo = page.getByRole('button', { name: 'Whiteboard Undo' });
+  await page.locator('canvas').nth(1).waitFor();
+  await page.mouse.move(300, 300);
+  await page.mouse.down();
+  await page.mouse.move(400, 400, { steps: 4 });
+  await page.mouse.up();
+  await expect(undo).toBeEnabled();
+  await phone.raise('pause', null);
+  await phone.raise('resume', null);
+  await expect(undo).toBeEnabled();
+});
+
 test('a phone that answers nothing still lets its user in, and the backend knows it', async ({ backend, phone }) => {
   const silent = ['app.launch', 'screen.lock', 'texts.read', 'texts.write', 'wifi.address', 'files.list'];
   await phone.rule(Object.fromEntries(silent.map((wish) => [wish, { silent: true }])));
