@@ -1,4 +1,15 @@
-import { decodePDFRawStream, PDFDocument, PDFRawStream } from '@cantoo/pdf-lib';
+import {
+  decodePDFRawStream,
+  PDFArray,
+  PDFDict,
+  PDFDocument,
+  PDFName,
+  PDFPageLeaf,
+  PDFPageTree,
+  PDFRawStream,
+  PDFRef,
+  PDFStream,
+} from '@cantoo/pdf-lib';
 import { fileTypeFromBuffer } from 'file-type';
 import { VideoTypes } from '../../lib/enums/index.ts';
 import { opaqueFile } from '../platform/index.ts';
@@ -11,6 +22,10 @@ export const openDocument = (bytes: Uint8Array) => PDFDocument.load(bytes);
 /** The type of a file shows in its first bytes. To unpack whole pictures would freeze the page for seconds. */
 const SAMPLE_BYTES = 4100;
 
+/** The annotations that can play something. */
+const PLAYERS = new Set(['FileAttachment', 'Movie', 'RichMedia', 'Screen', 'Sound'].map((name) => PDFName.of(name)));
+const PARENT = PDFName.of('Parent');
+
 async function typeOf(stream: PDFRawStream) {
   try {
     return (await fileTypeFromBuffer(new Uint8Array(decodePDFRawStream(stream).getBytes(SAMPLE_BYTES))))?.mime;
@@ -19,17 +34,32 @@ async function typeOf(stream: PDFRawStream) {
   }
 }
 
+/** Finds all that an object consists of. Leaves out the pages to which its links lead. */
+function partsOf({ context }: PDFDocument, whole: PDFArray) {
+  const parts = new Set<unknown>([whole]);
+  for (const part of parts) {
+    if (part instanceof PDFPageLeaf || part instanceof PDFPageTree) continue;
+    if (part instanceof PDFRef) parts.add(context.lookup(part));
+    else if (part instanceof PDFStream) parts.add(part.dict);
+    else if (part instanceof PDFArray) for (const each of part.asArray()) parts.add(each);
+    else if (part instanceof PDFDict) for (const [key, value] of part.entries()) if (key !== PARENT) parts.add(value);
+  }
+  return parts;
+}
+
 /** Finds the sounds and videos on a page, and stores them as files in the cache. */
 export async function mediaOfPage(service: PlayContentService, document: PDFDocument, number: number, title: string) {
-  if (!document.getPage(number - 1).node.Annots()) return [];
-  const alone = await PDFDocument.create();
-  await alone.copyPages(document, [number - 1]);
-  const info = `(${number})`;
   const found: Converted[] = [];
-  for (const [, object] of alone.context.enumerateIndirectObjects()) {
-    const mime = object instanceof PDFRawStream && (await typeOf(object));
+  const annotations = document.getPage(number - 1).node.Annots();
+  const kinds = annotations
+    ?.asArray()
+    .map((each) => document.context.lookupMaybe(each, PDFDict)?.get(PDFName.of('Subtype')));
+  if (!annotations || !kinds?.some((kind) => PLAYERS.has(kind as PDFName))) return found;
+  const info = `(${number})`;
+  for (const part of partsOf(document, annotations)) {
+    const mime = part instanceof PDFRawStream && (await typeOf(part));
     if (!mime || !isAudioOrVideo(mime)) continue;
-    const bytes = decodePDFRawStream(object).decode();
+    const bytes = decodePDFRawStream(part).decode();
     const content = { info, mime, originalHash: '', originalMime: 'application/pdf', title, type: VideoTypes.LOCAL };
     found.push({ type: VideoTypes.LOCAL, data: opaqueFile(await service.cacheVideo(content, bytes)), info });
   }
