@@ -1,20 +1,19 @@
-/** The folders in which a user finds what the application saves. */
+/** The folder in which a user finds the pictures that the application saves. */
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { runProgram } from './programs.ts';
 import { system } from './system.ts';
 
-/** The names that Windows gives to these folders. Many users have theirs in OneDrive or in the network. */
-const ON_WINDOWS = { DOWNLOAD: '{374DE290-123F-4565-9164-39C4925E467B}', PICTURES: 'My Pictures' };
 const REGISTRY = String.raw`HKCU:\Software\Microsoft\Windows\CurrentVersion\Explorer\User Shell Folders`;
 
-async function askWindows(name: string) {
-  const order = `[Console]::OutputEncoding = [Text.Encoding]::UTF8; (Get-ItemProperty '${REGISTRY}').'${name}'`;
+/** Asks where Windows keeps the folder. Many users have theirs in OneDrive or in the network. */
+async function askWindows() {
+  const order = `[Console]::OutputEncoding = [Text.Encoding]::UTF8; (Get-ItemProperty '${REGISTRY}').'My Pictures'`;
   return (await runProgram('powershell', ['-NoProfile', '-Command', order]))?.trim();
 }
 
-/** Reads the file that names these folders on Linux, where their names are in the user's own language. */
+/** Reads the file that names the user's folders on Linux, where their names are in the user's own language. */
 function readPlaces() {
   const settings = process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config');
   try {
@@ -24,11 +23,9 @@ function readPlaces() {
   }
 }
 
-async function folder(key: keyof typeof ON_WINDOWS, name: string) {
-  if (system === 'windows') return (await askWindows(ON_WINDOWS[key])) || join(homedir(), name);
-  const [, place] = new RegExp(`^XDG_${key}_DIR="(.+)"$`, 'm').exec(readPlaces()) ?? [];
-  return place?.replace('$HOME', homedir()) ?? join(homedir(), name);
+export async function picturesFolder() {
+  const otherwise = join(homedir(), 'Pictures');
+  if (system === 'windows') return (await askWindows()) || otherwise;
+  const [, place] = /^XDG_PICTURES_DIR="(.+)"$/m.exec(readPlaces()) ?? [];
+  return place?.replace('$HOME', homedir()) ?? otherwise;
 }
-
-export const downloadsFolder = () => folder('DOWNLOAD', 'Downloads');
-export const picturesFolder = () => folder('PICTURES', 'Pictures');

@@ -11,7 +11,6 @@ import type { HostApi, HostInfo } from './api.ts';
 import { createEnding } from './ending.ts';
 import { gatherFacts, localAddresses } from './facts.ts';
 import { createFiles } from './files.ts';
-import { downloadsFolder } from './folders.ts';
 import { watchKeys } from './keys.ts';
 import { keepInside, openOutside } from './links.ts';
 import { watchLoads } from './loads.ts';
@@ -159,11 +158,6 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
   await attempt('rights that need no question', () =>
     pipe.send('Browser.grantPermissions', { permissions: PERMISSIONS, origin: ORIGIN }),
   );
-  // Windows can take a second to name the folder, so don't wait for it.
-  void attempt('the folder for downloads', async () => {
-    const downloadPath = await downloadsFolder();
-    await pipe.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath });
-  });
   const windows = await keepInside(pipe, {
     session,
     target,

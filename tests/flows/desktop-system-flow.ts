@@ -270,3 +270,22 @@ test('the application brings a school of its own when another program holds the 
   await expect(shareButton(page)).toBeVisible();
   other.close();
 });
+
+test('a download leaves the file alone that has the same name', async ({ desktop }) => {
+  const page = await desktop.start({ noDefaults: true });
+  await page.evaluate(() => {
+    const link = document.createElement('a');
+    Object.assign(link, {
+      download: 'results.csv',
+      href: 'data:text/csv,Ada;7',
+      id: 'results',
+      textContent: 'Results',
+    });
+    document.body.prepend(link);
+  });
+  const downloads = () => readdir(join(desktop.folder, 'Downloads')).catch(() => []);
+  for (const name of ['results.csv', 'results (1).csv']) {
+    await page.locator('#results').click();
+    await expect.poll(downloads).toContain(name);
+  }
+});

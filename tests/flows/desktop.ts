@@ -74,18 +74,21 @@ export class Desktop {
   }
 
   /** Starts the application and resolves with its page. */
-  async start(options: StartOptions = {}): Promise<Page> {
+  async start({ noDefaults, ...options }: StartOptions & { noDefaults?: boolean } = {}): Promise<Page> {
     // The application itself opens no port for the browser's driver. Only the test needs one.
     this.launch({ ...options, env: { DURU_BROWSER_FLAGS: '--remote-debugging-port=0', ...options.env } });
-    return this.connect();
+    return this.connect(noDefaults);
   }
 
-  /** Resolves with the page of the running application. */
-  async connect(): Promise<Page> {
+  /**
+   * Resolves with the page of the running application. With `noDefaults`, the test driver leaves the browser's own
+   * settings alone, such as those for downloads.
+   */
+  async connect(noDefaults = false): Promise<Page> {
     let browser: Browser | undefined;
     await expect(async () => {
       const [port] = (await readFile(join(this.#profile, 'DevToolsActivePort'), 'utf8')).split('\n');
-      browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+      browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults });
     }).toPass();
     if (!browser) throw new Error('The application has no browser.');
     const context = browser.contexts()[0];
