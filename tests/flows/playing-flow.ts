@@ -1,5 +1,7 @@
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
+import { createServer, type AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
@@ -75,6 +77,22 @@ test('a film in 4K is sent in Full HD, which cheap laptops can do', async ({ pag
   await addFiles(page, [{ name: 'teal-4k.webm', mimeType: 'video/webm', buffer }]);
   await button(page, 'Play Queue From Start').click();
   await expect.poll(() => [...box.room.receivers.values()][0]?.lastFrame?.height).toBe(1080);
+});
+
+test('a film that the network keeps from the display is left out, and its user hears why', async ({ page, box }) => {
+  // As behind a firewall, nothing answers at this port.
+  const silent = createServer().listen(0, new URL(box.url).hostname);
+  await once(silent, 'listening');
+  const { port } = silent.address() as AddressInfo;
+  Object.assign(localVideos(box.room), { way: 'websockets', wrongPort: port });
+  await enterRoom(page);
+  await openContent(page);
+  await addFiles(page, [await film(), await picture(300, 200)]);
+  await expect(titles(page)).toHaveCount(2);
+  await button(page, 'Play Queue From Start').click();
+  await expect(page.getByText(`Your network may block port ${port}.`)).toBeVisible();
+  await expect.poll(() => dataOf(box)).toMatchObject({ ready: true, title: 'timeline.png' });
+  silent.close();
 });
 
 test('a film from the disk ends an own share on another display, which is free then', async ({ page, addBox }) => {

@@ -1,4 +1,5 @@
 import { VideoTypes } from '../../lib/enums/index.ts';
+import { inTime } from '../../lib/util/inTime.ts';
 import type { Wrapper } from '../platform/host/index.ts';
 import type { OpaqueFile } from '../platform/index.ts';
 import type { DisplayRecord } from '../socket/index.ts';
@@ -12,6 +13,18 @@ const LOGS: Record<Wrapper, typeof SOCKETS> = {
   capacitor: SOCKETS,
   chrome: SOCKETS,
 };
+
+/** Where a network lets nothing through to this port of the box, no answer comes at all. */
+const REACH_MS = 8000;
+
+/** Skips a film that can't be played: the display shows the next item of its queue, or ends if there is none. */
+export async function leaveFilmOut({ logger, socket }: StreamService, { data, id, screens }: DisplayRecord) {
+  try {
+    await (data.can_go_next ? socket.nextVideo(id) : socket.displayNone(screens));
+  } catch (error) {
+    logger.warn('the display stays with a film that does not play', { error });
+  }
+}
 
 /** Sends a film from this device to the box. The display's record says whether to use WebRTC, a WebSocket or TCP. */
 export async function serveFilm(stream: StreamService, { data, id: displayId }: DisplayRecord) {
@@ -38,9 +51,15 @@ export async function serveFilm(stream: StreamService, { data, id: displayId }: 
     void wakeLock.then((lock) => lock?.release());
   };
   try {
-    await platform.host.films.serve(file, { host, port }, ended, logger);
+    await inTime(platform.host.films.serve(file, { host, port }, ended, logger), REACH_MS);
     logger.info(log.connected);
   } catch (err) {
     logger.warn(log.failed, { err });
+    // The display may show something else by now.
+    const display = socket.getVideoDisplay(displayId);
+    if (display?.data.video_id !== id) return;
+    const words = { port: String(port), title: display.data.title ?? '' };
+    socket.notifications.showWarning(socket.intl.t('service_socket.film_blocked_icu', words));
+    await leaveFilmOut(stream, display);
   }
 }

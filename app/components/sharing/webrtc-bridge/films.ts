@@ -1,4 +1,5 @@
 import { loadPart } from '../../../lib/util/loadPart.ts';
+import { leaveFilmOut } from '../../../services/stream/films.ts';
 import type { LocalVideo } from '../../../services/stream/targets.ts';
 import type WebrtcBridge from './index.gts';
 import type { PlayedVideo } from './local-video.ts';
@@ -55,9 +56,8 @@ export class Films {
     }
   }
 
-  /** Skips a film that can't be played: the display shows the next item of its queue, or ends if there is none. */
   async #leaveOut(displayId: string, error: unknown) {
-    const { logger, notifications, socket, t } = this.bridge;
+    const { logger, notifications, socket, stream, t } = this.bridge;
     logger.error('failed to create stream', { error });
     this.#stop(displayId);
     const display = socket.getVideoDisplay(displayId);
@@ -65,12 +65,7 @@ export class Films {
     notifications.showWarning(
       hasNext && title ? t('webrtc_bridge.film_left_out_icu', { title }) : t('service_socket.notice_video_error'),
     );
-    if (!display) return;
-    try {
-      await (hasNext ? socket.nextVideo(displayId) : socket.displayNone(display.screens));
-    } catch (reason) {
-      logger.warn('the display stays with a film that does not play', { error: reason });
-    }
+    if (display) await leaveFilmOut(stream, display);
   }
 
   /** Ends the films that their displays no longer show. */

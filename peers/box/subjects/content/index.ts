@@ -3,7 +3,7 @@ import type { Room } from '../../room.ts';
 import { perRoom, type Exchange, type Kinds, type Subject } from '../../subject.ts';
 import { Refusal, type Call, type Display } from '../../types.ts';
 import type { Box } from '../../index.ts';
-import { Player, type Way } from './player.ts';
+import { Player, type LocalVideos } from './player.ts';
 import { Queue, type Entry } from './queue.ts';
 
 declare module '../../room.ts' {
@@ -17,7 +17,7 @@ declare module '../../room.ts' {
 export const playersOf = perRoom(() => new Map<string, Player>());
 
 /** Whether browsers send films from the user's disk over WebRTC or over WebSockets. */
-export const localVideos = perRoom((): { way: Way } => ({ way: 'webrtc' }));
+export const localVideos = perRoom((): LocalVideos => ({ way: 'webrtc' }));
 
 function playerOf(room: Room, display: Display) {
   const player = playersOf(room).get(display.id);
@@ -42,7 +42,7 @@ function displayVideo(room: Room, call: Call) {
   const { playlist_id, wellness } = data;
   const { id: session_id } = call.device;
   const display = showOn(room, call, 'video', { ...queue.describe(), playlist_id, ready: false, session_id, wellness });
-  const player = new Player(room, display, queue, () => localVideos(room).way);
+  const player = new Player(room, display, queue, localVideos(room));
   playersOf(room).set(display.id, player);
   player.refresh();
   tellThumbnails(room);
@@ -176,5 +176,5 @@ export default {
   },
   onDisplays: forget,
   onEmpty: forget,
-  onReset: (room) => void (localVideos(room).way = 'webrtc'),
+  onReset: (room) => void Object.assign(localVideos(room), { way: 'webrtc', wrongPort: undefined }),
 } satisfies Subject;

@@ -13,6 +13,13 @@ import { Tunnel } from './tunnel.ts';
  */
 export type Way = 'webrtc' | 'websockets';
 
+/** How the box gets films from the disks of this room's users. */
+export interface LocalVideos {
+  way: Way;
+  /** The port to which clients bring their films, in place of the one that is open. */
+  wrongPort?: number;
+}
+
 /** Plays the queue of one display. */
 export class Player {
   /** Reads the current film. Undefined when the client streams the film, or before it is loaded. */
@@ -32,7 +39,7 @@ export class Player {
     private room: Room,
     private display: Display,
     readonly queue: Queue,
-    private way: () => Way,
+    private localVideos: LocalVideos,
   ) {
     // Clients must get the current position whenever the displays are pushed, so compute it each time.
     Object.defineProperty(display.data, 'position', { enumerable: true, get: () => this.position });
@@ -152,7 +159,7 @@ export class Player {
   }
 
   #wayOf(deviceId: string) {
-    return this.room.devices.get(deviceId)?.features.includes('local_video_tcp') ? 'tcp' : this.way();
+    return this.room.devices.get(deviceId)?.features.includes('local_video_tcp') ? 'tcp' : this.localVideos.way;
   }
 
   /** Asks the client for a film from the user's disk. Returns undefined when the client streams the film. */
@@ -171,7 +178,7 @@ export class Player {
     const { isReached, tunnel } = await Tunnel.open(new URL(room.url).hostname, way === 'websockets');
     if (turn !== this.#turn) return void tunnel.close();
     this.#endings.push(() => tunnel.close());
-    ask({ video_proxy_port: tunnel.port });
+    ask({ video_proxy_port: this.localVideos.wrongPort ?? tunnel.port });
     await isReached;
     return tunnel.film;
   }
