@@ -8,6 +8,20 @@ export interface Point {
   y: number;
 }
 
+export interface Area extends Size {
+  left: number;
+  top: number;
+}
+
+/** Returns the smallest area that holds all these areas. */
+export function around(areas: readonly Area[]): Area {
+  const left = Math.min(...areas.map((area) => area.left));
+  const top = Math.min(...areas.map((area) => area.top));
+  const right = Math.max(...areas.map((area) => area.left + area.width));
+  const bottom = Math.max(...areas.map((area) => area.top + area.height));
+  return { height: bottom - top, left, top, width: right - left };
+}
+
 /**
  * The size of the reference sheet, an imaginary sheet in the middle of the canvas, as large as it fits. All drawings
  * are measured on it, so their coordinates don't depend on the size of the window. Things beside the sheet have

@@ -202,11 +202,15 @@ export default class Boards {
     this.data.setPreview(this.data.index, this.preview);
   }
 
-  /** Returns the board as a picture, to save, copy or send it. */
+  /**
+   * Returns the board as a picture, to save, copy or send it. The picture also holds what was drawn beside this window, in
+   * one of another shape. A board with a background picture always has that picture's shape.
+   */
   getDataUrl(format: 'jpeg' | 'png') {
     const { picture, sheet } = this;
-    const { height, width } = sheet.size;
-    const multiplier = exportMultiplier(sheet.size, picture && sizeOfPicture(picture));
-    return sheet.paint({ height: height * multiplier, width: width * multiplier }).toDataURL(`image/${format}`);
+    const area = picture ? undefined : sheet.extent;
+    const { height, width } = area ?? sheet.size;
+    const multiplier = exportMultiplier({ height, width }, picture && sizeOfPicture(picture));
+    return sheet.paint({ height: height * multiplier, width: width * multiplier }, area).toDataURL(`image/${format}`);
   }
 }
