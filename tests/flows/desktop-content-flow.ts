@@ -151,8 +151,9 @@ test('a playlist that is deleted while it is read stays whole, in the queue and 
   await expect(titles(page)).toHaveText(pages);
 });
 
-test('a playlist that is read slowly is saved whole, with what another device adds meanwhile', async ({
+test('a playlist that is read slowly plays, and is saved whole, with what another device adds meanwhile', async ({
   backend,
+  box,
   desktop,
 }) => {
   const { data } = backend.state;
@@ -196,6 +197,8 @@ test('a playlist that is read slowly is saved whole, with what another device ad
   await addElsewhere('https://lava.example/first');
   read();
   await expect(heading('World (3)')).toBeVisible();
+  // It plays, although its user has left this screen for a moment.
+  await expect.poll(() => playedBy(box)?.entries).toHaveLength(2);
 
   await addLink('https://lava.example/own');
   await addElsewhere('https://lava.example/second');

@@ -157,6 +157,56 @@ test('130 files are paged through; a video and a document of the drive play, and
   expect([log.includes('display_video'), log.includes(token)]).toEqual([true, false]);
 });
 
+test('a drive that has changed its token still gives films and documents, also from playlists', async ({
+  page,
+  backend,
+  box,
+}) => {
+  await enterRoom(page);
+  await openContent(page);
+  const opened = page.waitForEvent('popup');
+  await button(page, 'Google Drive').click();
+  await answer(await opened, AMIRA);
+  const changeToken = () => {
+    for (const { links } of backend.state.data.accounts) {
+      const account = links.get('google');
+      if (account) account.renewals = (account.renewals ?? 0) + 1;
+    }
+  };
+  const play = async (name: string) => {
+    changeToken();
+    await button(page, name).click();
+    await expect.poll(() => box.room.displays[0]?.data).toMatchObject({ ready: true, title: 'Krakatoa 1883.webm' });
+    await button(page, 'Stop').click();
+    await expect.poll(() => box.room.displays).toEqual([]);
+  };
+  await file(page, 'Field Trip 001.jpg').click();
+  changeToken();
+  await button(page, 'Add to Queue').click();
+  await expect(titles(page)).toHaveText(['Field Trip 001.jpg']);
+  await button(page, 'Remove All').click();
+  await button(page, 'Clear Queue').click();
+
+  await button(page, 'Google Drive').click();
+  await file(page, 'Krakatoa 1883.webm').click();
+  await button(page, 'Add to Queue').click();
+  await play('Play Queue From Start');
+  await button(page, 'Save As Playlist').click();
+  await page.getByLabel('Playlist Name').fill('Krakatoa');
+  await button(page, 'Save Playlist').click();
+  await expect(page.getByRole('heading', { name: 'Krakatoa (1)' })).toBeVisible();
+  await play('Play Queue From Start');
+  await page.getByLabel('Playlist Options').first().click();
+  await play('Play Playlist');
+
+  // Without an answer, the client tries the token that it has.
+  backend.faults.set({ path: 'GET users/google/integration/drive_items', delay: 60_000 });
+  const plays = () => box.requests.filter((name) => name === 'display_video').length;
+  const before = plays();
+  await button(page, 'Play Queue From Start').click();
+  await expect.poll(plays).toBe(before + 1);
+});
+
 test('what comes late from the drive joins the queue that it was chosen for', async ({ page, backend, box }) => {
   void box;
   await enterRoom(page);

@@ -141,6 +141,10 @@ export default class Video {
     if (this.content.index !== index) this.change({ index });
   }
 
+  updateHeaders(headers: Record<string, string>) {
+    this.change({ headers });
+  }
+
   updateTitle(title: string) {
     this.refuseUnreadyFile('title');
     this.change({ title });

@@ -63,14 +63,10 @@ async function processCloudItem(
   }
 }
 
-export async function processCloudItems(
-  service: PlayContentService,
-  target: Target,
-  items: CloudItem[],
-  headers: Headers,
-  room: number,
-) {
-  const { intl, notifications } = service;
+export async function processCloudItems(service: PlayContentService, target: Target, items: CloudItem[], room: number) {
+  const { drive, intl, notifications } = service;
+  // The user may have opened the list of files hours ago.
+  const headers = await drive.headers();
   for (const item of items) {
     if (isGone(service, target)) return;
     if (isFull(target)) {

@@ -16,6 +16,7 @@ import type { OpaqueFile } from '../platform/index.ts';
 import type SessionService from '../session/index.ts';
 import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
+import CloudDrive from './cloud-drive.ts';
 import ContentQueue from './content-queue.ts';
 import type { Target } from './adding.ts';
 import type { PdfOptions } from './conversion.ts';
@@ -48,6 +49,11 @@ export default class PlayContentService extends DuruService {
   /** The saved playlist that the queue panel shows instead of the main queue. */
   @tracked openPlaylist: OpenPlaylist | null = null;
 
+  drive = new CloudDrive(this);
+
+  /** The saved playlist that plays as soon as it is read, also when the user has left the content screen by then. */
+  @tracked playlistToPlay: VideoPlaylist | null = null;
+
   /**
    * Holds the paths of cached files, so that they aren't deleted. A playlist's files are held while the playlist is
    * read, played or saved. What was cached, or found in the cache, since the page was loaded is held until the next load
@@ -73,6 +79,8 @@ export default class PlayContentService extends DuruService {
   forget() {
     this.mainQueue = new ContentQueue();
     this.openPlaylist = null;
+    this.playlistToPlay = null;
+    this.drive = new CloudDrive(this);
   }
 
   /**
@@ -120,10 +128,10 @@ export default class PlayContentService extends DuruService {
   }
 
   /** Adds items of a cloud drive to the queue. Waits for their downloads, but not for their conversion. */
-  async processCloudItems(items: CloudItem[], headers: Record<string, string>, remainingVideoLimit: number) {
+  async processCloudItems(items: CloudItem[], remainingVideoLimit: number) {
     const target = this.target;
     const { processCloudItems } = await loadPart(() => import('./cloud-items.ts'));
-    await processCloudItems(this, target, items, headers, remainingVideoLimit);
+    await processCloudItems(this, target, items, remainingVideoLimit);
   }
 
   /** Adds the content of a saved playlist to the main queue. */

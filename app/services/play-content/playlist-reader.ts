@@ -1,9 +1,11 @@
 import Video, { type VideoMeta } from '../../lib/content-item/index.ts';
 import { VideoTypes, type VideoSubType } from '../../lib/enums/index.ts';
+import { sideBySide } from '../../lib/util/sideBySide.ts';
 import type VideoPlaylist from '../../models/video-playlist.ts';
 import type { PlaylistEntry } from '../../models/video-playlist.ts';
 import type { OpaqueFile } from '../platform/index.ts';
 import type { CachedVideo } from '../storage/settings.ts';
+import { headersFor } from './cloud-drive.ts';
 import type PlayContentService from './index.ts';
 
 /** An entry of a playlist as the backend keeps it. */
@@ -18,9 +20,6 @@ interface PlaylistItem extends VideoMeta {
 const UNLISTED: Partial<CachedVideo> = { mime: 'image/jpeg', title: '' };
 
 const itemOf = (entry: PlaylistEntry) => entry as unknown as PlaylistItem;
-
-export const headersFor = (accessToken: string | null | undefined): Record<string, string> =>
-  accessToken ? { Authorization: `Bearer ${accessToken}` } : {};
 
 /** Whether two entries name the same link, or the same file of the same device. */
 export function isSameEntry(one: PlaylistEntry, other: PlaylistEntry) {
@@ -104,12 +103,8 @@ export function usePlaylist<Result>(
   return service.filesInUse.during<Result>(
     entries.map(({ path }) => path),
     async () => {
-      const videos: Video[] = [];
-      for (const entry of entries) {
-        const video = await readEntry(service, entry, playsPictures);
-        if (video) videos.push(video);
-      }
-      return use(videos);
+      const videos = await sideBySide(entries, (entry) => readEntry(service, entry, playsPictures));
+      return use(videos.filter((video) => video !== null));
     },
   );
 }

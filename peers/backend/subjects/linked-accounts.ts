@@ -9,6 +9,8 @@ type Provider = 'google' | 'microsoft';
 export interface LinkedAccount {
   email: string;
   scopes: string[];
+  /** How often the provider has changed the token. The tokens before the last one open nothing any longer. */
+  renewals?: number;
 }
 
 declare module '../state.ts' {
@@ -90,7 +92,8 @@ export function accountFor(call: Call, provider: Provider, scope: string) {
 }
 
 /** The token with which clients open the files of the account. */
-export const tokenOf = ({ email }: LinkedAccount) => createHash('sha256').update(`files of ${email}`).digest('hex');
+export const tokenOf = ({ email, renewals = 0 }: LinkedAccount) =>
+  createHash('sha256').update(`files of ${email}, ${renewals}`).digest('hex');
 
 /** Links the accounts that users have at other providers. */
 export default {

@@ -25,9 +25,6 @@ export default class QueuePlayer {
   /** Is set until the box has started the content and has got all its pictures. */
   @tracked private starting: Play | null = null;
 
-  /** The saved playlist that plays as soon as it is read. */
-  @tracked reading: VideoPlaylist | null = null;
-
   constructor(private screen: RouteDirectVideo) {
     this.fromStartLabel = screen.t('route_direct_video_video_queues.play_from_start_label');
     this.fromCurrentLabel = screen.t('route_direct_video_video_queues.play_from_current_label');
@@ -48,34 +45,35 @@ export default class QueuePlayer {
     if (startAt) return this.play({ fromStart: true, startAt, added });
   };
 
-  /** Plays a saved playlist, unless the user leaves the screen or plays something else before the playlist is read. */
+  /** Plays a saved playlist, unless the user leaves the room or plays something else before the playlist is read. */
   async playPlaylist(playlist: VideoPlaylist, screens?: number[]) {
     const { logger, notifications, playContent, socket, t } = this.screen;
-    this.reading = playlist;
+    const { room } = socket;
+    playContent.playlistToPlay = playlist;
     try {
       await usePlaylist(playContent, playlist, async (videos) => {
-        if (this.reading !== playlist || this.screen.isDestroying) return;
-        this.reading = null;
+        if (playContent.playlistToPlay !== playlist || socket.room !== room) return;
+        playContent.playlistToPlay = null;
         if (!videos.some(isPlayable)) throw new Error('nothing to play');
-        await socket.displayVideoQueue(videos, 0, screens, { playlistId: playlist.id ?? undefined });
+        await this.send(videos, 0, screens, { playlistId: playlist.id ?? undefined });
       });
     } catch (error) {
       logger.warn('failed to play playlist', { error });
       notifications.showWarning(t('route_direct_video.playlist_error_notification'));
     }
-    if (this.reading === playlist) this.reading = null;
+    if (playContent.playlistToPlay === playlist) playContent.playlistToPlay = null;
   }
 
   private async start(play: Play, screens?: number[]) {
     const { startAt, wellness } = play;
-    const { logger, notifications, socket, t } = this.screen;
+    const { logger, notifications, playContent, t } = this.screen;
     const queue = this.queueFor(play);
     const wellnessData = wellness?.data;
-    this.reading = null;
+    playContent.playlistToPlay = null;
     this.starting = play;
     try {
       if (!queue.some(isPlayable)) throw new Error('nothing to play');
-      await socket.displayVideoQueue([...queue], this.positionOf(startAt, queue), screens, { wellnessData });
+      await this.send([...queue], this.positionOf(startAt, queue), screens, { wellnessData });
     } catch (error) {
       logger.warn('could not play videos', { error });
       // Without chosen screens, a newer play takes the display of this one, which then fails. That is no error.
@@ -83,6 +81,14 @@ export default class QueuePlayer {
       if (!isReplaced) notifications.showWarning(t('route_direct_video_video_queues.play_error_notification'));
     }
     if (this.starting === play) this.starting = null;
+  }
+
+  private async send(videos: Video[], position: number, screens?: number[], options?: PlayOptions) {
+    const { playContent, socket } = this.screen;
+    const { room } = socket;
+    await playContent.drive.renew(videos);
+    if (socket.room !== room) throw new Error('the user has left the room');
+    await socket.displayVideoQueue(videos, position, screens, options);
   }
 
   private queueFor({ added = [], wellness }: Play) {

@@ -53,7 +53,7 @@ const notebookP = objectP({ name: nameP, sections: defaultP({}, tolerantMapP(sec
 const notebooksP = tolerantMapP(notebookP);
 export type Notebooks = Validated<typeof notebooksP>;
 
-interface DriveQuery {
+export interface DriveQuery {
   page_size: number;
   folder_id?: string;
   page_token?: string;
