@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -24,5 +24,27 @@ test('only files that were kept are known after a restart, also when the list of
     assert.ok(await later.stat(film));
     assert.equal(await later.stat(other), null);
   }
+  await rm(profile, { recursive: true });
+});
+
+test('a film of a playlist is read again only when it has changed', async () => {
+  const profile = await mkdtemp(join(tmpdir(), 'duru-files-'));
+  const film = join(profile, 'film.mp4');
+  const write = async (content: string, seconds: number) => {
+    await writeFile(film, content);
+    await utimes(film, seconds, seconds);
+  };
+  const first = createFiles(profile, {} as Site, () => {});
+  await write('one', 1000);
+  await first.open(film);
+  const before = await first.files.hash(film);
+  await first.files.keep(film);
+
+  const { files } = createFiles(profile, {} as Site, () => {});
+  // Nobody can tell that this is another film, so it shows that the application doesn't read it.
+  await write('two', 1000);
+  assert.equal(await files.hash(film), before);
+  await write('two', 2000);
+  assert.notEqual(await files.hash(film), before);
   await rm(profile, { recursive: true });
 });

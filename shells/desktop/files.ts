@@ -28,12 +28,26 @@ const PICTURE = /^[\w-]+\.jpg$/;
 const fetched = new Set<string>();
 process.once('exit', () => fetched.forEach((path) => rmSync(path, { force: true })));
 
+/** What a file contained when it was last read, and how to tell whether it has changed since. */
+interface Reading {
+  hash: string;
+  modifiedAt: number;
+  size: number;
+}
+
 /** `folders` names the client's own folders in the profile. `tell` gets the progress of downloads and uploads. */
 export function createFiles(profile: string, site: Site, tell: Tell, folders = FOLDERS) {
   const list = join(profile, 'opened-files.json');
+  const hashes = join(profile, 'file-hashes.json');
   const stored = readStored<unknown>(list, []);
   /** The files in playlists. The client may open them after a restart, too. */
   const kept = new Set<string>(Array.isArray(stored) ? stored : []);
+  /**
+   * A playlist compares the hashes of its files each time that it is played, and a long film takes many seconds to read.
+   * So the hashes of these files outlast a restart.
+   */
+  const readings = new Map(Object.entries(readStored<Record<string, Reading>>(hashes, {})));
+  const storeReadings = () => writeStored(hashes, Object.fromEntries([...readings].filter(([path]) => kept.has(path))));
   /**
    * The files outside the client's own folders that the page may use. The user has chosen them, or the client has
    * downloaded them. The page can't add a path of its own.
@@ -72,11 +86,18 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
       // If the list couldn't be read at the start, `kept` lacks the files that were kept before.
       const before = readToChange(list);
       writeStored(list, [...new Set([...(Array.isArray(before) ? before : []), ...kept])]);
+      storeReadings();
     },
     async hash(path) {
+      const { mtimeMs: modifiedAt, size } = await stat(allowed(path));
+      const known = readings.get(path);
+      if (known?.modifiedAt === modifiedAt && known.size === size) return known.hash;
       const digest = createHash('md5');
-      await pipeline(createReadStream(allowed(path)), digest);
-      return digest.digest('hex');
+      await pipeline(createReadStream(path), digest);
+      const hash = digest.digest('hex');
+      readings.set(path, { hash, modifiedAt, size });
+      if (kept.has(path)) storeReadings();
+      return hash;
     },
     async list(name) {
       const folder = folderOf(name);
