@@ -1,6 +1,17 @@
 import { truncate, writeFile } from 'node:fs/promises';
 import type { Page, Route } from '@playwright/test';
-import { enterRoom, expect, isInSight, LAPTOP, openRoom, settle, signIn, SMALL_WINDOW, test } from './client.ts';
+import {
+  dropLink,
+  enterRoom,
+  expect,
+  isInSight,
+  LAPTOP,
+  openRoom,
+  settle,
+  signIn,
+  SMALL_WINDOW,
+  test,
+} from './client.ts';
 import {
   addFiles,
   addLinks,
@@ -140,6 +151,34 @@ test('the warning about a wrong link covers neither the link nor the button that
     for (const control of [input, button(page, 'Add Media Links'), button(page, 'Close Dialog')])
       expect(await control.evaluate(isInSight)).toBe(true);
   }
+});
+
+test('collected links outlast a lost connection, and files of any size and type can be dropped', async ({
+  page,
+  box,
+}) => {
+  await enterRoom(page);
+  await openContent(page);
+  const input = page.getByLabel('Media Link Input');
+  await input.fill('http://a.example/1.mp4');
+  await input.press('Enter');
+  await input.fill('http://a.example/2');
+  await dropLink(box);
+  await openContent(page);
+  await expect(button(page, 'Remove http://a.example/1.mp4')).toBeVisible();
+  await expect(input).toHaveValue('http://a.example/2');
+  await button(page, 'Add Media Links').click();
+  await expect(titles(page)).toHaveCount(2);
+
+  await button(page, 'Add Content Links').click();
+  await expect(input).toHaveValue('');
+  const dataTransfer = await page.evaluateHandle(() => {
+    const transfer = new DataTransfer();
+    transfer.items.add(new File([new Uint8Array(4096)], 'lava'));
+    return transfer;
+  });
+  await page.getByRole('group', { name: 'Files' }).dispatchEvent('drop', { dataTransfer });
+  await expect(titles(page).last()).toHaveText('lava');
 });
 
 test('a wellbeing item plays, and the mode of the video library starts and ends', async ({ page, backend, box }) => {

@@ -199,6 +199,8 @@ test('a playlist that is read slowly plays, and is saved whole, with what anothe
   await expect(heading('World (3)')).toBeVisible();
   // It plays, although its user has left this screen for a moment.
   await expect.poll(() => playedBy(box)?.entries).toHaveLength(2);
+  await button(page, 'Got it!').click();
+  await button(page, 'Stop').click();
 
   await addLink('https://lava.example/own');
   await addElsewhere('https://lava.example/second');
