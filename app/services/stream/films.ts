@@ -55,9 +55,9 @@ export async function serveFilm(stream: StreamService, { data, id: displayId }: 
     logger.info(log.connected);
   } catch (err) {
     logger.warn(log.failed, { err });
-    // The display may show something else by now.
+    // The display may show something else by now, or the film itself: on a busy computer, the answer comes late.
     const display = socket.getVideoDisplay(displayId);
-    if (display?.data.video_id !== id) return;
+    if (display?.data.video_id !== id || display.data.ready) return;
     const words = { port: String(port), title: display.data.title ?? '' };
     socket.notifications.showWarning(socket.intl.t('service_socket.film_blocked_icu', words));
     await leaveFilmOut(stream, display);
