@@ -1,7 +1,6 @@
 import { connect, createServer } from 'node:net';
 import type { Page } from '@playwright/test';
 import { VideoAnnouncementQualityBitrates } from '../../app/lib/enums/announcements.ts';
-import type { Fault } from '../../peers/backend/index.ts';
 import { colourOf, type Box } from '../../peers/box/index.ts';
 import { stageOf } from '../../peers/box/subjects/video-announcement/index.ts';
 import { createMediaServer } from '../../shells/desktop/media-server.ts';
@@ -301,20 +300,25 @@ test('what was entered for one kind of announcement stays while the other one is
 });
 
 test('a start can be cancelled at every step', async ({ announcer: page, backend, box, newerBox }) => {
-  const hang = (path: string): Fault => ({ hang: true, path });
   const silent = { silent: true };
-  const steps: [backend: Fault[], boxes: Box['faults']][] = [
-    [[hang('GET video_announcement_groups')], {}],
-    [[hang('POST events/user')], {}],
-    [[hang('POST live_broadcasts')], {}],
-    [[], { announcements_video_start: silent, getPorts: silent }],
-    [[], { init_device: silent, startPlayer: silent }],
+  const steps: [unanswered: string, boxes?: Box['faults']][] = [
+    ['GET video_announcement_groups'],
+    ['POST events/user'],
+    ['POST live_broadcasts'],
+    ['announcements_video_start', { announcements_video_start: silent, getPorts: silent }],
+    ['init_device', { init_device: silent, startPlayer: silent }],
   ];
-  for (const [faults, boxFaults] of steps) {
-    backend.faults.set(...faults);
-    for (const one of [box, newerBox]) one.faults = boxFaults;
+  const asked = () => [
+    ...backend.log.requests,
+    ...newerBox.log.map(({ data, name }) => (data.action as string | undefined) ?? name),
+  ];
+  for (const [unanswered, boxFaults] of steps) {
+    backend.faults.set({ hang: true, path: unanswered });
+    for (const one of [box, newerBox]) one.faults = boxFaults ?? {};
+    backend.log.clear();
+    newerBox.log = [];
     await startButton(page).click();
-    await page.waitForTimeout(1000);
+    await expect.poll(asked).toContainEqual(expect.stringContaining(unanswered));
     await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
     await expect(page.getByText('Announcement ended')).toBeVisible();
     await expectOnlyPreview(page, box, newerBox);

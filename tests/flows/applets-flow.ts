@@ -92,12 +92,12 @@ test('full screen takes away the header, and brings it back whoever ends it', as
   await expect(applet(page).getByText('"mode": "primary-header-only"')).toHaveCount(2);
 
   // The browser refuses the full screen when nobody has pressed anything for five seconds. A press in a frame also
-  // counts for the page around it.
-  await frame.evaluate(() => {
+  // counts for the page around it, and so does each check by this test.
+  await frame.evaluate(async () => {
     const { ask } = globalThis as unknown as { ask: (type: string, payload: object) => Promise<unknown> };
-    setTimeout(() => void ask('set-client-view-mode', { mode: 'fullscreen' }), 6000);
+    await new Promise((resolve) => setTimeout(resolve, 6000));
+    await ask('set-client-view-mode', { mode: 'fullscreen' });
   });
-  await page.waitForTimeout(7000); // each check of the page would count as a press
   await expect(applet(page).getByText('"mode": "fullscreen"')).toHaveCount(2);
   await expect(applet(page).getByText('"mode": "primary-header-only"')).toHaveCount(3);
   await expect(header(page)).toBeVisible();

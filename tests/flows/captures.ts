@@ -1,4 +1,5 @@
-import { expect, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
+import { expect } from './client.ts';
 
 /** Watches what this page captures from now on. Resolves with a function that counts the tracks which still run. */
 export async function watchCaptures(page: Page) {

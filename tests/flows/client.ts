@@ -1,4 +1,4 @@
-import { expect, test as base, type Browser, type Page } from '@playwright/test';
+import { expect as baseExpect, test as base, type Browser, type Page } from '@playwright/test';
 import { PASSWORD, startBackend, type Backend } from '../../peers/backend/index.ts';
 import { startBox, type Box, type BoxOptions } from '../../peers/box/index.ts';
 import { serveClient } from '../../scripts/serve.mjs';
@@ -98,7 +98,18 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
   },
 });
 
-export { expect, PASSWORD };
+export { PASSWORD };
+
+/**
+ * Looks several times a second whether what a flow waits for has come. The test driver itself would soon look only once
+ * a second, and most flows wait for many things.
+ */
+const poll: typeof baseExpect.poll = (actual, options) =>
+  baseExpect.poll(actual, {
+    intervals: [50, 100, 200],
+    ...(typeof options === 'string' ? { message: options } : options),
+  });
+export const expect = Object.assign(baseExpect.configure({}), { poll });
 
 export const AMIRA = 'amira@harbourview.example';
 /** Ben is a student. */
