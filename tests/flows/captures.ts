@@ -20,7 +20,8 @@ export async function watchCaptures(page: Page) {
 }
 
 /**
- * Resolves with a function that loses the latest connection of this page at once. A browser would need 15 s to notice.
+ * Watches the connections that this page opens from now on. `lose` loses the latest one at once; a browser would need
+ * 15 s to notice. `isAnswered` tells whether the box's answer for it has arrived.
  */
 export async function watchConnections(page: Page) {
   await page.evaluate(() => {
@@ -37,9 +38,12 @@ export async function watchConnections(page: Page) {
       Object.defineProperty(latest, 'connectionState', { value: 'failed' });
       latest.dispatchEvent(new Event('connectionstatechange'));
     };
-    Object.assign(window, { lose });
+    Object.assign(window, { lose, isAnswered: () => Boolean(peers.at(-1)?.remoteDescription) });
   });
-  return () => page.evaluate(() => (window as unknown as { lose: () => void }).lose());
+  return {
+    isAnswered: () => page.evaluate(() => (window as unknown as { isAnswered: () => boolean }).isAnswered()),
+    lose: () => page.evaluate(() => (window as unknown as { lose: () => void }).lose()),
+  };
 }
 
 /**

@@ -197,7 +197,7 @@ test('a running share doesn’t show a presenter what its owner has yet to agree
   box.room.set({ access_mode: 'open' });
   await enterRoom(page, BEN);
   const captured = await watchCaptures(page);
-  const lose = await watchConnections(page);
+  const { lose } = await watchConnections(page);
   await share(page, box);
   const [student] = box.room.devices.values();
   const presenter = box.enter({ name: 'Dana', presenter: true });
@@ -226,7 +226,7 @@ test('a running share doesn’t show a presenter what its owner has yet to agree
 test('a share ends with a word when three connections in a row have failed', async ({ page, box }) => {
   await enterRoom(page);
   const captured = await watchCaptures(page);
-  const lose = await watchConnections(page);
+  const { lose } = await watchConnections(page);
   await share(page, box);
   const receiver = () => [...box.room.receivers.values()][0];
   const loseAndWait = async () => {
@@ -252,6 +252,7 @@ test('a share whose connection never begins ends with a word', async ({ page, bo
   await page.clock.install();
   await enterRoom(page);
   const captured = await watchCaptures(page);
+  const { isAnswered } = await watchConnections(page);
   box.room.dropsCandidates = true;
   await shareButton(page).click();
   const offers = () =>
@@ -259,8 +260,7 @@ test('a share whose connection never begins ends with a word', async ({ page, bo
   for (const count of [1, 2, 3]) {
     await expect.poll(() => offers().length).toBe(count);
     expect(await captured()).toBeGreaterThan(0);
-    // Let the box's answer arrive.
-    await page.waitForTimeout(2000);
+    await expect.poll(isAnswered).toBe(true);
     await page.clock.fastForward(20_000);
   }
   await expect(page.getByText('Sorry, something went wrong while sharing your screen.')).toBeVisible();
