@@ -41,6 +41,12 @@ export interface HostInfo {
 
 /** The calls that the page can send to the host, in groups. */
 export interface HostApi {
+  /** Stores the client's data on the computer, as texts. */
+  texts: {
+    read(key: string): Promise<string | null>;
+    write(key: string, text: string): Promise<void>;
+    remove(key: string): Promise<void>;
+  };
   /** The page tells what it is. The host decides about the window's place, its border and all the rest. */
   window: {
     show(): Promise<void>;

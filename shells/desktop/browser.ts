@@ -269,7 +269,7 @@ async function startSteered(program: string, language: string, options: Options)
       fail(new Refusal('it opens no window'), darkness()),
       fail(new Refusal('it answers no commands'), silence()),
     ]);
-    return { ...browser, ...page };
+    return { ...browser, ...page, profile };
   } catch (error) {
     await browser.end();
     const hasCrashed = (await browser.exited) !== 0;

@@ -28,6 +28,7 @@ import { secrets } from './secrets.ts';
 import { serveSite, type Site } from './site.ts';
 import { watchSleep } from './sleep.ts';
 import { info } from './system.ts';
+import { createTexts } from './texts.ts';
 import { createTray } from './tray.ts';
 import { serveFilm } from './films.ts';
 import { createUsb } from './usb.ts';
@@ -193,6 +194,7 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
   });
 
   const api: HostApi = {
+    texts: createTexts(browser.profile),
     window,
     displays: { list: () => listDisplays(pipe, session) },
     alert: alert.wishes,

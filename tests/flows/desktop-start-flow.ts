@@ -15,7 +15,15 @@ test('the client opens whatever lies in its profile in place of files and folder
     files: (path) => writeFile(path, '{"silent":5,"language":['),
     values: (path) => writeFile(path, '{"silent":5,"language":null}'),
   };
-  const places = ['Crashes', 'Default/Preferences', 'Logs', 'browser.json', 'browser.json.part', 'starts'];
+  const places = [
+    'Crashes',
+    'Default/Preferences',
+    'Logs',
+    'browser.json',
+    'browser.json.part',
+    'starts',
+    'texts.json',
+  ];
   for (const [kind, spoil] of Object.entries(fill)) {
     for (const place of places.map((name) => join(profile, name))) {
       await rm(place, { force: true, recursive: true });

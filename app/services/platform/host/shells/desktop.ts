@@ -1,10 +1,12 @@
 import type { DesktopApi } from '../../../../../shells/desktop/api.ts';
+import { localStorageStore, type KeyValueStore } from '../../../../lib/device-storage/key-value-store.ts';
 import { isPrivateAddress } from '../../../network/address.ts';
 import { desktopFile } from '../../files.ts';
 import { listenToPage } from '../browser/device.ts';
 import { createBrowserHost } from '../browser/index.ts';
 import { createFilms } from '../films.ts';
 import type { CreateHost } from '../index.ts';
+import { patientTexts } from '../patient-texts.ts';
 import { createAlertWindow } from './desktop/alert-window.ts';
 import { createCapture } from './desktop/capture.ts';
 import { clickWindow } from './desktop/click.ts';
@@ -26,6 +28,24 @@ import { signInWindow } from './desktop/sign-in-window.ts';
 import { followVolume } from './desktop/volume.ts';
 import { createWifi } from './desktop/wifi.ts';
 import { createWindow } from './desktop/window.ts';
+
+export function createTextStore(): KeyValueStore {
+  const { texts } = globalThis.duruHost as DesktopApi;
+  const { name, read, remove } = localStorageStore;
+  return patientTexts({
+    name,
+    // Earlier versions kept the texts in the browser.
+    read: async (key) => (await texts.read(key)) ?? read(key),
+    write: async (key, text) => {
+      await texts.write(key, text);
+      await remove(key);
+    },
+    remove: async (key) => {
+      await remove(key);
+      await texts.remove(key);
+    },
+  });
+}
 
 export const createSecretStore = () => new CredentialStore(globalThis.duruHost as DesktopApi);
 

@@ -154,8 +154,10 @@ export default class Injection {
     const isKnown = await this.knowsDisplay(share);
     const size = this.isRtcOnWindows(share) ? await this.findDisplay(id) : await this.robot.getScreenSize(id);
     if (share.isStopped) return;
-    if (!isKnown) this.screenSize = null;
-    else if (size) this.setScreenSize(size);
+    if (!isKnown) {
+      this.screenSize = null;
+      this.desktop.stream.logger.info('touches are off, because the user has chosen one of several displays');
+    } else if (size) this.setScreenSize(size);
   }
 
   /** If there are several displays, the browser lets the user choose one, and doesn't tell which. */
