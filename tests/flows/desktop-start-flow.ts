@@ -1,7 +1,17 @@
 import { cp, mkdir, mkdtemp, readdir, readlink, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { endBrowser, enterRoom, expect, shareButton, startDisplay, test, type Desktop } from './desktop.ts';
+import {
+  AMIRA,
+  endBrowser,
+  enterRoom,
+  expect,
+  logIn,
+  shareButton,
+  startDisplay,
+  test,
+  type Desktop,
+} from './desktop.ts';
 
 const titles = (desktop: Desktop) => desktop.command('wmctrl', '-l');
 const DRIVEN = { DURU_BROWSER_FLAGS: '--remote-debugging-port=0' };
@@ -59,6 +69,18 @@ test('the client opens and shares on a system without the small programs for win
   await desktop.command('wmctrl', '-c', 'Duru');
   desktop.launch({ env: { PATH: programs } });
   await expect(page.getByLabel('Stop', { exact: true })).toBeVisible();
+});
+
+test('who has just signed in stays so, even if the browser is killed', async ({ desktop }) => {
+  const page = await desktop.start();
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await logIn(page, AMIRA);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await endBrowser(desktop, 'SIGKILL');
+  await expect(async () => {
+    const next = await desktop.connect();
+    await expect(next.getByLabel('Room Filter')).toBeVisible({ timeout: 10_000 });
+  }).toPass();
 });
 
 test('a browser that crashes leaves no lock behind, so the computer may get another name', async ({ desktop }) => {
