@@ -53,6 +53,32 @@ test('a Chromebook enters a room, shares its screen from a toolbar, stops, check
   await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
 });
 
+test('who closes a Chromebook’s window during a share reads that the room still sees it', async ({
+  box,
+  chromebook,
+  desktop,
+}) => {
+  const page = await chromebook.start('chromebook');
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
+  await page.getByRole('button', { name: 'Home' }).click();
+  await page.evaluate(() => {
+    const { Notification } = globalThis;
+    globalThis.Notification = class extends Notification {
+      constructor(title: string, options?: NotificationOptions) {
+        super(title, options);
+        Object.assign(globalThis, { notice: options?.body });
+      }
+    };
+  });
+  await page.getByRole('button', { name: 'Close Window' }).click();
+  await expect.poll(() => titles(desktop)).not.toContain('Duru');
+  expect(await page.evaluate(() => (globalThis as unknown as { notice?: string }).notice)).toBe(
+    'You are still sharing your screen.',
+  );
+});
+
 test('after a reload, a Chromebook’s window leaves full screen with the whiteboard, and can be restored', async ({
   chromebook,
 }) => {

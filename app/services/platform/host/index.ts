@@ -246,6 +246,8 @@ export interface WindowControls {
   isMaximised: () => boolean;
   /** Calls the handler when the state of the window has changed. Returns a function that ends this. */
   onChanged: (handle: () => void) => () => void;
+  /** Hides the window, and tells the user if the room still sees a share. */
+  hide: () => void;
   /** Ends the application. */
   close: () => void;
 }

@@ -4,6 +4,7 @@ import { openDefaultRoom } from '../../default-room.ts';
 import { followLink } from '../../follow-link.ts';
 import { keepBoards } from '../../keep-boards.ts';
 import { guardReloadKey } from '../../reload-key.ts';
+import { sharingNotice } from '../../still-sharing.ts';
 
 /** Links with this scheme open the application. */
 const SCHEME = 'duru:';
@@ -35,12 +36,9 @@ export function followLife(shell: DesktopApi, platform: PlatformService) {
     platform.closed = true;
     hasLink = false;
     platform.trigger('window_close');
-    const { intl, notifications, socket } = platform;
-    if (socket.isSharingCamera) {
-      notifications.show('share-camera', intl.t('route_room_main.still_sharing_message'));
-    } else if (socket.isSharingScreen) {
-      notifications.show('screen-share', intl.t('service_platform.still_sharing_notification'));
-    } else platform.markActiveOnDisk(false);
+    const notice = sharingNotice(platform);
+    if (notice) platform.notifications.show(notice.icon, notice.text);
+    else platform.markActiveOnDisk(false);
   });
   listen('window.shown', () => {
     if (!platform.closed) return;

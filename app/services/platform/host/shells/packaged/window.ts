@@ -6,6 +6,7 @@ import type PlatformService from '../../../index.ts';
 import { pageWindow } from '../../browser/window.ts';
 import type { WindowControls, WindowOperations } from '../../index.ts';
 import { keepBoards } from '../../keep-boards.ts';
+import { sharingNotice } from '../../still-sharing.ts';
 
 const NORMAL = { width: 960, height: 600 };
 /**
@@ -107,6 +108,14 @@ export function createWindow(shell: PackagedAppApi, platform: PlatformService) {
   const controls: WindowControls = {
     isMaximised: () => state === 'maximized',
     onChanged: (handle) => shell.on('window.changed', handle),
+    hide: () => {
+      window.hide();
+      const notice = sharingNotice(platform);
+      if (!notice || Notification.permission !== 'granted') return;
+      // Nobody would see a notice in the hidden page.
+      const shown = new Notification('Duru', { body: notice.text });
+      shown.onclick = () => window.show();
+    },
     close: () =>
       void change(async () => {
         await atMost(keepBoards(platform), DRAWINGS_MS).catch((error: unknown) =>
