@@ -36,6 +36,9 @@ test('in a drill, a client that would hear of the end rarely asks a failing back
   await page.clock.install();
   await signIn(page, BEN);
   await linked(backend);
+  // After a new link, the client asks once, at some time in the next five seconds.
+  await page.clock.runFor(6000);
+  await page.waitForLoadState('networkidle');
   await raiseEmergency(backend);
   await acknowledge(page).click();
   backend.faults.set({ path: 'GET emergencies', status: 503 });

@@ -204,7 +204,7 @@ export default class EmergencyService extends DuruService {
   /** Is true when an emergency goes on, and nobody would tell this client of its end. The client must then ask. */
   get missesEnd() {
     const { canUseDeviceAlerts, enableDeviceAlerts } = this.currentUser;
-    if (canUseDeviceAlerts) return this.goesOn && !this.sync.connected;
+    if (canUseDeviceAlerts) return this.goesOn && !this.#questions.hearsOfEnds;
     // Where the backend never reports an end, ask only while the alert covers the room or the page. An emergency can go
     // on for days, and a whole school would ask.
     return this.deviceAlerts.takesPage || (enableDeviceAlerts && this.activeDeviceAlertAtCurrentLocation);

@@ -23,23 +23,42 @@ export default class Questions {
   #waiting = 0;
   /** The first question whose answer tells of the emergency that this user has just raised. */
   #firstWithNews = 0;
+  /** The sync link that was open when the client asked for the last list that it has taken. */
+  #link: unknown = null;
   #retries?: Retries;
 
   constructor(private service: EmergencyService) {}
 
   begin() {
     const number = (this.#last += 1);
+    const link = this.openLink;
     this.#waiting += 1;
     const silence = window.setTimeout(this.follow, PATIENCE_MS);
     return {
       isOutdated: () => number < this.#accepted,
-      accept: () => void (this.#accepted = number),
+      accept: () => {
+        this.#accepted = number;
+        this.#link = link;
+      },
       end: () => {
         window.clearTimeout(silence);
         this.#waiting -= 1;
         this.follow();
       },
     };
+  }
+
+  /**
+   * Tells whether the sync link would have told this client of each end since the last list. Without a link, or when a
+   * new one has opened since then, an end may have been missed.
+   */
+  get hearsOfEnds() {
+    return this.openLink !== null && this.openLink === this.#link;
+  }
+
+  private get openLink() {
+    const { connected, syncSocket } = this.service.sync;
+    return connected ? syncSocket : null;
   }
 
   /** Call this when the user has raised an emergency, which the next list will have. */
