@@ -54,8 +54,10 @@ test('a start asks for the rooms once', async ({ backend, page }) => {
   await page.clock.install();
   await signIn(page, BEN);
   await linked(backend);
+  await page.goto('about:blank');
+  await linked(backend, 0);
   backend.log.clear();
-  await page.reload();
+  await page.goto('/');
   await expect(page.getByLabel('Room Filter')).toBeVisible();
   await linked(backend);
   // After a lost connection, the client would ask for everything again within 45 seconds.
