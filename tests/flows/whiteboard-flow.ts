@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { colourOf } from '../../peers/box/index.ts';
-import { enterRoom, expect, logIn, logOut, ROOM, test } from './client.ts';
+import { enterRoom, expect, logIn, logOut, PHONE, ROOM, test } from './client.ts';
 import { addFiles, openContent, picture } from './content.ts';
 
 type Place = [x: number, y: number];
@@ -168,6 +168,38 @@ test('a colour that is mixed for a line is one step', async ({ page, box }) => {
   await press(page, 'Whiteboard Undo', 'Whiteboard Undo');
   await expectColour(page, [320, 400], WHITE);
   await expect(button(page, 'Whiteboard Undo')).toBeDisabled();
+});
+
+/** Resolves with the height in the window at which the lowest red of the drawing lies. */
+const lowestRed = (page: Page) =>
+  page.evaluate(() => {
+    const canvas = document.querySelector('canvas');
+    const { height = 0, width = 0 } = canvas ?? {};
+    const pixels = canvas?.getContext('2d')?.getImageData(0, 0, width, height).data ?? [];
+    for (let place = pixels.length - 4; place >= 0; place -= 4) {
+      const [red = 0, green = 0, blue = 0] = pixels.slice(place, place + 3);
+      if (red > 200 && green < 80 && blue < 80) return Math.floor(place / 4 / width);
+    }
+    return null;
+  });
+
+test('a text low on a board stays in sight while a phone shows its keyboard', async ({ page, box: _box }) => {
+  await page.setViewportSize(PHONE);
+  await enterRoom(page);
+  await openWhiteboard(page);
+  await press(page, 'Whiteboard Insert Text', 'red', 'large');
+  await page.mouse.click(20, 300); // this closes the choice of colours
+  await page.mouse.click(60, 650);
+  await page.keyboard.type('■');
+  await expect.poll(() => lowestRed(page)).toBeGreaterThan(640);
+  const place = await lowestRed(page);
+
+  // The page gets smaller by the height of the keyboard.
+  await resize(page, PHONE.width, 500);
+  const tools = await button(page, 'Whiteboard Pen').boundingBox();
+  await expect.poll(async () => (await lowestRed(page)) ?? Infinity).toBeLessThan(tools?.y ?? 0);
+  await resize(page, PHONE.width, PHONE.height);
+  await expect.poll(() => lowestRed(page)).toBe(place);
 });
 
 test('three boards have steps of their own and stay until the sign-out, in any window', async ({ page, box }) => {

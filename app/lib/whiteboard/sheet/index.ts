@@ -64,6 +64,8 @@ export default class Sheet {
    * The saved forms of the things. They are kept, so that a step of the history doesn't have to save all things anew.
    */
   #items = new WeakMap<FabricObject, BoardItem>();
+  /** Whether the drawing has moved up for a text. */
+  #isRaised = false;
 
   constructor(
     canvas: HTMLCanvasElement,
@@ -87,6 +89,9 @@ export default class Sheet {
       // The text is typed into a field that nobody sees. iPhones enlarge the whole page for a field with smaller letters.
       field.style.fontSize = '16px';
     });
+    this.#surface.on('text:editing:exited', () => {
+      if (this.#isRaised) this.fit(this.size);
+    });
   }
 
   close() {
@@ -100,7 +105,24 @@ export default class Sheet {
   }
 
   fit(size: Size) {
+    this.#isRaised = false;
     this.#surface.fit(size);
+  }
+
+  /**
+   * Moves the drawing up if the text that the user is writing lies below this height of the window. Otherwise a phone's
+   * keyboard would cover it. The drawing moves back when the text is finished.
+   */
+  raiseText(limit: number) {
+    const text = this.#surface.getActiveObject();
+    if (!(text instanceof IText) || !text.isEditing) return;
+    const { height, top } = text.getBoundingRect();
+    const [, , , scale, , offset] = this.#surface.viewportTransform;
+    const bottom = this.#surface.upperCanvasEl.getBoundingClientRect().top + (top + height) * scale + offset;
+    if (bottom <= limit) return;
+    this.#isRaised = true;
+    this.#surface.relativePan(new KitPoint(0, limit - bottom));
+    this.#surface.changed();
   }
 
   setBackdrop(backdrop: Backdrop) {
