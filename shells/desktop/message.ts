@@ -2,20 +2,27 @@
 import { spawn } from 'node:child_process';
 
 /** The programs that can do this on Linux. Which of them is there depends on the user's desktop. */
-const PROGRAMS = [
-  ['zenity', '--error', '--no-markup', '--width=420', '--title=Duru', '--text'],
-  ['kdialog', '--title', 'Duru', '--error'],
-  ['xmessage', '-center', '-title', 'Duru'],
-] as const;
+const PROGRAMS: [program: string, argumentsFor: (text: string) => string[]][] = [
+  ['zenity', (text) => ['--error', '--no-markup', '--width=420', '--title=Duru', '--text', text]],
+  ['kdialog', (text) => ['--title', 'Duru', '--error', text]],
+  ['xmessage', () => ['-center', '-title', 'Duru', '-file', '-']],
+];
+/** `xmessage` would cut longer lines. */
+const LINE = /(.{1,70})( |$)/g;
 
-const starts = (program: string, args: string[]) =>
-  new Promise<boolean>((resolve) => {
-    const child = spawn(program, args, { stdio: 'ignore' });
+function starts(program: string, args: string[], input: Buffer) {
+  const child = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'] });
+  child.stdin.on('error', () => {}); // the other programs don't read it
+  child.stdin.end(input);
+  child.unref();
+  return new Promise<boolean>((resolve) => {
     child.once('spawn', () => resolve(true)).once('error', () => resolve(false));
-    child.unref();
   });
+}
 
 export async function showMessage(text: string) {
   if (process.platform !== 'linux') return;
-  for (const [program, ...args] of PROGRAMS) if (await starts(program, [...args, text])) return;
+  // `xmessage` knows only the letters of Latin-1.
+  const lines = Buffer.from(text.replaceAll('’', "'").replace(LINE, '$1\n').trimEnd(), 'latin1');
+  for (const [program, argumentsFor] of PROGRAMS) if (await starts(program, argumentsFor(text), lines)) return;
 }
