@@ -169,7 +169,7 @@ const tokenOf = (backend: Backend, email: string) =>
   backend.state.data.accounts.find(({ user }) => user.email === email)?.user.auth_token ?? '';
 
 /** Saves two users of a school in a fresh browser, and goes to the start screen of the school. */
-async function startWithSavedUsers(page: Page, backend: Backend) {
+async function startWithSavedUsers(page: Page, backend: Backend, others = {}) {
   const saved = [AMIRA, BEN].map((email) => ({
     authToken: tokenOf(backend, email),
     backend: backend.url,
@@ -178,7 +178,8 @@ async function startWithSavedUsers(page: Page, backend: Backend) {
     organisationId: '1',
   }));
   await page.goto('/');
-  await page.evaluate((users) => localStorage.setItem('duru:storage', JSON.stringify({ saved_users: users })), saved);
+  const settings = JSON.stringify({ saved_users: saved, ...others });
+  await page.evaluate((text) => localStorage.setItem('duru:storage', text), settings);
   await page.reload();
   await chooseOrganisation(page);
 }
@@ -195,12 +196,13 @@ test('a saved user can sign in by a press also after a first one was given up', 
   await expect(page.getByLabel('Room Filter')).toBeVisible();
 });
 
-test('whoever logs out leaves no login of theirs in the list of saved users', async ({ page, backend }) => {
-  await startWithSavedUsers(page, backend);
+test('whoever logs out leaves no login and no fake room in the hidden panel', async ({ page, backend }) => {
+  await startWithSavedUsers(page, backend, { fake_room_connection: true });
   await logIn(page, AMIRA);
   await logOut(page);
   await expect(page.getByRole('button', { name: BEN })).toBeVisible();
   await expect(page.getByRole('button', { name: AMIRA })).toBeHidden();
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('duru:storage'))).not.toContain('fake_room');
 });
 
 const quality = (page: Page) => page.getByRole('slider', { name: 'Quality:' });
