@@ -2,15 +2,16 @@ export type Fragment = { type: 'text'; text: string } | { type: 'link'; link: st
 
 /** A web address. Brackets or quotation marks can stand before it, and any punctuation behind it. */
 const WEB_LINK =
-  /https?:\/\/(?<=(?:^| )[([{<"'«‹„“‚‘]*https?:\/\/)[-+&@#/%?=~_|!:,.;a-z\d]*[-+&@#/%=~_|a-z\d](?=[.,;:!?…)\]}>"'»›“”‘’]*(?: |$))/gi;
+  /((?:^| )[([{<"'«‹„“‚‘]*)(https?:\/\/[-+&@#/%?=~_|!:,.;a-z\d]*[-+&@#/%=~_|a-z\d])(?=[.,;:!?…)\]}>"'»›“”‘’]*(?: |$))/gi;
 
 function fragmentsOf(line: string): Fragment[] {
   const fragments: Fragment[] = [];
   let end = 0;
-  for (const { 0: link, index } of line.matchAll(WEB_LINK)) {
-    if (index > end) fragments.push({ type: 'text', text: line.slice(end, index) });
+  for (const { 1: before = '', 2: link = '', index } of line.matchAll(WEB_LINK)) {
+    const begin = index + before.length;
+    if (begin > end) fragments.push({ type: 'text', text: line.slice(end, begin) });
     fragments.push({ type: 'link', link });
-    end = index + link.length;
+    end = begin + link.length;
   }
   if (end < line.length || end === 0) fragments.push({ type: 'text', text: line.slice(end) });
   return fragments;
