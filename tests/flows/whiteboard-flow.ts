@@ -139,6 +139,20 @@ test('every tool draws; what it drew is moved, recoloured, erased and brought ba
   expect(await colourAt(page, [550, 170])).toEqual(WHITE);
 });
 
+test('on a slow network the whiteboard says that it loads', async ({ page, box }) => {
+  void box;
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => (arrive = resolve));
+  await page.route(/\/assets\/sheet-/, (route) => arrival.then(() => route.continue()));
+  await enterRoom(page);
+  await press(page, 'Whiteboard');
+  const loading = page.getByText('The whiteboard is loading');
+  await expect(loading).toBeVisible();
+  arrive();
+  await page.locator('canvas').nth(1).waitFor();
+  await expect(loading).toBeHidden();
+});
+
 test('a colour that is mixed for a line is one step', async ({ page, box }) => {
   await enterRoom(page);
   expect(box.room.displays).toEqual([]);
