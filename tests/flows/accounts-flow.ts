@@ -112,6 +112,8 @@ test('a new user signs up, confirms the address and accepts the licence', async 
   await page.request.get(mails.at(-1)?.link ?? '');
 
   await page.getByRole('button', { name: 'Log In', exact: true }).click();
+  // The page before this one has a Back button, too.
+  await expect(page.getByLabel('Password')).toBeVisible();
   await page.getByRole('button', { name: 'Back' }).click();
   await logIn(page, email);
   backend.faults.set({ path: 'users/accept_eula', status: 502 });
