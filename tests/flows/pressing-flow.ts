@@ -1,6 +1,7 @@
-import type { Locator, Page } from '@playwright/test';
+import type { BrowserContext, Locator, Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
-import { enterRoom, expect, LAPTOP, PHONE, settle, test } from './client.ts';
+import { freeze } from '../../peers/box/subjects/streams/streams.ts';
+import { enterRoom, expect, LAPTOP, PHONE, settle, shareButton, test } from './client.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 const cards = (page: Page, student: string) =>
@@ -75,5 +76,73 @@ for (const [layout, size] of Object.entries({ laptop: LAPTOP, phone: PHONE })) {
     expect(shown(box)).toEqual([cora.id]);
     await page.mouse.click(...place);
     await expect.poll(() => shown(box)).toEqual([cora.id, dan.id]);
+  });
+}
+
+/**
+ * Where a teacher can pause the own share. Each function opens the place, and returns the page with the button. The
+ * toolbar has a window of its own.
+ */
+const PAUSES: [string, (page: Page, context: BrowserContext) => Promise<Page>][] = [
+  ['room’s own screen', async (page) => page],
+  [
+    'toolbar',
+    async (page, context) => (await Promise.all([context.waitForEvent('page'), button(page, 'Toolbar').click()]))[0],
+  ],
+  [
+    'camera’s screen',
+    async (page) => {
+      await button(page, 'Share Camera').click();
+      await expect(page).toHaveURL(/camera-preview$/);
+      return page;
+    },
+  ],
+  [
+    'whiteboard',
+    async (page) => {
+      await button(page, 'Whiteboard').click();
+      await expect(button(page, 'Stop Presenting')).toBeVisible();
+      return page;
+    },
+  ],
+];
+
+/** Presses the button as soon as it says something else. Presses it before, too, if `isDouble` is true. */
+const pressWhenTurned = (pressed: Locator, isDouble: boolean) =>
+  pressed.evaluate(async (element, pressesTwice) => {
+    const { left, top } = element.getBoundingClientRect();
+    const press = () => {
+      const place = { bubbles: true, cancelable: true, clientX: left + 5, clientY: top + 5, detail: 1 };
+      element.dispatchEvent(new PointerEvent('pointerdown', place));
+      element.dispatchEvent(new MouseEvent('click', place));
+    };
+    const name = element.ariaLabel;
+    if (pressesTwice) press();
+    while (element.ariaLabel === name || element.matches(':disabled')) {
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    press();
+  }, isDouble);
+
+for (const [place, open] of PAUSES) {
+  test(`the class stays on the paused picture after a double press on the ${place}`, async ({ page, context, box }) => {
+    await enterRoom(page);
+    await shareButton(page).click();
+    await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
+    const shown = await open(page, context);
+    const turning = shown.getByRole('button', { name: /^(Pause|Resume)/ });
+    const [display] = box.room.displays;
+    for (const isDouble of [true, false]) {
+      await expect(turning).toBeEnabled();
+      const pressing = pressWhenTurned(turning, isDouble);
+      // A colleague is faster.
+      if (!isDouble && display) freeze(box.room, display, true);
+      await pressing;
+      await settle(shown);
+      expect(box.room.displays.map(({ data }) => data.frozen)).toEqual([true]);
+      await turning.click();
+      await expect.poll(() => box.room.displays.map(({ data }) => data.frozen)).toEqual([false]);
+      await settle(shown);
+    }
   });
 }

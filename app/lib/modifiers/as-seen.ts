@@ -1,7 +1,7 @@
 import { registerDestructor } from '@ember/destroyable';
 import type Owner from '@ember/owner';
 import Modifier, { type ArgsFor } from 'ember-modifier';
-import { isDouble, isTooEarly, latestPress, whenDrawn, type Moment } from '../util/presses.ts';
+import { isDouble, isTooEarly, latestPress, PRESS, whenDrawn, type Moment } from '../util/presses.ts';
 
 interface Signature {
   Element: HTMLElement;
@@ -25,8 +25,6 @@ interface Sight {
   until: Moment;
 }
 
-/** Some buttons begin to count the time of a press, or act as soon as the finger leaves them. */
-const PRESS = ['touchstart', 'touchend', 'mousedown', 'click'] as const;
 /** A slow computer may handle a press this long after it has happened. */
 const REMEMBERED_MS = 10_000;
 

@@ -4,6 +4,8 @@
  */
 export const SETTLES_IN_MS = 500;
 const SAME_PLACE_PX = 30;
+/** Some buttons begin to count the time of a press, or act as soon as the finger leaves them. */
+export const PRESS = ['touchstart', 'touchend', 'mousedown', 'click'] as const;
 
 let latest: PointerEvent | null = null;
 

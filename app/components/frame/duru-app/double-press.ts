@@ -1,10 +1,8 @@
 import { modifier } from 'ember-modifier';
-import { isDouble, rememberPress } from '../../../lib/util/presses.ts';
+import { isDouble, PRESS, rememberPress } from '../../../lib/util/presses.ts';
 
 /** What lies over a screen and can close after a press: dialogs, panels, alerts, notices and lists of options. */
 const LAYER = '[data-layer], .ember-basic-dropdown-content';
-/** Some buttons begin to count the time of a press, or act as soon as the finger leaves them. */
-const PRESS = ['touchstart', 'touchend', 'mousedown', 'click'] as const;
 
 const layerAt = ({ target }: Event) => (target as Element).closest(LAYER);
 const isOpen = (layer: Element) => layer.isConnected && !layer.closest('[inert]');

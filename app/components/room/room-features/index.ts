@@ -22,8 +22,6 @@ interface Button {
   fixedSize?: boolean;
   /** On phones and in narrow windows, puts each word of the label on its own line. */
   forceWrap?: boolean;
-  /** Others can change what this button does, so a press that was meant for its last meaning must do nothing. */
-  isChangeable?: boolean;
 }
 
 /** The feature's round button in the header of the features' screens. */
@@ -187,7 +185,6 @@ export function featuresOf({
             : t('route_room_main.request_control_button'),
         disabled: false,
         forceWrap: !socket.requestingControl && !socket.inControl,
-        isChangeable: true,
       },
     },
     {

@@ -1,0 +1,80 @@
+import { modifier } from 'ember-modifier';
+import { isTooEarly, latestPress, PRESS, whenDrawn, type Moment } from '../util/presses.ts';
+
+/** For this long after a press on one control, the user expects that others change, too. */
+const EXPECTED_MS = 1000;
+
+/** What a button says that it does. Its numbers only count something, or tell the time. */
+const meaningOf = (button: HTMLElement) =>
+  ['aria-label', 'aria-pressed', 'aria-checked']
+    .map((attribute) => button.getAttribute(attribute))
+    .concat(button.textContent)
+    .join('|')
+    .replace(/\d+/g, '');
+
+/** Whether the user has just pressed another control. */
+function isExpectedOf(button: HTMLElement) {
+  const press = latestPress();
+  if (!press || button.contains(press.target as Node)) return false;
+  return performance.now() - press.timeStamp < EXPECTED_MS;
+}
+
+/**
+ * A press on this button does what the user has read there. It does nothing if the button has changed its meaning less
+ * than half a second ago, for example from "Pause" to "Resume". It is then the second half of a double press, or a
+ * colleague was faster.
+ *
+ * All buttons of the kit have this. What the user's own press on another control changes counts at once: after "Stop",
+ * "Lap" is "Reset". If others can change what a button does, and nothing on the button tells it, give it the attribute
+ * `data-does` with a value that changes then.
+ */
+export default modifier((button: HTMLElement) => {
+  let meaning = meaningOf(button);
+  let { does } = button.dataset;
+  let turned: Moment = { at: -Infinity };
+  /** How the present press has begun, if it is one by a pointer. */
+  let press: PointerEvent | null = null;
+  /** How the present or the last press by a key has begun. */
+  let key: KeyboardEvent | null = null;
+
+  const observer = new MutationObserver(() => {
+    const hasTurned = meaning !== meaningOf(button) && !isExpectedOf(button);
+    // The button may have moved to a window of its own, such as the floating toolbar.
+    if (hasTurned || does !== button.dataset.does) turned = whenDrawn(button.ownerDocument.defaultView ?? window);
+    meaning = meaningOf(button);
+    ({ does } = button.dataset);
+  });
+  observer.observe(button, {
+    attributeFilter: ['aria-label', 'aria-pressed', 'aria-checked', 'data-does'],
+    characterData: true,
+    childList: true,
+    subtree: true,
+  });
+
+  const beginPress = (event: PointerEvent) => (press = event);
+  /** A key that is held down presses again and again. */
+  const hold = (event: KeyboardEvent) => {
+    if (!event.repeat) key = event;
+    else if (key && isTooEarly(key, turned)) event.preventDefault();
+  };
+  const drop = (event: UIEvent) => {
+    const isClick = event.type === 'click';
+    const beginning = isClick && event.detail === 0 ? event : (press ?? event);
+    // Programs press without a pointer or a key. They mean what is there now.
+    const isByProgram = !event.isTrusted && !press;
+    if (isClick) press = null;
+    if (isByProgram || !isTooEarly(beginning, turned)) return;
+    event.stopImmediatePropagation();
+    if (isClick) event.preventDefault();
+  };
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  button.addEventListener('pointerdown', beginPress, options);
+  button.addEventListener('keydown', hold, options);
+  // Without `passive`, the browser would wait for this code each time before a finger scrolls.
+  for (const name of PRESS) button.addEventListener(name, drop, { ...options, passive: name !== 'click' });
+  return () => {
+    observer.disconnect();
+    listening.abort();
+  };
+});
