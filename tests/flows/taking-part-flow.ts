@@ -271,7 +271,7 @@ test('the results of a question show what the class saw then, not what it saw be
   expect(pictures[0]).not.toBe(pictures[1]);
 });
 
-test('one pause covers all questions and a lost link; a pause by hand stays', async ({ page, box }) => {
+test('one pause covers all questions and a lost link, and ends with the answers', async ({ page, box }) => {
   await page.addInitScript(() => {
     const run = window.setTimeout.bind(window);
     const later = (task: () => void, delay = 0, ...values: []) =>
@@ -333,8 +333,27 @@ test('one pause covers all questions and a lost link; a pause by hand stays', as
     await expect(button(page, 'Resume Sharing')).toBeVisible({ timeout: 3000 });
   }).toPass();
   await button(page, 'Back').last().click();
-  await expect(button(page, 'Resume')).toBeVisible();
-  expect([isFrozen(), resumed()]).toEqual([[true], 4]);
+  await expect.poll(isFrozen, 'the button belongs to the answers').toEqual([false]);
+  expect(resumed()).toBe(5);
+});
+
+test('the class sees no second question being prepared, and a colleague’s Resume is told', async ({ page, box }) => {
+  await enterRoom(page);
+  await shareButton(page).click();
+  await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
+  const isFrozen = () => box.room.displays.map(({ data }) => data.frozen);
+  const unpaused = page.getByText('Your display has been unpaused.');
+  await button(page, 'Assessment').click();
+  await button(page, 'Assessment Type').first().click();
+  await button(page, 'Start Assessment').click();
+  await settle(page);
+  await button(page, 'Resume Sharing').click();
+  await expect.poll(isFrozen).toEqual([false]);
+  await endPoll(page);
+  await expect.poll(isFrozen).toEqual([true]);
+  await expect(unpaused).toBeHidden();
+  for (const display of box.room.displays) freeze(box.room, display, false);
+  await expect(unpaused).toBeVisible();
 });
 
 test('a share that a colleague starts beside the questions is paused', async ({ page, box }) => {

@@ -286,7 +286,7 @@ export default class PlatformService extends Capabilities {
   /** Pauses a share by the user's own hand, or lets it go on. */
   moveOrMinimizeAndFreezeStream(freeze: boolean, delay: number, display: DisplayRecord, minimise: boolean) {
     const { frozen, myDisplay } = this.socket;
-    if (freeze && !frozen && display.id === myDisplay?.id) this.#questionPause?.leavePaused();
+    if (freeze !== frozen && display.id === myDisplay?.id) this.#questionPause?.leaveToHand();
     return moveOrMinimizeAndFreezeStream(this, freeze, delay, display, minimise);
   }
 

@@ -76,14 +76,23 @@ export default class QuestionPause {
 
   async #begin(display: DisplayRecord, minimise: boolean) {
     const { platform } = this;
-    const { intl, isPhoneShell, socket, storage } = platform;
+    const { intl, isPhoneShell, storage } = platform;
+    const delay = isPhoneShell ? 0 : freezeDelay(platform, display);
+    await this.pause(display, delay, minimise && storage.automaticMinimise);
+    if (this.#pause?.is !== 'on') return;
+    this.#tell(intl.t('service_platform.paused_notification'));
+    next(this.#checkPause);
+  }
+
+  /** Pauses the share until the teacher leaves the questions. Resolves when the box has done it. */
+  async pause(display: DisplayRecord, delay: number, minimise: boolean) {
+    const { socket } = this.platform;
     const asked: Pause = { is: 'asked for', display: display.id };
     this.#pause = asked;
-    const delay = isPhoneShell ? 0 : freezeDelay(platform, display);
     let bringBack: (() => void) | undefined;
     try {
       // A busy box pauses the share late. Wait for that, because nobody else would let the share go on.
-      bringBack = await this.#freeze(true, delay, display, minimise && storage.automaticMinimise);
+      bringBack = await this.#freeze(true, delay, display, minimise);
       // The box may answer only after the client has asked it once more.
       if (this.#pause !== asked) return;
       await waitFor(() => socket.frozen, TIMEOUT_MS + delay);
@@ -95,8 +104,6 @@ export default class QuestionPause {
     } finally {
       bringBack?.();
     }
-    this.#tell(intl.t('service_platform.paused_notification'));
-    next(this.#checkPause);
   }
 
   /** The browser's Back and Forward also lead to these screens. */
@@ -119,8 +126,11 @@ export default class QuestionPause {
     this.#again = later(this.#pauseOrCheck, true, delay);
   }
 
-  /** The teacher pauses the share by hand, so it stays paused, even if the box does only now what it was asked before. */
-  leavePaused() {
+  /**
+   * The teacher pauses the share by hand, or lets it go on. So it stays like this, even if the box does only now what it
+   * was asked before.
+   */
+  leaveToHand() {
     this.#pause = null;
   }
 
@@ -182,7 +192,8 @@ export default class QuestionPause {
       this.#pauseAtOnce(myDisplay);
     } else {
       this.#pause = null;
-      if (pause.is === 'ending') this.#tell(intl.t('service_platform.unpaused_notification'));
+      // While the questions are open, a colleague has let the share go on. The class now sees what the teacher reads.
+      if (pause.is === 'ending' || isOpen) this.#tell(intl.t('service_platform.unpaused_notification'));
     }
   };
 
