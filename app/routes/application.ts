@@ -31,6 +31,8 @@ import type VersionRedirectService from '../services/version-redirect/index.ts';
 
 /** The start waits no longer than this for a slow backend. */
 const TIMEOUT_MS = 1000;
+/** Parts that couldn't be loaded ahead are asked for again after this time. */
+const AHEAD_AGAIN_MS = 30_000;
 
 /** Starts the client before any screen is shown, and reacts when somebody signs in or out. */
 export default class Application extends Route {
@@ -154,6 +156,12 @@ export default class Application extends Route {
     // Before anything else is loaded, give the browser a moment to ask for the first screen's pictures.
     await sleep(100);
     this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
+    while (!(await this.loadParts()) && !this.isDestroying) await sleep(AHEAD_AGAIN_MS);
+  }
+
+  /** Resolves with false if a part is missing that the server still has. */
+  private async loadParts() {
+    let isComplete = true;
     for await (const load of partsAhead(this.#owner)) {
       // Load one part at a time, and only when the browser is idle.
       await new Promise((resolve) => whenIdle(resolve));
@@ -162,9 +170,11 @@ export default class Application extends Route {
       } catch (error) {
         this.logger.warn('a part could not be loaded ahead', { error });
         // When one file of this build is gone from the server, the others are gone, too, so don't ask for them.
-        if (error instanceof FileGone) return;
+        if (error instanceof FileGone) return true;
+        isComplete = false;
       }
     }
+    return isComplete;
   }
 
   async setupMixpanel() {

@@ -109,6 +109,38 @@ test('what is stopped while the link is down stays stopped, and a colleague’s 
   expect(box.room.displays).toHaveLength(1);
 });
 
+test('when the box is gone for a minute, the toolbar gives way to a screen that says so', async ({
+  page,
+  context,
+  box,
+}) => {
+  await enterRoom(page);
+  const captured = await watchCaptures(page);
+  await share(page, box);
+  await Promise.all([context.waitForEvent('page'), button(page, 'Toolbar').click()]);
+  await box.close();
+  await expect(page.getByText('This device is still sharing.')).toBeVisible();
+  await expect(page).toHaveURL(/room\/1$/);
+  await button(page, 'Stop').click();
+  await expect.poll(captured, AT_ONCE).toBe(0);
+  await box.start();
+  await expect(shareButton(page)).toBeEnabled();
+});
+
+test('a share goes on when a screen of the room can’t be loaded', async ({ page, box }) => {
+  const isWhiteboard = /\/assets\/whiteboard-/;
+  await page.route(isWhiteboard, (route) => route.abort());
+  await enterRoom(page);
+  await share(page, box);
+  await button(page, 'Whiteboard').click();
+  await expect(page.getByText('went wrong')).toBeVisible();
+  await expect(status(page)).toBeVisible();
+  expect(box.room.displays).toHaveLength(1);
+  await page.unroute(isWhiteboard);
+  await button(page, 'Whiteboard').click();
+  await expect(page).toHaveURL(/whiteboard$/);
+});
+
 test('a link that drops during or right after the press brings no picture back', async ({ page, box }) => {
   await enterRoom(page);
   const captured = await watchCaptures(page);

@@ -2,7 +2,7 @@ import type Controller from '@ember/controller';
 import { action } from '@ember/object';
 import type RouterService from '@ember/routing/router-service';
 import type Transition from '@ember/routing/transition';
-import { next } from '@ember/runloop';
+import { cancel, later, next, type Timer } from '@ember/runloop';
 import { service } from '@ember/service';
 import { AuthenticatedRoute } from '../../../lib/bases/duru-route.ts';
 import Logger from '../../../lib/logger/index.ts';
@@ -29,6 +29,8 @@ import type UsbService from '../../../services/usb/index.ts';
 
 const ROOM = 'home.rooms.room';
 const STEP_MS = 500;
+/** Most links that drop are back by then. */
+const SHORT_LOSS_MS = 15_000;
 /** The whiteboard stays open when the link to the room is lost, because drawing works without the link. */
 const WHITEBOARD = `${ROOM}.whiteboard`;
 const TOOLBAR = `${ROOM}.stream-toolbar`;
@@ -68,6 +70,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
    */
   roomCodeChecked = false;
   storedRoomCode = '';
+  /** Runs while the toolbar of a share waits for a lost link. */
+  #waiting?: Timer;
 
   get wantsConnected() {
     return this.visit !== null;
@@ -121,6 +125,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     if (typeof data.nextRoomId === 'string') void this.enterFromList(data.nextRoomId);
     this.subscribe('off');
     this.visit = null;
+    cancel(this.#waiting);
     this.roomCodeChecked = false;
     this.stream.stopSharing();
     socket.disconnect();
@@ -152,6 +157,15 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     return next ? (next.params?.room_id ?? room.id) !== room.id : !URGENT_SCREENS.includes(to.name);
   }
 
+  /** A screen of the room that can't be loaded leaves the user in the room, where the share goes on. */
+  @action
+  error(error: unknown, { to }: Transition) {
+    if (!this.visit || !to?.name.startsWith(`${ROOM}.`)) return true;
+    this.logger.warn('a screen of the room could not be opened', { error });
+    this.notifications.showWarning(this.intl.t('routes_error.error_notification'));
+    return false;
+  }
+
   sendConfig = () => {
     next(() => {
       if (!this.socket.isConnected) return;
@@ -165,6 +179,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const { visit } = this;
     if (!visit) return;
     if (this.socket.isConnected) {
+      cancel(this.#waiting);
       visit.isInside = true;
       visit.isKicked = false;
       visit.knowsExpiry = false;
@@ -211,12 +226,14 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   };
 
   /**
-   * A share goes on without the link. Its toolbar then stays open until the share ends, because in the applications, the
-   * room's screen would cover what the user shows.
+   * A share goes on while the link is lost for a moment. Its toolbar then stays open, because in the applications, the
+   * room's screen would cover what the user shows. Only that screen says that the link is lost, so it opens later.
    */
   private handleDrop = () => {
     const { router, socket, stream } = this;
     if (!stream.streamer || router.currentRouteName !== TOOLBAR) return this.showDoor();
+    cancel(this.#waiting);
+    this.#waiting = later(() => router.currentRouteName === TOOLBAR && this.showDoor(), SHORT_LOSS_MS);
     stream.streamer.onStop(() =>
       next(() => {
         // While the box lists the share, the toolbar itself waits for the end. Otherwise, a new share may have begun.
