@@ -10,6 +10,8 @@ import {
   PASSWORD,
   PHONE,
   ROOM,
+  settle,
+  shareButton,
   SMALL_WINDOW,
   test,
 } from './client.ts';
@@ -197,4 +199,19 @@ test('what a press takes away leaves the keyboard near its place', async ({ back
   await press(page, button(page, 'Send Now'));
   await press(page, button(page, 'Confirm Option'));
   await arrive(page, button(page, 'End Announcement'));
+});
+
+test('after Pause, Enter lets the same share go on', async ({ page, box }) => {
+  await enterRoom(page);
+  await shareButton(page).focus();
+  await page.keyboard.press('Enter');
+  await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
+  const isFrozen = () => box.room.displays.map(({ data }) => data.frozen ?? false);
+  await button(page, 'Pause').focus();
+  for (const paused of [true, false]) {
+    await page.keyboard.press('Enter');
+    await expect.poll(isFrozen).toEqual([paused]);
+    await expect(button(page, paused ? 'Resume' : 'Pause')).toBeFocused();
+    await settle(page);
+  }
 });

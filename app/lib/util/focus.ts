@@ -36,11 +36,9 @@ export function rememberOpener(place: Element, opener: Element | null) {
   if (opener) openers.set(place, opener);
 }
 
-/** Tells whether no control has the focus. Then the focus can move without disturbing the user. */
-export function isFocusFree() {
-  const { activeElement } = document;
-  return !activeElement || activeElement === document.body || activeElement === standIn;
-}
+/** Tells whether no control of a window has the focus. Then the focus can move without disturbing the user. */
+export const isFocusFree = ({ activeElement, body } = document) =>
+  !activeElement || activeElement === body || activeElement === standIn;
 
 export const canHaveFocus = (element: Element) =>
   element.isConnected &&
