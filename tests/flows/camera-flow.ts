@@ -192,6 +192,25 @@ test('whoever gives up a stuck camera and then the picker still shares the scree
   expect(box.room.displays.map(({ data }) => data.source)).toEqual(['screen']);
 });
 
+test('where an administrator forbids captures, Share says so', async ({ page, box }) => {
+  await enterRoom(page);
+  const warning = page.getByText('Sorry, something went wrong while sharing your screen.');
+  const refuse = (delay: number) =>
+    page.evaluate((pause) => {
+      navigator.mediaDevices.getDisplayMedia = () =>
+        new Promise((_, reject) => {
+          setTimeout(() => reject(new DOMException('refused', 'NotAllowedError')), pause);
+        });
+    }, delay);
+  await refuse(1000);
+  await shareButton(page).click();
+  await expect.poll(() => box.requests).toContain('display_none');
+  await expect(warning, 'the user has closed the picker').toBeHidden();
+  await refuse(0);
+  await shareButton(page).click();
+  await expect(warning).toBeVisible();
+});
+
 test('a browser that can’t capture the screen asks the box for nothing', async ({ page, box }) => {
   // As on phones.
   await page.addInitScript(() => Reflect.deleteProperty(MediaDevices.prototype, 'getDisplayMedia'));

@@ -6,6 +6,25 @@ const AUDIO = { channelCount: 2, echoCancellation: false, noiseSuppression: fals
 
 /** The errors with which browsers refuse to open their picker because the last click is too long ago. */
 const NEEDS_CLICK = ['InvalidAccessError', 'InvalidStateError'];
+/** Nobody closes the browser's picker so soon. The device's administrator forbids captures then. */
+const FORBIDDEN_MS = 200;
+
+/** Whether the user has closed the browser's picker. They need no notice of that. */
+export const isDeclined = (error: unknown) => error instanceof DOMException && error.name === 'NotAllowedError';
+
+async function openPicker(options: DisplayMediaStreamOptions) {
+  // A timer runs after an earlier refusal even on a computer that is too slow for both. A clock would count that time.
+  let canBeClosed = false;
+  const timer = setTimeout(() => (canBeClosed = true), FORBIDDEN_MS);
+  try {
+    return await navigator.mediaDevices.getDisplayMedia(options);
+  } catch (error) {
+    if (!isDeclined(error) || canBeClosed) throw error;
+    throw new Error('captures are forbidden', { cause: error });
+  } finally {
+    clearTimeout(timer);
+  }
+}
 
 /**
  * Captures a screen, a window or a tab, with its sound if possible. The browser asks the user which one, unless the
@@ -21,7 +40,7 @@ export async function captureScreen(
   const whole = platform.host.capture ? 'monitor' : session.read('config')?.webrtc_display_surface;
   const openSound = sourceId === null ? platform.host.capture?.openSound : undefined;
   const capture = async () => {
-    const picture = await navigator.mediaDevices.getDisplayMedia({
+    const picture = await openPicker({
       audio: hasSound && AUDIO,
       ...(sourceId !== null && { monitorTypeSurfaces: 'exclude' }),
       video: {
