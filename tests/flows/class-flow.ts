@@ -490,6 +490,20 @@ test('a finger that is on a question or a panel when it closes presses nothing b
   expect(box.requests.filter((name) => name === 'display_stream')).toHaveLength(2);
 });
 
+test('the teacher hears of a phone that can’t share its screen', async ({ page, browser, baseURL, box }) => {
+  const student = await enterClass(page, browser, baseURL);
+  await student.evaluate(() => Reflect.deleteProperty(MediaDevices.prototype, 'getDisplayMedia'));
+  const warning = page.getByText('Sorry, something went wrong while sharing the screen.');
+  await askForPreview(page, 'Ben Okafor');
+  await button(student, 'Confirm Option').click();
+  await expect(warning).toBeVisible();
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(warning).toBeHidden();
+  await cardOf(page, 'Ben Okafor').getByRole('button', { name: 'Grant Control' }).click();
+  await expect(warning).toBeVisible();
+  expect(box.room.displays).toEqual([]);
+});
+
 test('an accepted preview that the class can’t see yet can be denied, and isn’t shown later', async ({
   page,
   browser,

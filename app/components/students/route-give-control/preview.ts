@@ -50,14 +50,14 @@ export default class ScreenPreview {
   };
 
   private async begin(device: DeviceInfo, screens?: number[]) {
-    const { logger, notifications, previews } = this.screen;
-    const preview = new Preview(previews, device);
+    const { logger, previews } = this.screen;
+    const preview = new Preview(previews, device, this.screen.warnOfShare);
     this.latest = preview;
     try {
       await preview.begin(screens);
     } catch (error) {
       logger.warn('could not share screen', { error });
-      notifications.showWarning(this.screen.t('route_give_control.sharing_error_notification_icu', { device: true }));
+      this.screen.warnOfShare();
     }
   }
 
