@@ -95,6 +95,21 @@ test('a film that the network keeps from the display is left out, and its user h
   silent.close();
 });
 
+test('where a browser can’t capture a film, its picture also moves while nobody sees the page', async ({
+  page,
+  box,
+}) => {
+  await page.addInitScript(() => Reflect.deleteProperty(HTMLMediaElement.prototype, 'captureStream'));
+  await enterRoom(page);
+  await playFilm(page);
+  const frames = () => box.room.receivers.get(box.room.displays[0]?.id ?? '')?.frames ?? 0;
+  await expect.poll(frames).toBeGreaterThan(0);
+  // Browsers give no animation frames to a tab behind another one.
+  await page.evaluate(() => Object.assign(window, { requestAnimationFrame: () => 0 }));
+  const before = frames();
+  await expect.poll(frames).toBeGreaterThan(before + 30);
+});
+
 test('a film from the disk ends an own share on another display, which is free then', async ({ page, addBox }) => {
   const box = await addBox('2');
   await signIn(page);

@@ -1,6 +1,7 @@
 import type Logger from '../../../lib/logger/index.ts';
 import { resizeToTarget } from '../../../lib/util/letterbox.ts';
 import { tryParseJson } from '../../../lib/util/tryParseJson.ts';
+import PaceWorker from './pace-worker.ts?worker&inline';
 
 const FULL_HD = { height: 1080, width: 1920 };
 const CANVAS_FRAME_RATE = 30;
@@ -16,14 +17,19 @@ export interface PlayedVideo {
 
 type Capturable = HTMLVideoElement & { captureStream?: () => MediaStream };
 
-/** Captures the film from a canvas, for browsers that can't capture a video element. */
+/**
+ * Captures the film from a canvas, for browsers that can't capture a video element. A worker sets the pace, because
+ * browsers stop the animations and slow down the timers of a page that nobody sees.
+ */
 function captureDrawing(video: HTMLVideoElement, canvas: HTMLCanvasElement, sound: MediaStream) {
   const { height, width } = canvas;
+  const pace = new PaceWorker();
   const draw = () => {
-    if (!video.isConnected) return;
-    canvas.getContext('2d')?.drawImage(video, 0, 0, width, height);
-    requestAnimationFrame(draw);
+    if (video.isConnected) canvas.getContext('2d')?.drawImage(video, 0, 0, width, height);
+    else pace.terminate();
   };
+  pace.addEventListener('message', draw);
+  pace.postMessage(1000 / CANVAS_FRAME_RATE);
   draw();
   return new MediaStream([...canvas.captureStream(CANVAS_FRAME_RATE).getVideoTracks(), ...sound.getAudioTracks()]);
 }
