@@ -5,7 +5,7 @@ import { colourOf, type Box } from '../../peers/box/index.ts';
 import { stageOf } from '../../peers/box/subjects/video-announcement/index.ts';
 import { createMediaServer } from '../../shells/desktop/media-server.ts';
 import { playerOf, prepareAnnouncement, seesColour, seesMovement, startButton, takeTurn } from './announcements.ts';
-import { expect, signIn, test as base } from './client.ts';
+import { expect, settle, signIn, test as base } from './client.ts';
 import { playDesktop } from './scripted-desktop.ts';
 
 const MEDIA_SERVER = 'http://127.0.0.1:12819';
@@ -146,6 +146,7 @@ test('displays of both kinds show the camera and let the office be heard', async
   }
   await page.getByRole('button', { name: 'Toggle Video' }).click();
   for (const display of both) await seesColour(display, 'edge', DARK);
+  await settle(page);
   await page.getByRole('button', { name: 'Toggle Video' }).click();
   for (const display of both) await seesColour(display, 'edge', CAMERA);
 

@@ -84,7 +84,7 @@ for (const [layout, size] of Object.entries({ laptop: LAPTOP, phone: PHONE })) {
  * toolbar has a window of its own.
  */
 const PAUSES: [string, (page: Page, context: BrowserContext) => Promise<Page>][] = [
-  ['room’s own screen', async (page) => page],
+  ['room’s own screen', (page) => Promise.resolve(page)],
   [
     'toolbar',
     async (page, context) => (await Promise.all([context.waitForEvent('page'), button(page, 'Toolbar').click()]))[0],
@@ -94,6 +94,8 @@ const PAUSES: [string, (page: Page, context: BrowserContext) => Promise<Page>][]
     async (page) => {
       await button(page, 'Share Camera').click();
       await expect(page).toHaveURL(/camera-preview$/);
+      const video = page.locator('video');
+      await expect.poll(() => video.evaluate((shown: HTMLVideoElement) => shown.videoWidth)).toBeTruthy();
       return page;
     },
   ],
@@ -107,7 +109,10 @@ const PAUSES: [string, (page: Page, context: BrowserContext) => Promise<Page>][]
   ],
 ];
 
-/** Presses the button as soon as it says something else. Presses it before, too, if `isDouble` is true. */
+/**
+ * Presses the button as soon as it means "Resume" and can be pressed. Presses it before, too, if `isDouble` is true.
+ * Returns whether one could have read the new name by then, because the room has answered slowly.
+ */
 const pressWhenTurned = (pressed: Locator, isDouble: boolean) =>
   pressed.evaluate(async (element, pressesTwice) => {
     const { left, top } = element.getBoundingClientRect();
@@ -116,12 +121,15 @@ const pressWhenTurned = (pressed: Locator, isDouble: boolean) =>
       element.dispatchEvent(new PointerEvent('pointerdown', place));
       element.dispatchEvent(new MouseEvent('click', place));
     };
-    const name = element.ariaLabel;
+    const until = async (isTrue: () => boolean | undefined) => {
+      while (!isTrue()) await new Promise((resolve) => setTimeout(resolve));
+      return performance.now();
+    };
     if (pressesTwice) press();
-    while (element.ariaLabel === name || element.matches(':disabled')) {
-      await new Promise((resolve) => setTimeout(resolve));
-    }
+    const turned = await until(() => element.ariaLabel?.startsWith('Resume'));
+    const isRead = (await until(() => element.matches(':enabled'))) - turned > 500;
     press();
+    return isRead;
   }, isDouble);
 
 for (const [place, open] of PAUSES) {
@@ -131,17 +139,18 @@ for (const [place, open] of PAUSES) {
     await expect.poll(() => box.room.displays.map(({ data }) => data.ready)).toEqual([true]);
     const shown = await open(page, context);
     const turning = shown.getByRole('button', { name: /^(Pause|Resume)/ });
-    const [display] = box.room.displays;
     for (const isDouble of [true, false]) {
       await expect(turning).toBeEnabled();
+      await settle(shown);
       const pressing = pressWhenTurned(turning, isDouble);
       // A colleague is faster.
-      if (!isDouble && display) freeze(box.room, display, true);
-      await pressing;
+      if (!isDouble) for (const display of box.room.displays) freeze(box.room, display, true);
+      const isRead = await pressing;
       await settle(shown);
-      expect(box.room.displays.map(({ data }) => data.frozen)).toEqual([true]);
-      await turning.click();
-      await expect.poll(() => box.room.displays.map(({ data }) => data.frozen)).toEqual([false]);
+      const isFrozen = () => box.room.displays.map(({ data }) => data.frozen);
+      await expect.poll(isFrozen).toEqual([!isRead]);
+      if (!isRead) await turning.click();
+      await expect.poll(isFrozen).toEqual([false]);
       await settle(shown);
     }
   });

@@ -465,6 +465,7 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await expect(time).toHaveText(/00:04:5\d/);
   await expect(page.getByText('You are displaying a timer called "Clear your bench"')).toBeVisible();
   await expect(minutes).toHaveValue('00');
+  await settle(page);
   await button(page, 'Stop Pause').press('Enter');
   await expect(button(page, 'Start Resume')).toHaveText('Resume');
   await expect(button(page, 'Start Resume'), 'the keyboard stays where it is').toBeFocused();
@@ -477,9 +478,14 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await button(ben, 'Stopwatch').click();
   await button(ben, 'Display Stopwatch').click();
   await button(ben, 'Start Resume').click();
+  await expect(button(ben, 'Lap')).toBeVisible();
+  await settle(ben);
   await button(ben, 'Lap').click();
   await expect(display.getByRole('listitem')).toHaveText(/^1\s+00:0/);
+  await settle(page);
   await button(page, 'Stop Pause').click();
+  await expect(button(page, 'Reset')).toBeVisible();
+  await settle(page);
   await button(page, 'Reset').click();
   await expect(time).toHaveText('00:00.00');
 

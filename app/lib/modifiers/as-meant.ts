@@ -4,13 +4,18 @@ import { isTooEarly, latestPress, PRESS, whenDrawn, type Moment } from '../util/
 /** For this long after a press on one control, the user expects that others change, too. */
 const EXPECTED_MS = 1000;
 
-/** What a button says that it does. Its numbers only count something, or tell the time. */
+/** The attributes that say what a button does, besides its text. */
+const WORDS = ['aria-label', 'aria-pressed', 'aria-checked', 'title'];
+
+/**
+ * What a button says that it does. Its numbers only count something, or tell the time. The space between its words also
+ * changes with its icon.
+ */
 const meaningOf = (button: HTMLElement) =>
-  ['aria-label', 'aria-pressed', 'aria-checked']
-    .map((attribute) => button.getAttribute(attribute))
+  WORDS.map((attribute) => button.getAttribute(attribute))
     .concat(button.textContent)
     .join('|')
-    .replace(/\d+/g, '');
+    .replace(/[\d\s]+/g, '');
 
 /** Whether the user has just pressed another control. */
 function isExpectedOf(button: HTMLElement) {
@@ -45,7 +50,7 @@ export default modifier((button: HTMLElement) => {
     ({ does } = button.dataset);
   });
   observer.observe(button, {
-    attributeFilter: ['aria-label', 'aria-pressed', 'aria-checked', 'data-does'],
+    attributeFilter: [...WORDS, 'data-does'],
     characterData: true,
     childList: true,
     subtree: true,
