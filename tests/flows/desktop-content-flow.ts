@@ -201,6 +201,8 @@ test('a playlist that is read slowly plays, and is saved whole, with what anothe
   await expect(heading('World (3)')).toBeVisible();
   // It plays, although its user has left this screen for a moment.
   await expect.poll(() => box.requests).toContain('display_video');
+  // The notice about the refusal covers the buttons.
+  await button(page, 'Close').click();
 
   await addLink('https://lava.example/own');
   await addElsewhere('https://lava.example/second');
