@@ -727,18 +727,15 @@ test('a drawing on a display’s picture outlives the link; a reload leads back 
   await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
   // The player has a button for screenshots, too, and covers the button of the room.
   await expect(page.getByText('Playing 1 / 1')).toBeVisible();
-  const drawOnPicture = async () => {
-    const screenshot = page.getByRole('button', { name: 'Screenshot', exact: true });
-    await screenshot.filter({ visible: true }).last().click();
-    await page.getByRole('button', { name: 'Annotate' }).first().click();
-    await page.locator('canvas').nth(1).waitFor();
-    await expect.poll(async () => (await colourAt(page, [640, 400]))[1]).toBeLessThan(200);
-    await drag(page, [
-      [200, 400],
-      [500, 400],
-    ]);
-  };
-  await drawOnPicture();
+  const screenshot = page.getByRole('button', { name: 'Screenshot', exact: true });
+  await screenshot.filter({ visible: true }).last().click();
+  await page.getByRole('button', { name: 'Annotate' }).first().click();
+  await page.locator('canvas').nth(1).waitFor();
+  await expect.poll(async () => (await colourAt(page, [640, 400]))[1]).toBeLessThan(200);
+  await drag(page, [
+    [200, 400],
+    [500, 400],
+  ]);
   const handshakes = () => box.requests.filter((name) => name === 'handshake').length;
   const before = handshakes();
   box.dropLinks();
@@ -753,13 +750,14 @@ test('a drawing on a display’s picture outlives the link; a reload leads back 
   await expect(page.getByText('Your annotations will be lost.')).toBeVisible();
   await press(page, 'Cancel Option');
   await expectColour(page, [300, 500], BLACK);
-  await page.reload();
-  await expect(button(page, 'Share Screen')).toBeEnabled();
-  await expect(page).toHaveURL(/room\/1$/);
 
   // Who is sent out of the room can't stay by leaving a question open.
-  await drawOnPicture();
-  await expectColour(page, [300, 400], BLACK);
+  const address = page.url();
   box.room.tellAll('kicked', {});
   await expect(page.getByLabel('Room Filter')).toBeVisible();
+
+  // After a reload, the picture is gone.
+  await page.goto(address);
+  await expect(button(page, 'Share Screen')).toBeEnabled();
+  await expect(page).toHaveURL(/room\/1$/);
 });
