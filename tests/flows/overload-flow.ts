@@ -57,11 +57,16 @@ test('a start asks for the rooms once', async ({ backend, page }) => {
   await page.goto('about:blank');
   await linked(backend, 0);
   backend.log.clear();
+  // After a lost connection, the client asks for everything again, at a random time in the next 45 seconds. Here it is in
+  // the first five, because a busy computer adds some seconds, and after 45 the link itself counts as lost.
+  await page.addInitScript(() => {
+    const { random } = Math;
+    Math.random = () => random() / 10;
+  });
   await page.goto('/');
   await expect(page.getByLabel('Room Filter')).toBeVisible();
   await linked(backend);
-  // After a lost connection, the client would ask for everything again within 45 seconds.
-  await page.clock.runFor(44_000);
+  await page.clock.runFor(5000);
   await page.waitForLoadState('networkidle');
   expect(count(backend, 'GET rooms')).toBe(1);
 });
