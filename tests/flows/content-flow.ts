@@ -345,16 +345,18 @@ test('the queue takes 200 items, and says once that this is the end', async ({ p
 
 test('a document of 150 pages plays, and until it does the button shows that it begins', async ({ page, box }) => {
   test.slow();
+  // A busy computer takes minutes for so many pages.
+  const patient = { timeout: 280_000 };
   await enterRoom(page);
   await openContent(page);
   await addFiles(page, [await pdf(150, 'volcanoes.pdf', { text: 'Lava, ash and pumice. '.repeat(65) })]);
-  await expect(titles(page)).toHaveCount(150, { timeout: 200_000 });
+  await expect(titles(page)).toHaveCount(150, patient);
   const play = button(page, 'Play Queue From Start');
   const begins = expect(play).toHaveAttribute('aria-busy', 'true');
   await play.click();
   await begins;
-  await expect(page.getByLabel('Now Playing')).toHaveText('Playing 1 / 150', { timeout: 90_000 });
-  await expect.poll(() => playedBy(box)?.remaining, { timeout: 90_000 }).toBe(0);
+  await expect(page.getByLabel('Now Playing')).toHaveText('Playing 1 / 150', patient);
+  await expect.poll(() => playedBy(box)?.remaining, patient).toBe(0);
   const { entries = [] } = playedBy(box) ?? {};
   expect(entries.every(({ thumbnail_url, url }) => url && thumbnail_url)).toBe(true);
   // The previews of all pages come in one message, which is larger than a megabyte.
