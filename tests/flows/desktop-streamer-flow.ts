@@ -259,6 +259,7 @@ test('touches on the display count only while it shows the screen, but a finger 
   await expect.poll(() => box.room.displays[0]?.data.frozen).toBe(true);
   await expect(page.getByRole('button', { name: 'Resume' })).toBeVisible();
   touch(box, { down: true, slot: 1, x: 0.1, y: 0.1 });
+  touch(box, { slot: 1, x: 0.1, y: 0.1 });
   touch(box, { x: 0.5, y: 0.5 });
   await expect.poll(touches).toEqual({ isDown: false, slots: [0] });
 });
@@ -275,10 +276,17 @@ test('a share mutes this computer only until its end, and leaves it as its user 
   const orders = async () => (await changes(desktop, 'audio')).map(([name]) => name);
   await shareInRoom(page, box);
   await expect.poll(orders).toEqual(['mute']);
-  // Windows reports this, too. The room goes on hearing the share.
+  // Windows reports this, too, and maybe the end of an earlier mute before it. The display stays as its users want it.
+  const display = () => box.room.displays[0]?.data;
+  display()!.mute = true;
+  await desktop.tell('audio', 'volume', 50, false);
+  await desktop.tell('audio', 'volume', 50, true);
+  await page.waitForTimeout(500); // by then, the display would have changed
+  expect(display()).toMatchObject({ mute: true });
+  expect(display()?.volume).not.toBe(0.5);
   await desktop.tell('audio', 'volume', 40, true);
-  await expect.poll(() => box.room.displays[0]?.data.volume).toBe(0.4);
-  expect(box.room.displays[0]?.data.mute).not.toBe(true);
+  await expect.poll(() => display()?.volume).toBe(0.4);
+  expect(display()?.mute).toBe(true);
   await stop(page);
   await expect.poll(orders).toEqual(['mute', 'unmute']);
 

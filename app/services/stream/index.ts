@@ -42,9 +42,9 @@ export default class StreamService extends StreamTargets {
   networkTimer?: number;
   /**
    * Who has muted the loudspeakers of this Windows computer: its user, or a share, which then plays its sound in the room
-   * only.
+   * only. It is `unreported share` until Windows has reported this mute.
    */
-  computerMutedBy: 'user' | 'share' | null = null;
+  computerMutedBy: 'user' | 'share' | 'unreported share' | null = null;
   ended = new EndedShares(this);
   sources = new Sources(this);
 

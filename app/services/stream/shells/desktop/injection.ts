@@ -103,6 +103,8 @@ export default class Injection {
   screenSize: Geometry | null = null;
   #robot: Module<'robot'> | null = null;
   #kinds: readonly string[] = [];
+  /** The slots of the contacts that were pressed on this computer and not lifted yet. */
+  #pressed = new Set<number>();
   #pens = new HeldContacts((pens) => this.desktop.wish(this.robot.pen(pens)));
   #touches = new HeldContacts((touches) => this.desktop.wish(this.robot.touch(touches)));
 
@@ -118,6 +120,7 @@ export default class Injection {
       stream.socket.off('input', this.handle);
       this.#pens.clear();
       this.#touches.clear();
+      this.#pressed.clear();
     });
     const measure = () => wish(this.measure(share));
     measure();
@@ -183,11 +186,16 @@ export default class Injection {
     const { logger, platform, socket } = this.desktop.stream;
     const contact = contactP(message);
     if (!contact.success) return logger.warn('input type proxy failed', { error: contact.error });
-    // What is pressed must be lifted again, whatever the displays show by now.
-    const isLifted = contact.value.name === 'touch_tap' && !contact.value.down;
+    const { down = false, name, slot } = contact.value;
+    const isTap = name === 'touch_tap';
+    // What is pressed here must be lifted again, whatever the displays show by now. Without a press, it would only move
+    // the user's mouse.
+    const isLifted = isTap && !down && this.#pressed.has(slot);
     if (!socket.isSharingScreen || !(isLifted || this.isScreenSeen)) return;
-    if (platform.hasPermissionsToTouch) this.inject(contact.value);
-    else this.desktop.wish(this.askForRight());
+    if (!platform.hasPermissionsToTouch) return this.desktop.wish(this.askForRight());
+    if (down) this.#pressed.add(slot);
+    else if (isTap) this.#pressed.delete(slot);
+    this.inject(contact.value);
   };
 
   /** Whether people at the display see the screen that they touch. Otherwise they would press blindly. */

@@ -47,9 +47,9 @@ export default class Sound {
   private async mute(audio: Module<'audio'>, share: Share) {
     const { stream, wish } = this.desktop;
     if (stream.computerMutedBy) return;
-    stream.computerMutedBy = 'share';
+    stream.computerMutedBy = 'unreported share';
     share.onStop(() => {
-      if (stream.computerMutedBy !== 'share') return;
+      if (!stream.computerMutedBy || stream.computerMutedBy === 'user') return;
       stream.computerMutedBy = null;
       wish(audio.unmute());
     });

@@ -12,26 +12,33 @@ export function followVolume(modules: NativeModules, platform: PlatformService) 
   const { logger, signal } = platform;
   let timer: number | undefined;
 
-  async function tellBox(percent: number, muted: boolean) {
+  /** Without `muted`, the display stays as loud or as silent as it is. */
+  async function tellBox(percent: number, muted?: boolean) {
     const { myDisplay } = platform.socket;
     if (!myDisplay) return;
     const volume = percent / 100;
     platform.setConfig('volume', volume);
-    platform.setConfig('mute', muted);
     await platform.socket.setVolume(volume, myDisplay.id);
+    if (muted === undefined) return;
+    platform.setConfig('mute', muted);
     await platform.socket.setMute(muted, myDisplay.id);
   }
 
   const stop = modules.listen('audio', (event, volume, muted) => {
     if (event !== 'volume') return;
     const { stream } = platform;
-    // A share mutes this computer, so that the sound comes from the room's display only. The display must go on.
-    const isShared = muted === true && stream.computerMutedBy === 'share';
-    const isMuted = muted === true && !isShared;
+    const isMuted = muted === true;
+    // A share mutes this computer, so that the sound comes from the room's display only. The display must go on as it is.
+    // Until Windows reports this mute, its reports can still be about the end of the last share.
+    if (stream.computerMutedBy === 'unreported share') {
+      if (isMuted) stream.computerMutedBy = 'share';
+      return;
+    }
+    const isShared = isMuted && stream.computerMutedBy === 'share';
     if (!isShared) stream.computerMutedBy = isMuted ? 'user' : null;
     clearTimeout(timer);
     timer = window.setTimeout(() => {
-      tellBox(Number(volume), isMuted).catch((error: unknown) => {
+      tellBox(Number(volume), isShared ? undefined : isMuted).catch((error: unknown) => {
         logger.warn('the box did not take the volume', { error });
       });
     }, PAUSE_MS);
