@@ -269,7 +269,7 @@ async function startSteered(program: string, language: string, options: Options)
       fail(new Refusal('it opens no window'), darkness()),
       fail(new Refusal('it answers no commands'), silence()),
     ]);
-    return { ...browser, ...page, profile };
+    return { ...browser, ...page };
   } catch (error) {
     await browser.end();
     const hasCrashed = (await browser.exited) !== 0;
@@ -280,7 +280,10 @@ async function startSteered(program: string, language: string, options: Options)
 }
 
 /** A browser that shows the client's page, and follows the host's commands. */
-export type SteeredBrowser = Awaited<ReturnType<typeof startSteered>>;
+export type SteeredBrowser = Awaited<ReturnType<typeof startSteered>> & {
+  /** The folder in which the host stores the client's texts. It is the same for all browsers, also for snaps. */
+  profile: string;
+};
 
 /**
  * Starts a browser once more if it ends early. After its own update, a browser can do that once, and the user may close
@@ -301,13 +304,20 @@ const startAnyway = (program: string, language: string, options: Options) =>
 export async function openBrowser(options: Options): Promise<SteeredBrowser | string> {
   const { profile } = options;
   const { language: expected = Intl.DateTimeFormat().resolvedOptions().locale, silent = [] } = readNotes(profile);
-  const programs = findBrowsers().sort((one, other) => Number(silent.includes(one)) - Number(silent.includes(other)));
+  const found = await Promise.all(
+    findBrowsers().map(async (program) => ({ program, folder: await folderFor(program, profile) })),
+  );
+  /** A snap comes after other browsers: in its own folder, it lacks what they have stored, such as drawings. */
+  const rank = ({ program, folder }: (typeof found)[number]) =>
+    (silent.includes(program) ? 2 : 0) + (folder !== profile && program !== env.DURU_BROWSER ? 1 : 0);
+  const programs = found.sort((one, other) => rank(one) - rank(other));
   const refusing = new Set(silent);
   const errors: unknown[] = [];
-  for (const program of programs) {
-    const own = { ...options, profile: await folderFor(program, profile) };
+  let refused: string | undefined;
+  for (const { program, folder } of programs) {
+    const own = { ...options, profile: folder };
     try {
-      const browser = await startAnyway(program, expected, own);
+      const browser = { ...(await startAnyway(program, expected, own)), profile };
       const { language } = browser;
       refusing.delete(program);
       await addNotes(profile, { language, last: program, silent: [...refusing] });
@@ -315,7 +325,7 @@ export async function openBrowser(options: Options): Promise<SteeredBrowser | st
       // expected. If the browser uses another language, start it again with the right name.
       if (screenName(language) === screenName(expected)) return browser;
       await browser.end();
-      return await startAnyway(program, language, own);
+      return { ...(await startAnyway(program, language, own)), profile };
     } catch (error) {
       console.warn(`${program} can't show Duru: ${(error as Error).message}`);
       if (error instanceof Handover) throw error;
@@ -324,13 +334,14 @@ export async function openBrowser(options: Options): Promise<SteeredBrowser | st
         if (other !== profile) return openBrowser({ ...options, profile: other });
       }
       errors.push(error);
-      // No school forbids a snap to be controlled: snaps may just not pass the pipe on.
-      if (!(error instanceof Refusal) || own.profile !== profile) continue;
+      if (!(error instanceof Refusal)) continue;
+      // No school forbids a snap to be controlled: snaps may just not pass the pipe on. So it can't explain anything.
+      if (folder !== profile) continue;
+      refused ??= program;
       refusing.add(program);
       await addNotes(profile, { last: undefined });
     }
   }
-  const [refused] = programs.filter((_, index) => errors[index] instanceof Refusal);
   if (refused !== undefined) return refused;
   throw errors[0];
 }

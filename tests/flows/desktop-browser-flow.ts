@@ -1,29 +1,31 @@
 import { mkdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
-import { expect, test, type Desktop } from './desktop.ts';
+import { AMIRA, expect, logIn, test, type Desktop } from './desktop.ts';
 
 const { CHROMIUM = '/usr/bin/chromium', PATH = '' } = process.env;
+
+type Kind = 'broken' | 'deaf' | 'deaf snap' | 'normal' | 'slow' | 'snap' | 'updated';
 
 /**
  * Installs the only browsers of this computer. A `deaf` browser follows no commands from outside, as policies of
  * schools can demand. A `slow` one follows them late. An `updated` one ends at once when it is first started. A `snap`
  * ends if its profile isn't in its own folder, and a `broken` one always.
  */
-async function install(
-  desktop: Desktop,
-  browsers: Record<string, 'broken' | 'deaf' | 'normal' | 'slow' | 'snap' | 'updated'>,
-) {
+async function install(desktop: Desktop, browsers: Record<string, Kind>) {
   const folder = join(desktop.folder, 'browsers');
+  const snap = `# stands for /snap/bin/chromium\n[[ " $* " = *" --user-data-dir=$HOME/snap/chromium/common/"* ]] || exit 1`;
+  await rm(folder, { force: true, recursive: true });
   await mkdir(folder, { recursive: true });
   for (const [name, kind] of Object.entries(browsers)) {
-    const drop = kind === 'deaf' ? '--remote-debugging-pipe' : '';
+    const drop = kind.startsWith('deaf') ? '--remote-debugging-pipe' : '';
     const first = {
       broken: 'exit 1',
       deaf: '',
+      'deaf snap': snap,
       normal: '',
       slow: 'exec 3< <(sleep 15; exec cat <&3)',
-      snap: `# stands for /snap/bin/chromium\n[[ " $* " = *" --user-data-dir=$HOME/snap/chromium/common/"* ]] || exit 1`,
+      snap,
       updated: `[ -e '${folder}/done' ] || { touch '${folder}/done'; exit 0; }`,
     }[kind];
     const script = `#!/bin/bash
@@ -61,18 +63,34 @@ test('where no browser may be steered, a window says why, and where the client r
   expect(await exited).toBe(0);
 });
 
-test('a snap shows the client, and where no browser does, a message names one that would', async ({ desktop }) => {
-  const titles = () => desktop.command('wmctrl', '-l');
-  const { exited, stop } = desktop.launch({ env: await install(desktop, { 'chromium-browser': 'snap' }) });
-  await expect.poll(titles).toContain('Duru');
+test('a snap takes over from another browser with its user signed in', async ({ desktop }) => {
+  const env = { DURU_BROWSER_FLAGS: '--remote-debugging-port=0' };
+  const both = await install(desktop, { chromium: 'snap', 'google-chrome': 'normal' });
+  const { exited, stop } = desktop.launch({ env: { ...env, ...both } });
+  const page = await desktop.connect();
+  await page.getByRole('button', { name: 'Harbourview School' }).click();
+  await logIn(page, AMIRA);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
   stop();
   await exited;
 
-  const env = await install(desktop, { 'chromium-browser': 'broken' });
-  await symlink('/usr/bin/xmessage', join(env.PATH, 'xmessage'));
-  desktop.launch({ env });
-  await expect.poll(() => desktop.command('wmctrl', '-lx')).toContain('xmessage');
+  const port = join(desktop.folder, 'profile', 'DevToolsActivePort');
+  await rm(port, { force: true });
+  await symlink(join(desktop.folder, 'snap/chromium/common/profile/DevToolsActivePort'), port);
+  desktop.launch({ env: { ...env, ...(await install(desktop, { chromium: 'snap' })) } });
+  await expect((await desktop.connect()).getByLabel('Room Filter')).toBeVisible();
 });
+
+for (const kind of ['broken', 'deaf snap'] as const) {
+  test(`where the only browser is a ${kind} one, a message names one that would show the client`, async ({
+    desktop,
+  }) => {
+    const env = await install(desktop, { 'chromium-browser': kind });
+    await symlink('/usr/bin/xmessage', join(env.PATH, 'xmessage'));
+    desktop.launch({ env });
+    await expect.poll(() => desktop.command('wmctrl', '-lx'), { timeout: 120_000 }).toContain('xmessage');
+  });
+}
 
 test('where the only browser was slow, or may be steered by now, the client comes after all', async ({ desktop }) => {
   const opens = (name: string) =>
