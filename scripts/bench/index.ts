@@ -1,6 +1,7 @@
 import type { Browser } from '@playwright/test';
 import { measureFilm } from './film.ts';
 import { measureLists } from './lists.ts';
+import { measureBadNetwork } from './network/index.ts';
 import { measurePushes } from './pushes.ts';
 import { measureSearch } from './search.ts';
 import { measureShare } from './share.ts';
@@ -17,6 +18,7 @@ const MEASUREMENTS: Record<string, (browser: Browser) => Promise<Result[]>> = {
   share: measureShare,
   pushes: measurePushes,
   film: measureFilm,
+  'bad-network': measureBadNetwork,
   whiteboard: measureWhiteboard,
 };
 

@@ -1,7 +1,8 @@
 import type { Browser, Page } from '@playwright/test';
 import { startBox, type Box } from '../../peers/box/index.ts';
-import { Receiver } from '../../peers/box/receiver.ts';
+import type { Receiver } from '../../peers/box/receiver.ts';
 import { enterRoom, ROOM, shareButton } from '../../tests/flows/client.ts';
+import { makeBarePage } from './bare-page.ts';
 import { calmest, inMs, newPage, serveBaseline, startClient, type Result } from './stage.ts';
 
 const ROUNDS = 9;
@@ -21,62 +22,14 @@ async function timeToFrame(page: Page, receiver: () => Receiver | undefined) {
   return (receiver()?.firstFrameAt ?? NaN) - (await clickedAt(page));
 }
 
-/** Opens the baseline: a page with the same capture and the same kind of connection, and nothing else. */
 async function openBarePage(browser: Browser, url: string) {
   const page = await newPage(browser, url);
-  let receiver: Receiver | undefined;
-  await page.exposeFunction('send', (message: object) => receiver?.handle(message));
-  await page.goto('/');
+  const share = await makeBarePage(page);
   await watchClicks(page);
-  await page.evaluate(() => {
-    const { send } = window as unknown as { send: (message: object) => void };
-    let capture: MediaStream | undefined;
-    let peer: RTCPeerConnection | undefined;
-    const share = async () => {
-      capture = await navigator.mediaDevices.getDisplayMedia({
-        audio: { channelCount: 2, echoCancellation: false, noiseSuppression: false, sampleRate: 48_000 },
-        video: { frameRate: { max: 30 }, height: { max: 1080 }, width: { max: 1920 } },
-      });
-      peer = new RTCPeerConnection({ bundlePolicy: 'max-bundle', rtcpMuxPolicy: 'require' });
-      peer.onicecandidate = ({ candidate }) =>
-        send({ type: 'ice', ice: { candidate: candidate?.candidate ?? '', sdpMLineIndex: 0 } });
-      for (const track of capture.getTracks()) peer.addTrack(track, capture);
-      await peer.setLocalDescription();
-      send({ type: 'sdp', sdp: peer.localDescription?.sdp });
-    };
-    const early: RTCIceCandidateInit[] = [];
-    const receive = async ({ ice, sdp }: { ice?: RTCIceCandidateInit; sdp?: string }) => {
-      if (ice && !peer?.remoteDescription) early.push(ice);
-      else if (ice) await peer?.addIceCandidate(ice);
-      if (!sdp) return;
-      await peer?.setRemoteDescription({ sdp, type: 'answer' });
-      for (const candidate of early.splice(0)) await peer?.addIceCandidate(candidate);
-    };
-    const stop = () => {
-      capture?.getTracks().forEach((track) => track.stop());
-      peer?.close();
-    };
-    document.body.innerHTML = '<button>Share</button>';
-    document.querySelector('button')?.addEventListener('click', () => void share());
-    Object.assign(window, { receive, stop });
-  });
-
   return async () => {
-    const current = new Receiver({
-      frame: () => {},
-      lost: () => {},
-      second: () => {},
-      send: (message) =>
-        void page.evaluate(
-          (data) => (window as unknown as { receive: (data: object) => Promise<void> }).receive(data),
-          message,
-        ),
-    });
-    receiver = current;
-    await page.getByRole('button').click();
-    const time = await timeToFrame(page, () => current);
-    await page.evaluate(() => (window as unknown as { stop: () => void }).stop());
-    current.close();
+    const { receiver, stop } = await share();
+    const time = await timeToFrame(page, () => receiver);
+    await stop();
     return time;
   };
 }

@@ -1,0 +1,54 @@
+import type { Frame } from '../../../peers/box/picture.ts';
+import { CROP, MARK, SIZE, type Text } from './scene.ts';
+
+/** A text in a picture that the box has got. All times are in ms, by the same clock. */
+interface Arrival extends Text {
+  at: number;
+}
+
+/** The mark of a picture holds the time only up to this. */
+const MARK_PERIOD = 2 ** MARK.bits;
+/** Text counts as readable when it is this much like the original. */
+const READABLE = 0.9;
+
+function read({ data, height, width }: Frame, at: number): Arrival {
+  const light = (x: number, y: number) =>
+    data[Math.floor((y * height) / SIZE.height) * width + Math.floor((x * width) / SIZE.width)] ?? 0;
+  let time = 0;
+  for (let bit = 0; bit < MARK.bits; bit += 1) {
+    if (light((bit + 0.5) * MARK.width, MARK.height / 2) < 128) time += 2 ** bit;
+  }
+  const pixels = Buffer.alloc(CROP.width * CROP.height);
+  for (let index = 0; index < pixels.length; index += 1) {
+    pixels[index] = light(CROP.left + (index % CROP.width), CROP.top + Math.floor(index / CROP.width));
+  }
+  const age = ((at % MARK_PERIOD) - time + MARK_PERIOD) % MARK_PERIOD;
+  return { at, drawnAt: at - age, pixels };
+}
+
+/** How much two pictures are alike, from 0 to 1. */
+function likeness(one: Buffer, other: Buffer) {
+  const mean = (values: Buffer) => values.reduce((sum, value) => sum + value, 0) / values.length;
+  const [a, b] = [mean(one), mean(other)];
+  let [both, own, others] = [0, 0, 0];
+  for (let index = 0; index < one.length; index += 1) {
+    const [x, y] = [(one[index] ?? 0) - a, (other[index] ?? 0) - b];
+    both += x * y;
+    own += x * x;
+    others += y * y;
+  }
+  return both / Math.sqrt(own * others || 1);
+}
+
+/** Keeps what arrives at the box. */
+export class Watch {
+  #arrivals: Arrival[] = [];
+
+  onFrame = (frame: Frame) => void this.#arrivals.push(read(frame, Date.now()));
+
+  /** When the text could first be read at the box. Is `Infinity` if it never could. */
+  readableAt({ drawnAt, pixels }: Text) {
+    const isReadable = (one: Arrival) => one.drawnAt === drawnAt && likeness(one.pixels, pixels) >= READABLE;
+    return this.#arrivals.find(isReadable)?.at ?? Infinity;
+  }
+}
