@@ -44,7 +44,8 @@ test('no push, however broken or hostile, stops the room', async ({ page, box })
 
 const LONG: [what: string, message: string, inAll: number][] = [
   ['lines', 'a\n'.repeat(10_000), 1000],
-  ['links', 'http://a '.repeat(100_000), 20_000 / 'http://a '.length],
+  // The space behind a link is a piece of its own.
+  ['links', 'http://a '.repeat(100_000), (2 * 20_000) / 'http://a '.length],
 ];
 for (const [what, message, inAll] of LONG) {
   test(`a class message of countless ${what} is cut before it stops the page`, async ({ page, box }) => {
