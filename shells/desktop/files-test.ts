@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdtemp, rm, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -46,5 +46,12 @@ test('a film of a playlist is read again only when it has changed', async () => 
   assert.equal(await files.hash(film), before);
   await write('two', 2000);
   assert.notEqual(await files.hash(film), before);
+
+  // A film plays all the same where its hash can't be stored, such as on a full disk.
+  const hashes = join(profile, 'file-hashes.json');
+  await rm(hashes);
+  await mkdir(hashes);
+  await write('three', 3000);
+  assert.ok(await files.hash(film));
   await rm(profile, { recursive: true });
 });

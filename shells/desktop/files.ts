@@ -10,6 +10,7 @@ import { dirname, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { HostApi } from './api.ts';
+import { attempt } from './attempt.ts';
 import { picturesFolder } from './folders.ts';
 import { reachable } from './new-boxes.ts';
 import type { Site } from './site.ts';
@@ -47,7 +48,10 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
    * So the hashes of these files outlast a restart.
    */
   const readings = new Map(Object.entries(readStored<Record<string, Reading>>(hashes, {})));
-  const storeReadings = () => writeStored(hashes, Object.fromEntries([...readings].filter(([path]) => kept.has(path))));
+  const storeReadings = () =>
+    attempt('the hashes of its films', () =>
+      writeStored(hashes, Object.fromEntries([...readings].filter(([path]) => kept.has(path)))),
+    );
   /**
    * The files outside the client's own folders that the page may use. The user has chosen them, or the client has
    * downloaded them. The page can't add a path of its own.
@@ -86,7 +90,7 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
       // If the list couldn't be read at the start, `kept` lacks the files that were kept before.
       const before = readToChange(list);
       writeStored(list, [...new Set([...(Array.isArray(before) ? before : []), ...kept])]);
-      storeReadings();
+      await storeReadings();
     },
     async hash(path) {
       const { mtimeMs: modifiedAt, size } = await stat(allowed(path));
@@ -96,7 +100,7 @@ export function createFiles(profile: string, site: Site, tell: Tell, folders = F
       await pipeline(createReadStream(path), digest);
       const hash = digest.digest('hex');
       readings.set(path, { hash, modifiedAt, size });
-      if (kept.has(path)) storeReadings();
+      if (kept.has(path)) await storeReadings();
       return hash;
     },
     async list(name) {
