@@ -31,6 +31,16 @@ test('a screen is announced from a small window, also while that is minimised', 
   await expect.poll(size).toEqual(before);
   await expect(startButton(page)).toBeEnabled();
 
+  // Nobody who closes their laptop while an announcement starts is live when they open it again.
+  for (const display of [box, newerBox]) display.faults = { getPorts: { silent: true }, init_device: { silent: true } };
+  await startButton(page).click();
+  await expect(page.getByText('Please hold')).toBeVisible();
+  await desktop.sleep(600);
+  await expect(page.getByText('Please hold')).toBeHidden();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await expect(startButton(page)).toBeEnabled();
+  for (const display of [box, newerBox]) display.faults = {};
+
   // A closed window ends the announcement, and nobody is filmed behind it.
   await startButton(page).click();
   await page.getByRole('button', { name: 'Stop Live Broadcast' }).waitFor();
