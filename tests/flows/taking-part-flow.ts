@@ -147,6 +147,15 @@ test('a long answer outlives a lost link and an alarm, but not its question', as
   await expect(text).toHaveCount(0);
   await ask();
   await expect(text).toHaveValue('');
+
+  // The next question begins while the student is away.
+  await text.fill('It freezes, because');
+  await page.goBack();
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await box.act(teacher, 'poll_stop', { type: 'instant' });
+  await ask();
+  await openRoom(page);
+  await expect(text).toHaveValue('');
 });
 
 test('a student knows which answer counts, misses no question, and keeps what wasn’t sent', async ({ page, box }) => {

@@ -80,12 +80,7 @@ export const state = {
     empty: null,
     changed: (socket: SocketService) => {
       socket.questionReceivedAt = socket.question && Date.now();
-      if (socket.question) return;
-      if (socket.typedAnswer.trim() && socket.typedAnswer !== socket.acceptedAnswer?.answer) {
-        socket.unsentAnswer = socket.typedAnswer;
-      }
-      socket.typedAnswer = '';
-      socket.acceptedAnswer = null;
+      if (!socket.question) endAnswer(socket);
     },
   },
   questionReceivedAt: field<number | null>(null),
@@ -94,6 +89,8 @@ export const state = {
    * comes back later.
    */
   typedAnswer: keptField(''),
+  /** The time at which the last question of the room began, as the box says it. It tells that question from others. */
+  lastPollStartedAt: keptField<unknown>(undefined),
   /** What the student had typed, but not sent, when the last question ended. */
   unsentAnswer: keptField(''),
   /** The last answer that the box has accepted: its index in the list of answers, or the typed text. */
@@ -130,7 +127,20 @@ export function roomForgotten(socket: SocketService) {
   socket.acceptedAnswer = null;
 }
 
+/** Ends the student's answer with its question. What they had typed, but not sent, stays for them to copy. */
+function endAnswer(socket: SocketService) {
+  const { acceptedAnswer, typedAnswer } = socket;
+  if (typedAnswer.trim() && typedAnswer !== acceptedAnswer?.answer) socket.unsentAnswer = typedAnswer;
+  socket.typedAnswer = '';
+  socket.acceptedAnswer = null;
+}
+
 function takeInstantPoll(socket: SocketService, poll: InstantPoll | null) {
+  if (poll && poll.started_at !== socket.lastPollStartedAt) {
+    // The question for which the student was writing may have ended while they were away.
+    endAnswer(socket);
+    socket.lastPollStartedAt = poll.started_at;
+  }
   const isMine = poll !== null && socket.pollIsMine(poll);
   const isUpdate = isMine && socket.instantPoll !== null;
   const hasStopped = socket.instantPollIsMine && poll === null;
