@@ -74,13 +74,17 @@ function begin(id) {
   return { id, update };
 }
 
+const expectTyping = packagedStorage && lockInput();
+
 function show(alert) {
-  if (alert.id !== shown.id) shown = begin(alert.id);
+  if (alert.id !== shown.id) {
+    shown = begin(alert.id);
+    if (expectTyping) expectTyping();
+  }
   shown.update(alert);
 }
 
 if (packagedStorage) {
-  lockInput();
   followPackagedPayload(show);
 }
 if (desktop) {

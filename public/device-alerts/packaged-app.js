@@ -29,12 +29,15 @@ async function fetchPackagedPicture(address) {
 /** The user may go on typing when the alert appears. No key can confirm it until they have paused for this long. */
 const TYPING_MS = 2000;
 
-/** Blocks all input, except for the alert's button. */
+/** Blocks all input, except for the alert's button. Returns a function to call for each new alert. */
 function lockInput() {
   let typingEnds = Infinity;
   const isTyping = (time) => (typingEnds = time + TYPING_MS);
-  // The time begins with the second frame, as that of the button does.
-  requestAnimationFrame(() => requestAnimationFrame(() => isTyping(performance.now())));
+  const expectTyping = () => {
+    typingEnds = Infinity;
+    // The time begins with the second frame, as that of the button does.
+    requestAnimationFrame(() => requestAnimationFrame(() => isTyping(performance.now())));
+  };
   const block = (event) => {
     event.preventDefault();
     event.stopPropagation();
@@ -52,4 +55,5 @@ function lockInput() {
   listen(['contextmenu'], block);
   listen(['mousedown', 'touchstart'], blockElsewhere);
   listen(['selectstart', 'dragstart', 'copy', 'paste', 'cut', 'wheel'], refuse);
+  return expectTyping;
 }

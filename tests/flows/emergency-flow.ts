@@ -25,6 +25,7 @@ import {
   SCIENCE_WING,
   SPORTS_HALL,
   tellBackend,
+  untilKeysCount,
 } from './emergencies.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
@@ -171,6 +172,10 @@ test('an alert takes an open client over, and its acknowledgement arrives when t
   // The alert is back after a reload, also when the backend can't say whether the emergency goes on.
   backend.faults.set({ path: '', status: 503 });
   await page.reload();
+  await expect(acknowledge(page)).toBeFocused();
+  // This key was meant for the screen beneath.
+  await page.keyboard.press(' ');
+  await untilKeysCount(page);
   await expect(acknowledge(page)).toBeFocused();
   await page.keyboard.press('Enter');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);

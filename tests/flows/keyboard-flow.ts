@@ -16,7 +16,7 @@ import {
   test,
 } from './client.ts';
 import { titles } from './content.ts';
-import { raiseEmergency } from './emergencies.ts';
+import { raiseEmergency, untilKeysCount } from './emergencies.ts';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' });
@@ -158,6 +158,7 @@ for (const [layout, size] of Object.entries({ laptop: LAPTOP, window: SMALL_WIND
 
     await raiseEmergency(backend);
     await arrive(page, button(page, 'Acknowledge'));
+    await untilKeysCount(page);
     await press(page, button(page, 'Acknowledge'));
     await arrive(page, button(page, 'Trigger Another Emergency'));
     await press(page, button(page, 'Close Dialog'));
