@@ -22,7 +22,6 @@ import type NetworkService from '../network/index.ts';
 import type NotificationsService from '../notifications/index.ts';
 import type PlayContentService from '../play-content/index.ts';
 import type { VideoConfiguration } from '../session/data.ts';
-import type StorageService from '../storage/index.ts';
 import type SyncService from '../sync/index.ts';
 import type TabLockService from '../tab-lock/index.ts';
 import type VersionCheckService from '../version-check/index.ts';
@@ -70,7 +69,6 @@ export default class CurrentUserService extends Party {
   @service declare notifications: NotificationsService;
   @service declare playContent: PlayContentService;
   @service declare router: RouterService;
-  @service declare storage: StorageService;
   @service declare sync: SyncService;
   @service declare tabLock: TabLockService;
   @service declare versionCheck: VersionCheckService;

@@ -3,6 +3,7 @@ import { tracked } from '@glimmer/tracking';
 import type CacheService from '../cache/index.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
+import type StorageService from '../storage/index.ts';
 import FeatureSwitches from './switches.ts';
 
 /** Whether an `owner` is a user. Guests share their codes, so what is a guest's may be seen by several people. */
@@ -13,6 +14,7 @@ export default class Party extends FeatureSwitches {
   @service declare cache: CacheService;
   @service declare platform: PlatformService;
   @service declare socket: SocketService;
+  @service declare storage: StorageService;
 
   /** The id that the backend has given to this client. */
   @tracked clientId?: string;
@@ -137,8 +139,14 @@ export default class Party extends FeatureSwitches {
     return (this.user?.member_room_group_ids ?? []).map(({ id }) => String(id));
   }
 
+  /** Tells whether the backend's id is that of this client, or was it before this device got another id. */
+  isThisClient = (id: unknown) => [this.clientId, ...this.storage.read('former_client_ids')].includes(String(id));
+
   get currentLocationId() {
-    const here = this.user?.current_locations?.find(({ client_id }) => String(client_id) === this.clientId);
+    const places = this.user?.current_locations ?? [];
+    const here =
+      places.find(({ client_id }) => String(client_id) === this.clientId) ??
+      places.find(({ client_id }) => this.isThisClient(client_id));
     return here ? String(here.id) : '';
   }
 

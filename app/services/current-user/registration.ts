@@ -31,6 +31,7 @@ export default class Registration {
     // Drop the answer if the user has changed or signed out meanwhile, because it belongs to the earlier user.
     if (this.user.partyKey !== partyKey) throw new Error('somebody else is signed in now');
     this.user.clientId = client.id;
+    this.keepFormerId(client.id);
     void storage.write('cached_client_id', client.id);
     void storage.write('cached_client_auth_token', client.auth_token);
     this.scheduleRefresh();
@@ -52,6 +53,14 @@ export default class Registration {
   resetTokenPause() {
     this.#renewsTokenFrom = 0;
     this.#tokenPause = FIRST_PAUSE_MS;
+  }
+
+  /** Saved playlists name this device by the id that it had then. Their files would no longer open without it. */
+  private keepFormerId(newId: string) {
+    const { storage } = this.user;
+    const [last, former] = [storage.read('cached_client_id'), storage.read('former_client_ids')];
+    if (!last || last === newId || former.includes(last)) return;
+    void storage.write('former_client_ids', [...former, last]);
   }
 
   scheduleRefresh() {

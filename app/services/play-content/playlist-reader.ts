@@ -47,7 +47,8 @@ function linkOf({ cloud, logger }: PlayContentService, item: PlaylistItem) {
 async function fileOf({ currentUser, platform }: PlayContentService, item: PlaylistItem): Promise<OpaqueFile> {
   const { client_id, file_hash, path } = item;
   if (!platform.hasVideoPlaylistLocalFiles) throw new Error('no local files in playlists');
-  if (String(client_id) !== String(await currentUser.registeredClientId())) throw new Error('client ID mismatch');
+  await currentUser.registeredClientId();
+  if (!currentUser.isThisClient(client_id)) throw new Error('client ID mismatch');
   const file = await platform.deserializeFile(path ?? '');
   if (!file) throw new Error('file unavailable');
   if ((await platform.getFileHash(file)) !== file_hash) throw new Error('file hash mismatch');
