@@ -447,6 +447,24 @@ test('an alert that was acknowledged on one laptop still comes to another one of
   await expect(acknowledge(laptops[1])).toBeVisible();
 });
 
+test('an alert that the last user of a device has acknowledged still comes to the next one', async ({
+  backend,
+  page,
+}) => {
+  await signIn(page, BEN);
+  await linked(backend);
+  const lockdown = await raiseEmergency(backend);
+  await acknowledge(page).click();
+  await expect.poll(() => acknowledgements(backend, lockdown)).toBe(1);
+  await page.reload();
+  await logOut(page);
+  await logIn(page, CORA);
+  await expect(acknowledge(page)).toBeVisible();
+  await acknowledge(page).click();
+  await expect.poll(() => acknowledgements(backend, lockdown)).toBe(2);
+  await expect(acknowledge(page)).toBeHidden();
+});
+
 test('six dead boxes at the head of the list hardly hold up an alarm', async ({ addBox, backend, page }) => {
   const boxes = await Promise.all(backend.state.data.rooms.slice(0, 7).map(({ id }) => addBox(id)));
   const living = boxes.pop()!;

@@ -57,6 +57,11 @@ export default class DeviceAlertsService extends DuruService {
   /** The ids of the emergencies that the backend has reported since the start, in a message or in its list. */
   @tracked private confirmed: ReadonlySet<string> = new Set();
 
+  /**
+   * The last message about each alert that this device knows or has known. It outlasts a sign-out, because the backend
+   * doesn't repeat an alert to a device whose last user has acknowledged it.
+   */
+  #messages = new Map<string, EmergencySyncPayload>();
   #reports = new Set<string>();
   #refreshes = false;
   #started = Promise.withResolvers<void>();
@@ -85,6 +90,7 @@ export default class DeviceAlertsService extends DuruService {
    */
   resume() {
     this.resumedAt = Date.now();
+    this.remember(this.seen);
     this.#started.resolve();
     const { activeDeviceAlert, activeUnacknowledgedDeviceAlert: shown } = this.emergency;
     if (!activeDeviceAlert || activeDeviceAlert.acknowledged_at || !this.session.isAuthenticated) return;
@@ -154,6 +160,16 @@ export default class DeviceAlertsService extends DuruService {
   handleList(running: Set<string>, whenAsked: SeenAlerts) {
     this.confirm(running);
     this.keep(afterList(this.seen, running, whenAsked));
+    this.showToNextUser(running);
+  }
+
+  /** Shows the alerts that go on, and that only the last user of this device has seen. */
+  private showToNextUser(running: Set<string>) {
+    if (!this.emergency.currentUser.canUseDeviceAlerts) return;
+    for (const id of running) {
+      const message = this.#messages.get(id);
+      if (message && !message.is_cancelled && !this.seen.has(id)) this.handleDeviceAlertSync(message);
+    }
   }
 
   /**
@@ -185,7 +201,12 @@ export default class DeviceAlertsService extends DuruService {
     this.confirmed = new Set([...this.confirmed, ...ids]);
   }
 
+  private remember(seen: SeenAlerts) {
+    for (const [id, { message }] of seen) this.#messages.set(id, message);
+  }
+
   private keep(seen: SeenAlerts) {
+    this.remember(seen);
     const before = this.emergency.activeDeviceAlertId;
     const active = activeAlert(seen, before)?.message.id ?? null;
     void this.storage.setMap('device_alerts', new Map(seen));

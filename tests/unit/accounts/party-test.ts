@@ -97,6 +97,7 @@ module('Who is signed in, and what they may do', function (hooks) {
 
   test('what belongs to this device stays its own when the backend gives it another id', async function (assert) {
     data = user({ current_locations: [{ client_id: 'old', id: '4' }] });
+    await currentUser.storage.restore();
     for (const id of ['old', 'new', 'new']) {
       Object.assign(currentUser.cloud, {
         updateClient: () => Promise.resolve({ client: { auth_token: 'secret', id } }),
