@@ -185,6 +185,12 @@ test('a student knows which answer counts, misses no question, and keeps what wa
   await stop();
   await button(page, 'Whiteboard').click();
   await expect(page).toHaveURL(/whiteboard$/);
+  // The student looks at another window, and the system shows the notice for some seconds.
+  await page.evaluate(() => {
+    document.hasFocus = () => false;
+    Object.defineProperty(Notification, 'permission', { value: 'granted' });
+    ServiceWorkerRegistration.prototype.showNotification = () => Promise.resolve();
+  });
   await ask('free_form', []);
   await button(page, 'Answer').click();
   await expect(page.getByText('There is a question for the class.')).toBeHidden();
