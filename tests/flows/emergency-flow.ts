@@ -256,6 +256,8 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await button(page, /^Add$/).click();
   await button(page, 'Add Destination').click();
   await button(page, 'Cancel').click();
+  await message.fill('\n');
+  await expect(button(page, 'Send Now')).toBeDisabled();
   await message.fill('Doors open\nat 2 PM.');
   await page.setViewportSize(SMALL_WINDOW);
   await expect(button(page, 'Send Now')).toBeInViewport({ ratio: 1 });
