@@ -43,6 +43,10 @@ test('two rooms become one while their boxes restart, and two again', async ({ p
   const sent = backend.log.entries.filter(({ path }) => path.includes('room_combinations'));
   expect(sent.map(({ body }) => body)).toEqual([{ room_combination: { name: 'Both of them', room_ids: ['1', '7'] } }]);
 
+  // The user isn't asked whether to leave a room that no longer exists.
+  const [me] = box.room.devices.values();
+  if (me) await box.act(me, 'display_widget', { config: { data: { style: 'digital' }, type: 'clock' } });
+  await expect(page.getByRole('button', { name: 'Stop All' })).toBeVisible();
   await page.getByRole('button', { name: 'Uncombine Rooms' }).click();
   await page.getByRole('button', { name: 'Confirm Option' }).click();
   await expect(page.getByRole('heading', { exact: true, name: 'Rooms' })).toBeVisible();

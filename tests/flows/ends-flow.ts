@@ -175,3 +175,24 @@ test('who leaves the room is asked on each way out while a display shows somethi
   await expect(button(page, 'Log In')).toBeVisible();
   await expect.poll(() => running(box)).toEqual([]);
 });
+
+test('who leaves the room from a drawing on a film answers each question once', async ({ page, box }) => {
+  await enterRoom(page);
+  await expect(button(page, 'Share Screen')).toBeEnabled();
+  await start(box, ['film']);
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="40"><path d="M0 0h64v9H0"/></svg>';
+  box.room.photograph = () => Promise.resolve(`data:image/svg+xml,${encodeURIComponent(picture)}`);
+  await button(page, 'Screenshot').click();
+  await button(page, 'Annotate').click();
+  await page.locator('canvas').nth(1).waitFor();
+  await page.mouse.move(200, 400);
+  await page.mouse.down();
+  await page.mouse.move(500, 400, { steps: 5 });
+  await page.mouse.up();
+  await page.evaluate(() => history.go(-2));
+  for (const question of ['what you are showing on the displays', 'Your annotations will be lost']) {
+    await expect(page.getByText(question)).toBeVisible();
+    await button(page, 'Confirm Option').click();
+  }
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+});

@@ -34,10 +34,12 @@ export default class Visit {
 
   @action
   handleConfirmWidgetStop(confirmed: boolean) {
-    // Let the user leave the room before `confirmWidgetStopTransition` is cleared: while it is set, the route doesn't
-    // ask the user again.
-    if (confirmed) this.confirmWidgetStopTransition?.retry();
+    const transition = this.confirmWidgetStopTransition;
     this.confirmWidgetStopTransition = null;
+    if (!confirmed || !transition) return;
+    // Each retry of a transition gets its data. So the answer also holds after the whiteboard has asked about a drawing.
+    transition.data.mayEndVisit = true;
+    transition.retry();
   }
 
   @action

@@ -145,7 +145,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @action
   willTransition(transition: Transition) {
     const { visit } = this;
-    if (!visit || visit.confirmWidgetStopTransition || !this.isUsersWayOut(transition, visit)) return;
+    if (!visit || transition.data.mayEndVisit || !this.isUsersWayOut(transition, visit)) return;
     if (this.endings.endsWithVisit.length === 0) return;
     visit.confirmWidgetStopTransition = transition;
     transition.abort();
@@ -270,6 +270,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
 
   handleEmergency = (emergency: unknown) => {
     if (!emergency) return;
+    // The displays show only the alarm now, so nothing would be lost.
+    if (this.visit) this.visit.confirmWidgetStopTransition = null;
     this.emergency.clearRoom();
     this.returnToRoom();
   };

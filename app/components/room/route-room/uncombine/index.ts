@@ -30,8 +30,12 @@ export default class Uncombine {
     };
     try {
       await combination.destroyRecord();
-      // Go to the list of rooms, unless the user has already left this room.
-      if (!this.screen.isDestroying) router.transitionTo('home.rooms');
+      // Go to the list of rooms, unless the user has already left this room. Disconnect first: while the displays show
+      // something of the user's, the client would ask whether to leave a room that no longer exists.
+      if (!this.screen.isDestroying) {
+        socket.disconnect();
+        router.transitionTo('home.rooms');
+      }
       notifications.show('check', t('route_room.uncombine_notification'));
     } catch (error) {
       if ((error as Error).message === 'The adapter operation timed out') cloud.timeoutErrorAlert();
