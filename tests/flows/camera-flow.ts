@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { holdCamera } from './captures.ts';
-import { enterRoom, expect, frames, openRoom, shareButton, test } from './client.ts';
+import { anotherPage, enterRoom, expect, frames, openRoom, shareButton, test } from './client.ts';
 import { button } from './content.ts';
 
 test('a camera changes without a new stream, the sound comes with the screen, and a failed change changes nothing', async ({
@@ -115,7 +115,9 @@ test('of two cameras in a row the last one is seen, however slow the first', asy
   expect(await seen()).toEqual(['fake_device_0', 'live']);
 });
 
-test('the chosen camera is shared again as soon as it is back', async ({ page, box }) => {
+test('the chosen camera is shared again as soon as it is back', async ({ baseURL, box, windowBrowser }) => {
+  // In a browser without windows, the cameras have other ids after each reload.
+  const page = await anotherPage(windowBrowser, baseURL);
   // The page doesn't see the camera whose name it has stored as missing.
   await page.addInitScript(() => {
     const { mediaDevices } = navigator;
