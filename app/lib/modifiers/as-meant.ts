@@ -39,7 +39,7 @@ export default modifier((button: HTMLElement) => {
   let turned: Moment = { at: -Infinity };
   /** How the present press has begun, if it is one by a pointer. */
   let press: PointerEvent | null = null;
-  /** How the present or the last press by a key has begun. */
+  /** How the last press by a key has begun. Is null when the focus has come from another control since then. */
   let key: KeyboardEvent | null = null;
 
   const observer = new MutationObserver(() => {
@@ -57,10 +57,11 @@ export default modifier((button: HTMLElement) => {
   });
 
   const beginPress = (event: PointerEvent) => (press = event);
-  /** A key that is held down presses again and again. */
+  /** Enter that is held down presses again and again, also the control that gets the focus meanwhile. */
   const hold = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter') return;
     if (!event.repeat) key = event;
-    else if (key && isTooEarly(key, turned)) event.preventDefault();
+    else if (!key || isTooEarly(key, turned)) event.preventDefault();
   };
   const drop = (event: UIEvent) => {
     const isClick = event.type === 'click';
@@ -76,6 +77,7 @@ export default modifier((button: HTMLElement) => {
   const options = { capture: true, signal: listening.signal };
   button.addEventListener('pointerdown', beginPress, options);
   button.addEventListener('keydown', hold, options);
+  button.addEventListener('blur', () => (key = null), options);
   // Without `passive`, the browser would wait for this code each time before a finger scrolls.
   for (const name of PRESS) button.addEventListener(name, drop, { ...options, passive: name !== 'click' });
   return () => {
