@@ -43,7 +43,8 @@ export async function cacheVideo(
   filesInUse.hold(path);
   const entry = { hash, info, mime, organisationId, originalHash, originalMime, title, type, userId };
   // Read the list of cached files only now, because other calls may have changed it while this file was written.
-  await storage.write('cached_videos', { ...storage.cachedVideos, [path]: entry });
+  // A long document adds a file for each of its pages, so don't store the whole list each time.
+  storage.writeSoon('cached_videos', { ...storage.cachedVideos, [path]: entry });
   logger.info('cached video', { path });
   return path;
 }

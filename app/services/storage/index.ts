@@ -1,5 +1,6 @@
 import { getOwner } from '@ember/owner';
 import type Owner from '@ember/owner';
+import { cancel, later, type Timer } from '@ember/runloop';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import config from '../../config/index.ts';
@@ -15,6 +16,9 @@ type Key = keyof Settings;
 type MapKey = 'cached_videos' | 'device_alerts';
 type Entry<Name extends MapKey> = Settings[Name][string];
 type Adapt = (stored: Partial<Settings>) => Partial<Settings>;
+
+/** A setting that changes many times in a row is stored this long after its first change. */
+const SOON_MS = 1000;
 
 /**
  * The settings of this device. Reads come from memory, and templates follow the changes. Each write stores the whole
@@ -33,6 +37,8 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   #store = getOwner(this)?.lookup('session-store:storage') as StorageStore;
   #restoring?: Promise<void>;
+  /** Runs while a change of `writeSoon` isn't stored yet. */
+  #soon?: Timer;
 
   constructor(owner: Owner) {
     super(owner);
@@ -71,7 +77,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
       return { ...chosen, ...kept };
     });
     // Don't wait for this write. Meanwhile, the session could come back, and the caller would take it for an older one.
-    void this.#store.persist(this.content);
+    void this.#persist();
   }
 
   /** Is true while the device is too busy to read the stored settings. */
@@ -93,9 +99,25 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     // Before the restore the record is empty. Storing it then would delete all other settings.
     if (!this.isRestored) await this.restore();
     this.content = { ...this.content, [key]: value };
-    const stored = this.#store.persist(this.content);
+    const stored = this.#persist();
     this.trigger(key);
     await stored;
+  }
+
+  /**
+   * Writes a setting that changes many times in a row. `read` returns the new value at once. The device stores it with
+   * the next write, or after a second.
+   */
+  writeSoon<Name extends Key>(key: Name, value: Settings[Name]) {
+    this.content = { ...this.content, [key]: value };
+    this.trigger(key);
+    this.#soon ??= later(() => void this.#persist(), SOON_MS);
+  }
+
+  /** Stores what `writeSoon` has changed, without waiting for the end of the second. */
+  async storeNow() {
+    if (this.#soon !== undefined) void this.#persist();
+    await this.isStored;
   }
 
   /** Resolves with false when the device could not store the last write. */
@@ -108,7 +130,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
     if (!this.isRestored) await this.restore();
     const before = this.content;
     this.content = withoutPerson(before, SETTINGS);
-    const stored = this.#store.persist(this.content);
+    const stored = this.#persist();
     for (const key of Object.keys(before) as Key[]) if (!(key in this.content)) this.trigger(key);
     await stored;
   }
@@ -116,6 +138,7 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
   /** Deletes every setting, on the device and in memory. */
   async clear() {
     await this.restore();
+    this.#forgetSoon();
     this.content = {};
     await this.#store.clear();
   }
@@ -285,6 +308,16 @@ export default class StorageService extends createTypedEvented<Record<Key, []>>(
 
   #isNewFeature(name: string) {
     return config.appVersion.startsWith('3.9') && !this.featuresSeen.includes(name);
+  }
+
+  #persist() {
+    this.#forgetSoon();
+    return this.#store.persist(this.content);
+  }
+
+  #forgetSoon() {
+    cancel(this.#soon);
+    this.#soon = undefined;
   }
 
   async #restore(adapt: Adapt = (stored) => stored) {

@@ -12,7 +12,7 @@ import type PlatformService from 'duru/services/platform/index';
 import type SessionService from 'duru/services/session/index';
 import type StorageService from 'duru/services/storage/index';
 import { serializableToMap } from 'duru/services/storage/maps';
-import type { CachedBoxSetup, SavedUser } from 'duru/services/storage/settings';
+import type { CachedBoxSetup, CachedVideo, SavedUser } from 'duru/services/storage/settings';
 import type StoredStateService from 'duru/services/stored-state/index';
 import type TabLockService from 'duru/services/tab-lock/index';
 
@@ -89,6 +89,24 @@ module('Settings and session data on the device', function (hooks) {
     await removal;
     assert.false('open_at_login' in stored());
     assert.verifySteps(['open at login: false', 'open at login: true']);
+  });
+
+  test('a setting that changes many times in a row is stored once', async function (assert) {
+    const { storage } = await startTab();
+    const video = { hash: 'lava', type: 'image' } as CachedVideo;
+    const add = (page: number) =>
+      storage.writeSoon('cached_videos', { ...storage.cachedVideos, [`page ${page}`]: video });
+    for (let page = 1; page <= 80; page += 1) add(page);
+    assert.strictEqual(Object.keys(storage.cachedVideos).length, 80, 'read back at once');
+    assert.deepEqual(stored(), {}, 'not stored yet');
+    await storage.storeNow();
+    assert.deepEqual(stored(), { cached_videos: storage.cachedVideos });
+
+    // Whoever asks for nothing finds the last value stored, too.
+    add(81);
+    await settled();
+    await storage.isStored;
+    assert.deepEqual(stored(), { cached_videos: storage.cachedVideos });
   });
 
   test('session data written during the restore join what is stored', async function (assert) {
