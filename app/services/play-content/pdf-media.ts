@@ -51,10 +51,11 @@ function partsOf({ context }: PDFDocument, whole: PDFArray) {
 export async function mediaOfPage(service: PlayContentService, document: PDFDocument, number: number, title: string) {
   const found: Converted[] = [];
   const annotations = document.getPage(number - 1).node.Annots();
-  const kinds = annotations
-    ?.asArray()
-    .map((each) => document.context.lookupMaybe(each, PDFDict)?.get(PDFName.of('Subtype')));
-  if (!annotations || !kinds?.some((kind) => PLAYERS.has(kind as PDFName))) return found;
+  const playsSomething = annotations?.asArray().some((each) => {
+    const annotation = document.context.lookup(each);
+    return annotation instanceof PDFDict && PLAYERS.has(annotation.get(PDFName.of('Subtype')) as PDFName);
+  });
+  if (!annotations || !playsSomething) return found;
   const info = `(${number})`;
   for (const part of partsOf(document, annotations)) {
     const mime = part instanceof PDFRawStream && (await typeOf(part));
