@@ -89,6 +89,14 @@ export function exportMultiplier(canvas: Size, picture: Size | null) {
   return Math.max(1, needed);
 }
 
+/** Browsers leave a larger canvas empty. The number of pixels is the limit of iPads. */
+const LONGEST_SIDE = 16_384;
+const MOST_PIXELS = 4096 * 4096;
+
+/** How much an area can be scaled up, or must be scaled down, to become a picture. A long line of text is such an area. */
+export const largestMultiplier = ({ height, width }: Size) =>
+  Math.min(LONGEST_SIDE / Math.max(height, width), Math.sqrt(MOST_PIXELS / (height * width)));
+
 const PREVIEW_SHORT_SIDE = 360;
 
 /** Returns the size of a board's picture in the list of all boards. */

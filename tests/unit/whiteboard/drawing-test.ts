@@ -5,6 +5,7 @@ import {
   calcArrowAngle,
   exportMultiplier,
   fitInto,
+  largestMultiplier,
   previewSize,
   referenceFit,
   type Size,
@@ -40,6 +41,9 @@ module('whiteboard: drawing', () => {
         what,
       );
     }
+    // A long line of text makes a board so wide that browsers would save an empty picture.
+    const longest = size(80_000, 625);
+    assert.strictEqual(longest.width * largestMultiplier(longest), 16_384);
     assert.deepEqual(previewSize(size(1600, 900)), size(640, 360));
     assert.deepEqual(previewSize(size(900, 1600)), size(360, 640));
   });
