@@ -87,8 +87,8 @@ export default class QueuePlayer {
     const { playContent, socket } = this.screen;
     const { room } = socket;
     await playContent.drive.renew(videos);
-    if (socket.room !== room) throw new Error('the user has left the room');
-    await socket.displayVideoQueue(videos, position, screens, options);
+    // Whoever has left the room meanwhile needs no notice.
+    if (socket.room === room) await socket.displayVideoQueue(videos, position, screens, options);
   }
 
   private queueFor({ added = [], wellness }: Play) {
