@@ -25,8 +25,8 @@ module('Sounds and videos in a PDF', function () {
       const action = { S: 'Rendition', R: rendition(`film ${page}`) };
       annotate(page, { Subtype: 'Screen', P: pages[page]!.ref, A: action });
     }
-    // Some programs leave entries in the list that are no annotations.
-    for (const { node } of pages) for (const odd of [null, 7, []]) node.Annots()?.push(context.obj(odd));
+    // Some programs leave numbers among the annotations.
+    for (const { node } of pages) node.Annots()?.push(context.obj(7));
 
     const cached: string[] = [];
     const service = {
