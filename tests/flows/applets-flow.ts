@@ -86,7 +86,7 @@ test('full screen takes away the header, and brings it back whoever ends it', as
   await ask(frame, 'set-client-view-mode', { mode: 'primary-header-only' });
   await applet(page).getByRole('button', { name: 'set-client-view-mode: fullscreen' }).click();
   await expect(header(page)).toBeHidden();
-  expect(await page.evaluate(() => document.fullscreenElement !== null)).toBe(true);
+  await expect.poll(() => page.evaluate(() => document.fullscreenElement !== null)).toBe(true);
   await page.evaluate(() => document.exitFullscreen());
   await expect(header(page)).toBeVisible();
   await expect(applet(page).getByText('"mode": "primary-header-only"')).toHaveCount(2);
@@ -177,7 +177,7 @@ test('a picture waits for a whiteboard that its room starts late, also over a lo
   await expect(failure(page)).toBeHidden();
 });
 
-test('a picture that the room’s whiteboard can’t open is deleted, and its user hears of it', async ({
+test('a picture opens in the user’s own whiteboard beside an applet, and is deleted where none can open it', async ({
   page,
   browser,
   baseURL,
@@ -189,6 +189,14 @@ test('a picture that the room’s whiteboard can’t open is deleted, and its us
   const display = box.room.add('stream', box.enter({ name: 'Dana', presenter: true }), [1], { ready: true });
   box.room.pictures.set(display.id, { data: new Uint8Array(64 * 36 * 1.5), height: 36, width: 64 });
   box.room.pushDisplays();
+  await button(student, 'Screenshot').click();
+  await button(student, 'Annotate').click();
+  await expect(student).toHaveURL(/whiteboard/);
+  expect(box.room.state.activeApplet?.applet_config.name).toBe('test-applet');
+  await button(student, 'Back').click();
+
+  box.room.set({ activeApplet: null });
+  box.faults = { applet_start: { refuse: 'later' } };
   await button(student, 'Screenshot').click();
   await button(student, 'Annotate').click();
   await expect(failure(student)).toBeVisible();
