@@ -10,7 +10,7 @@ import type TimerService from '../timer/index.ts';
  * Knows what ends together with something in the room, and when the user is asked first. All buttons that stop a display
  * use this service:
  *
- *     if (this.endings.asksFirst(display)) return;
+ *     if (this.endings.askFirst(display)) return;
  *     await this.endings.stop(display);
  *
  * | This ends          | With it ends                                                              |
@@ -25,8 +25,8 @@ export default class EndingsService extends DuruService {
   @service declare timer: TimerService;
 
   /** Asks the user if the countdown would end with this display. The answer then stops the display. */
-  asksFirst(display: DisplayRecord | null) {
-    return display !== null && this.timer.asksBeforeEndOf(display);
+  askFirst(display: DisplayRecord | null) {
+    return display !== null && this.timer.askBeforeEndOf(display);
   }
 
   /** Without a display, ends this client's share. While the link is lost, the box's list of displays is missing. */

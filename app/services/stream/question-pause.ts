@@ -79,12 +79,10 @@ export default class QuestionPause {
     const { intl, isPhoneShell, storage } = platform;
     const delay = isPhoneShell ? 0 : freezeDelay(platform, display);
     await this.pause(display, delay, minimise && storage.automaticMinimise);
-    if (this.#pause?.is !== 'on') return;
-    this.#tell(intl.t('service_platform.paused_notification'));
-    next(this.#checkPause);
+    if (this.#pause?.is === 'on') this.#tell(intl.t('service_platform.paused_notification'));
   }
 
-  /** Pauses the share until the teacher leaves the questions. Resolves when the box has done it. */
+  /** Pauses the share until the teacher leaves the questions. Resolves when the box has done it or a newer wish counts. */
   async pause(display: DisplayRecord, delay: number, minimise: boolean) {
     const { socket } = this.platform;
     const asked: Pause = { is: 'asked for', display: display.id };
@@ -97,7 +95,10 @@ export default class QuestionPause {
       if (this.#pause !== asked) return;
       await waitFor(() => socket.frozen, TIMEOUT_MS + delay);
       cancel(this.#again);
-      if (this.#pause === asked) this.#pause = { ...asked, is: 'on' };
+      if (this.#pause !== asked) return;
+      this.#pause = { ...asked, is: 'on' };
+      // The teacher may have left the questions meanwhile.
+      next(this.#checkPause);
     } catch (error) {
       if (this.#pause === asked) this.#pause = null;
       throw error;

@@ -252,7 +252,7 @@ export default class TimerService extends DuruService {
   }
 
   /** Asks the user before the timer ends with this display. Returns whether the caller must wait for the answer. */
-  asksBeforeEndOf(display: DisplayRecord) {
+  askBeforeEndOf(display: DisplayRecord) {
     if (this.shouldShowTimerModal(display)) this.endingDisplay = display;
     return this.showStopSharingModal;
   }
