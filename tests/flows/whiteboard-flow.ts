@@ -4,6 +4,11 @@ import { colourOf } from '../../peers/box/index.ts';
 import { enterRoom, expect, logIn, logOut, PHONE, ROOM, test } from './client.ts';
 import { addFiles, openContent, picture } from './content.ts';
 
+// The whiteboard fills the screen, and only the usual browser can resize such a page.
+test.use({
+  launchOptions: async ({ launchOptions }, use) => use({ ...launchOptions, executablePath: process.env.CHROMIUM }),
+});
+
 type Place = [x: number, y: number];
 
 const WHITE = [255, 255, 255];

@@ -82,7 +82,7 @@ export default class QuestionPause {
     if (this.#pause?.is === 'on') this.#tell(intl.t('service_platform.paused_notification'));
   }
 
-  /** Pauses the share until the teacher leaves the questions. Resolves when the box has done it or a newer wish counts. */
+  /** Pauses the share until the teacher leaves the questions. Resolves when the box has done it. */
   async pause(display: DisplayRecord, delay: number, minimise: boolean) {
     const { socket } = this.platform;
     const asked: Pause = { is: 'asked for', display: display.id };
