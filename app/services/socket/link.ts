@@ -106,7 +106,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
 
   protected created() {
     this.storage.on('fake_room_connection', () => {
-      if (!this.room) return;
+      // A sign-out resets this setting, too. The user is just leaving the room then, so don't connect to it again.
+      if (!this.room || !this.session.isAuthenticated) return;
       this.disconnect();
       this.connect();
     });
