@@ -58,7 +58,7 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   const presence: Presence = { isHidden: isLogin };
   let host: Host | undefined;
   let isEnding = false;
-  /** How often the start has failed since the user has last asked for a window. */
+  /** How many starts have failed in a row. The count begins anew when the user asks for a window. */
   let failures = 0;
   let endPause = () => {};
   const profile = await findProfile(isLogin);
@@ -97,6 +97,7 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
     let isOver = false;
     try {
       host = await startHost({ dist, configure: configured, profile, launch: args, presence, startReason });
+      failures = 0;
       if (isEnding) void host.quit();
       isOver = await host.exited;
     } catch (error) {
