@@ -11,9 +11,9 @@ export default class Visit {
   @tracked hasRoomCodeTokenSupport = false;
   /**
    * The transition with which the user leaves the room. Is set while the client asks the user whether to leave, because
-   * the clocks that the user has put on the room's screens then end.
+   * what the user shows on the displays then ends.
    */
-  @tracked confirmWidgetStopTransition: Transition | null = null;
+  @tracked leavingTransition: Transition | null = null;
   /**
    * Is true after the user has typed the room's code, until the box has accepted or refused it. If the box refuses it,
    * the client tells the user that the code was wrong.
@@ -33,9 +33,9 @@ export default class Visit {
   constructor(readonly room: Room) {}
 
   @action
-  handleConfirmWidgetStop(confirmed: boolean) {
-    const transition = this.confirmWidgetStopTransition;
-    this.confirmWidgetStopTransition = null;
+  handleConfirmLeave(confirmed: boolean) {
+    const transition = this.leavingTransition;
+    this.leavingTransition = null;
     if (!confirmed || !transition) return;
     // Each retry of a transition gets its data. So the answer also holds after the whiteboard has asked about a drawing.
     transition.data.mayEndVisit = true;

@@ -31,9 +31,9 @@ export interface RoomSignature {
     needRoomCode: boolean;
     hasRoomCodeTokenSupport: boolean;
     onSubmitRoomCode: (issueToken: boolean) => void;
-    /** Asks the user before they leave the room, because their clocks and stopwatches on the displays then end. */
-    showConfirmWidgetStopDialog: boolean;
-    onConfirmWidgetStop: (confirmed: boolean) => void;
+    /** Asks the user before they leave the room, because what they show on the displays then ends. */
+    showLeaveDialog: boolean;
+    onConfirmLeave: (confirmed: boolean) => void;
   };
   Blocks: { default: [] };
 }

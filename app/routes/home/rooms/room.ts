@@ -147,7 +147,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     const { visit } = this;
     if (!visit || transition.data.mayEndVisit || !this.isUsersWayOut(transition, visit)) return;
     if (this.endings.endsWithVisit.length === 0) return;
-    visit.confirmWidgetStopTransition = transition;
+    visit.leavingTransition = transition;
     transition.abort();
   }
 
@@ -271,7 +271,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   handleEmergency = (emergency: unknown) => {
     if (!emergency) return;
     // The displays show only the alarm now, so nothing would be lost.
-    if (this.visit) this.visit.confirmWidgetStopTransition = null;
+    if (this.visit) this.visit.leavingTransition = null;
     this.emergency.clearRoom();
     this.returnToRoom();
   };
