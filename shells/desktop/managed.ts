@@ -29,7 +29,7 @@ function readTexts() {
 /** `program` is the browser that shows this page. */
 function managedPage(program: string) {
   const { administrators, heading, in_browser, own_browser, reason } = readTexts();
-  // The host tries the Chromium beside the application first, so it hasn't started.
+  // The host tries the Chromium beside the application first. If another browser shows this page, that one is broken.
   const isOwnBroken = ![undefined, program].includes(ownBrowser());
   const address = `https://${environment('production').primaryDomain}`;
   return `<!doctype html>

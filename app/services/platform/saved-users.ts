@@ -14,8 +14,8 @@ const LONGEST_PAUSE_MS = 8000;
 const STAYS = { persistAfterTransition: true };
 
 /**
- * Signs a user in by a token instead of a password. If somebody is already signed in, signs them out first. Failures
- * are shown to the user, not thrown.
+ * Signs a user in by a token instead of a password. If another user is signed in, signs them out first. Failures are
+ * shown to the user, not thrown.
  */
 export async function authenticateUser(platform: PlatformService, credentials: Credentials, retryOnFail = false) {
   if (platform.authenticatingUser) return;

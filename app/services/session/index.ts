@@ -12,8 +12,8 @@ import type StorageService from '../storage/index.ts';
 import { SESSION, type Authenticated, type SessionData } from './data.ts';
 
 /**
- * The promise resolves with false when the user gives the sign-in up, and rejects when the backend has refused it while
- * somebody is signed in, who stays so.
+ * A sign-in that is under way. The promise resolves with false when the user gives the sign-in up. It rejects when the
+ * backend refuses the sign-in while somebody is signed in already. Their session goes on.
  */
 type SignIn = PromiseWithResolvers<boolean> & {
   /** Is true if the session goes on when the same user signs in again. */

@@ -29,7 +29,7 @@ type Pause =
 
 /** Pauses the shared picture while the teacher is on one of the screens with questions and answers. */
 export default class QuestionPause {
-  /** Is null when nothing is paused for the questions. A pause by the teacher's own hand is none of them, and stays. */
+  /** Is null when nothing is paused for the questions. A pause that the teacher has made by hand doesn't count. */
   #pause: Pause | null = null;
   #again?: Timer;
   /** How often the box has refused since it last obeyed. Each time, the client waits longer before it asks again. */

@@ -38,8 +38,8 @@ export default class Updater {
   }
 
   /**
-   * Tries soon, and then once a day, to download an update, until this works. Then looks every hour whether the update can be
-   * installed. When a tester has downloaded an update by `simulate`, a new call with `isDownloaded` replaces the
+   * Tries soon, and then once a day, to download an update, until this works. Then looks every hour whether the update
+   * can be installed. When a tester has downloaded an update by `simulate`, a new call with `isDownloaded` replaces the
    * running one.
    */
   private follow = task({ restartable: true }, async (isDownloaded = false) => {

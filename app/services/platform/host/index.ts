@@ -33,9 +33,9 @@ import { createBrowserHost } from './browser/index.ts';
 export type Wrapper = 'capacitor' | 'electron' | 'chrome' | 'browser';
 
 /**
- * All operations that each shell does in its own way. The rest of the client reaches them through `platform.host`.
- * `PlatformService` passes on those that it has always had itself, under the same names. The folder `browser/` has all of them for a plain browser; the other shells take these and replace
- * some. Members that a shell lacks are null there, or do nothing.
+ * All operations that each shell does in its own way. The rest of the client reaches them through `platform.host`. Some
+ * are also members of `PlatformService`, under the same names. The folder `browser/` has all of them for plain browsers.
+ * The other shells take these and replace some. Members that a shell lacks are null there, or do nothing.
  */
 export interface Host {
   wrapper: Wrapper;

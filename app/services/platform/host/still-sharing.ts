@@ -1,6 +1,6 @@
 import type PlatformService from '../index.ts';
 
-/** Returns what the user must know who has closed the window during a share, or null if nothing is shared. */
+/** Returns the notice for a user who has closed the window during a share. Returns null if nothing is shared. */
 export function sharingNotice({ intl, socket }: PlatformService) {
   if (socket.isSharingCamera) return { icon: 'share-camera', text: intl.t('route_room_main.still_sharing_message') };
   if (socket.isSharingScreen) {
