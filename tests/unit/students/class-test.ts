@@ -96,7 +96,7 @@ module('What the class is told', function () {
 
   test('a million letters don’t hold anybody up', function (assert) {
     const begin = performance.now();
-    paragraphsOf(`http://${'a'.repeat(1_000_000)}"`);
+    paragraphsOf(`http://${'a'.repeat(1_000_000)}(`);
     paragraphsOf('http://a '.repeat(100_000));
     // A busy machine needs a second for this. A careless pattern would need hours.
     assert.true(performance.now() - begin < 5000);
