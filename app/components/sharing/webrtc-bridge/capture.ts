@@ -13,7 +13,7 @@ const FORBIDDEN_MS = 200;
 export const isDeclined = (error: unknown) => error instanceof DOMException && error.name === 'NotAllowedError';
 
 async function openPicker(options: DisplayMediaStreamOptions) {
-  // A timer runs after an earlier refusal even on a computer that is too slow for both. A clock would count that time.
+  // Don't measure the time instead: a slow computer may handle the refusal late. This timer then fires late, too.
   let canBeClosed = false;
   const timer = setTimeout(() => (canBeClosed = true), FORBIDDEN_MS);
   try {
