@@ -62,6 +62,7 @@ export default class PlaylistLoader {
     this.isLoading = false;
     network.retries.report(this.refresh, !this.hasFailed);
   }
+
   /** Resolves with the answer to the newest request, also if this request begins only later. */
   private async newestAnswer() {
     let request: typeof this.newest;
