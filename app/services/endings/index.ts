@@ -43,10 +43,6 @@ export default class EndingsService extends DuruService {
   /** What this client shows on the room's displays. The box takes it off when the user leaves the room. */
   get endsWithVisit() {
     const { socket } = this;
-    return socket.displays.filter((display) => {
-      const isOwn =
-        display.type === DisplayType.VIDEO ? socket.displayStartedByMe(display) : socket.displayBelongsToMe(display);
-      return isOwn && !socket.displayHidden(display);
-    });
+    return socket.displays.filter((display) => socket.displayIsMine(display) && !socket.displayHidden(display));
   }
 }

@@ -222,6 +222,9 @@ export const methods = {
     socket.displayBelongsToDevice(socket.id, display),
   displayStartedByMe: (socket: SocketService, { client }: DisplayRecord) =>
     socket.id !== null && client.id === socket.id,
+  /** Whether the display shows something of this device: its own share or clock, or a film that it has started. */
+  displayIsMine: (socket: SocketService, display: DisplayRecord) =>
+    display.type === DisplayType.VIDEO ? socket.displayStartedByMe(display) : socket.displayBelongsToMe(display),
   displayStartedByUser: (socket: SocketService, { client }: DisplayRecord) => {
     const { boxUserId, userType } = socket.currentUser;
     return client.user_type === userType && client.user_id === boxUserId;
