@@ -306,6 +306,9 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await expect(message).toHaveValue('Unsent');
   await logOut(page);
   await logIn(page, 'lena@harbourview.example');
+  // Whoever signs in sees the alert that still runs.
+  await acknowledge(page).click();
+  await button(page, 'Back').click();
   await button(page, 'Announcements').click();
   await expect(message).toHaveValue('');
 });

@@ -128,6 +128,7 @@ test('the countdown ends with the last display only after a question, which goes
   const colleague = box.enter({ name: 'Dana', presenter: true });
   await box.act(colleague, 'display_widget', { config: { data: {}, type: 'stopwatch' } });
   await expect(question).toBeHidden();
+  await settle(page);
   await button(page, 'Stop').click();
   await button(page, 'Confirm Option').click();
   await expect.poll(() => running(box)).toEqual([]);
