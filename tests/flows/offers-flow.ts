@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { enterRoom, expect, logIn, logOut, PHONE, shareButton, signIn, test } from './client.ts';
+import { enterRoom, expect, logIn, logOut, PHONE, settle, shareButton, signIn, test } from './client.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name });
 
@@ -63,6 +63,7 @@ test('the introduction shows once for each version, and later for whoever wants'
   const next = introduction.getByRole('button', { name: 'Next' });
   for (let page_ = 1; page_ <= 4; page_++) {
     await expect(next).toBeInViewport({ ratio: 1 });
+    if (page_ === 4) await settle(page); // the button now ends the introduction
     await next.click();
   }
   await expect(introduction).toBeHidden();
