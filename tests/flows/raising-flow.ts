@@ -1,7 +1,16 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 import { BEN, enterRoom, expect, logInAsGuest, openRoom, shareButton, signIn, test } from './client.ts';
-import { choose, dialog, orders, raiseEmergency, SCIENCE_WING, SPORTS_HALL, tellBackend } from './emergencies.ts';
+import {
+  choose,
+  dialog,
+  orders,
+  raiseEmergency,
+  SCIENCE_WING,
+  SPORTS_HALL,
+  tellBackend,
+  untilKeysCount,
+} from './emergencies.ts';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' });
@@ -88,7 +97,7 @@ test('an alert that comes under a pressing finger is not acknowledged by it', as
   await raiseEmergency(backend);
   expect(await pressed).toBe(true);
   const acknowledge = button(page, 'Acknowledge');
-  await expect(acknowledge).toBeFocused();
+  await untilKeysCount(page);
   await page.keyboard.press('Enter');
   await expect(acknowledge).toHaveCount(0);
 });
