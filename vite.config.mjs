@@ -1,4 +1,5 @@
-import { resolve } from 'node:path';
+import { createHash } from 'node:crypto';
+import { relative, resolve } from 'node:path';
 import { defineConfig, normalizePath } from 'vite';
 import { extensions, ember } from '@embroider/vite';
 import { babel } from '@rollup/plugin-babel';
@@ -37,7 +38,15 @@ const noCircles = {
   },
 };
 
+/** Names a class after its component's own name for it. The usual names are longer, and the first screen has hundreds. */
+const nameClass = (name, file) =>
+  `${name}_${createHash('sha256')
+    .update(normalizePath(relative('.', file)))
+    .digest('hex')
+    .slice(0, 4)}`;
+
 export default defineConfig(({ command, mode }) => ({
+  css: { modules: { generateScopedName: nameClass } },
   resolve: {
     // All libraries share one copy of `debug`, so that one setting switches on the output of all.
     dedupe: ['debug'],

@@ -25,6 +25,8 @@ const parts: (() => Promise<unknown>)[] = [
   () => import('./services/socket/relay.ts'),
   () => Promise.all(ICONS.map((name) => fetchDrawing(fileOf(name)))),
   () => import('./components/alerts/emergency-button/popups/index.gts'),
+  () => import('./services/emergency/orders.ts'),
+  () => import('./services/socket/flood.ts'),
   () => import('./services/broadcast/transmission.ts'),
   () => import('./services/socket/video-announcement.ts'),
 
@@ -37,6 +39,7 @@ const parts: (() => Promise<unknown>)[] = [
 
   () => import('./lib/whiteboard/sheet/index.ts'),
   () => import('./services/play-content/adding.ts'),
+  () => import('./services/socket/queue.ts'),
   () => import('./services/play-content/conversion.ts'),
   () => import('./services/play-content/cloud-items.ts'),
   () => import('./lib/pdf/index.ts'),
@@ -50,6 +53,7 @@ const parts: (() => Promise<unknown>)[] = [
 
   () => import('mediasoup-client'),
   () => import('./components/sharing/webrtc-bridge/local-video.ts'),
+  () => import('./components/sharing/webrtc-bridge/stats.ts'),
   () => import('@noble/hashes/legacy.js'),
   () => import('@noble/hashes/sha2.js'),
   () => import('./services/platform/host/browser/film-worker.ts?worker'),

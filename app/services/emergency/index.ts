@@ -1,5 +1,6 @@
 import { service } from '@ember/service';
 import { cached } from '@glimmer/tracking';
+import { loadPart } from '../../lib/util/loadPart.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import type AppletService from '../applet/index.ts';
@@ -18,7 +19,6 @@ import type StorageService from '../storage/index.ts';
 import type StreamService from '../stream/index.ts';
 import type SyncService from '../sync/index.ts';
 import Deliveries from './deliveries.ts';
-import { end, raise } from './orders.ts';
 import { concernsRoom } from './places.ts';
 import Questions from './questions.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
@@ -29,6 +29,9 @@ import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
  * time.
  */
 const SPREAD_S = 3;
+
+/** The first screen doesn't need them. They are loaded in advance with the dialog that raises emergencies. */
+const loadOrders = () => loadPart(() => import('./orders.ts'));
 
 /** The organisation's emergencies. Lists those that go on, and raises and ends them. */
 export default class EmergencyService extends DuruService {
@@ -240,6 +243,7 @@ export default class EmergencyService extends DuruService {
    */
   async trigger(type: EmergencyType, location: EmergencyLocation, conflicts: Pick<Emergency, 'id'>[]) {
     await Promise.all(conflicts.map((conflict) => this.cancel(conflict, false)));
+    const { raise } = await loadOrders();
     const emergency = await raise(this, type, location);
     if (emergency) this.#questions.expectNews();
     if (emergency && type.deliver_to_displays) void this.floodEmergency(emergency, false);
@@ -248,6 +252,7 @@ export default class EmergencyService extends DuruService {
 
   /** Ends an emergency. Resolves with false when it goes on, or when nobody can tell. */
   async cancel({ id }: Pick<Emergency, 'id'>, refresh = true) {
+    const { end } = await loadOrders();
     const emergency = await end(this, id);
     if (refresh) void this.refreshEmergencies();
     if (emergency) void this.floodEmergency(emergency, true);

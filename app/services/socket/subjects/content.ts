@@ -1,6 +1,7 @@
 import type { VideoType } from '../../../lib/enums/index.ts';
+import { loadPart } from '../../../lib/util/loadPart.ts';
 import type SocketService from '../index.ts';
-import { playQueue, type PlayOptions, type QueueItem } from '../queue.ts';
+import type { PlayOptions, QueueItem } from '../queue.ts';
 import { keptField } from '../subject.ts';
 import type { DisplayRecord } from './displays.ts';
 
@@ -47,13 +48,16 @@ export const methods = {
     await socket.readyFor(screens);
     return socket.request('display_video', { screens, type, version: 2 });
   },
-  displayVideoQueue: (
+  displayVideoQueue: async (
     socket: SocketService,
     items: QueueItem[],
     position?: number,
     screens?: Screens,
     options?: PlayOptions,
-  ) => playQueue(socket, items, position, screens, options),
+  ) => {
+    const { playQueue } = await loadPart(() => import('../queue.ts'));
+    return playQueue(socket, items, position, screens, options);
+  },
 
   pauseVideo: (socket: SocketService, display_id: string) => socket.request('video_pause', { display_id }),
   resumeVideo: (socket: SocketService, display_id: string) => socket.request('video_play', { display_id }),
