@@ -18,7 +18,8 @@ const MEASUREMENTS: Record<string, (browser: Browser) => Promise<Result[]>> = {
   share: measureShare,
   pushes: measurePushes,
   film: measureFilm,
-  'bad-network': measureBadNetwork,
+  'bad-network-text': measureBadNetwork('text'),
+  'bad-network-film': measureBadNetwork('film'),
   whiteboard: measureWhiteboard,
 };
 

@@ -1,15 +1,18 @@
+import { readFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium, type Browser, type Page } from '@playwright/test';
+import { VIDEO_CONFIG } from '../../../peers/backend/subjects/organisations/video-config.ts';
 import { startBox, type Box } from '../../../peers/box/index.ts';
 import { enterRoom, ROOM, shareButton } from '../../../tests/flows/client.ts';
 import { needBadLink } from '../../setup.mjs';
 import { makeBarePage } from '../bare-page.ts';
 import { inMs, median, newPage, serveBaseline, startClient, type Result } from '../stage.ts';
 import { openBadLink } from './link.ts';
-import { CHANGE_EVERY_MS, prepareScreen } from './scene.ts';
+import { CHANGE_EVERY_MS, prepareScreen, type Scene, type Text } from './scene.ts';
 import { Watch } from './watch.ts';
 
 const HOST = '127.0.0.96';
+const FILM = new URL('../../../peers/backend/subjects/media/eruption.webm', import.meta.url);
 /** After this time, the encoder has found out what the network carries. */
 const SETTLE_MS = 8000;
 const CHANGES = 7;
@@ -20,7 +23,84 @@ const SLOWNESS = 4;
 /** Chance decides which packets are lost, so no page has the same figure twice. */
 const TOLERANCE = 1.25;
 
+const NAMES: Record<Scene, string> = { text: 'Small text', film: 'A film' };
+
 type Link = Awaited<ReturnType<typeof openBadLink>>;
+interface Span {
+  begin: number;
+  end: number;
+}
+
+/** What happened to a share: first it ran undisturbed for a while, then the line broke off a few times. */
+interface Course extends Span {
+  gaps: Span[];
+  /** How much of one processor the browser took. */
+  processor: number;
+  texts: Text[];
+  watch: Watch;
+}
+
+interface Figure {
+  what: string;
+  /** Less is better. Is `Infinity` for what never happened. */
+  read: (course: Course) => number;
+  show?: (value: number) => string;
+}
+
+const AFTER_GAP = `after ${GAP_MS / 1000} s of nothing`;
+
+const PROCESSOR: Figure = {
+  what: `the share of the processor on a laptop that is ${SLOWNESS} times slower`,
+  read: ({ processor }) => SLOWNESS * processor,
+  show: (value) => `${(100 * value).toFixed(0)} %`,
+};
+
+const FIGURES: Record<Scene, Figure[]> = {
+  text: [
+    {
+      what: 'the time until a change can be read',
+      read: ({ begin, texts, watch }) => {
+        const changes = texts.filter(({ drawnAt }) => drawnAt > begin).slice(0, CHANGES);
+        return median(changes.map((text) => watch.readableAt(text) - text.drawnAt));
+      },
+    },
+    {
+      what: `the time until text can be read again ${AFTER_GAP}`,
+      read: ({ gaps, texts, watch }) => {
+        const recoveries = gaps.map(({ begin, end }) => {
+          const times = texts.filter(({ drawnAt }) => drawnAt > begin).map((text) => watch.readableAt(text));
+          return Math.min(...times) - end;
+        });
+        return median(recoveries);
+      },
+    },
+    PROCESSOR,
+  ],
+  film: [
+    {
+      what: 'pictures a second',
+      read: ({ begin, end, watch }) => (end - begin) / watch.newPictures(begin, end).length,
+      show: (pause) => (1000 / pause).toFixed(1),
+    },
+    {
+      what: 'the longest standstill',
+      read: ({ begin, end, watch }) => {
+        const times = [begin, ...watch.newPictures(begin, end), end];
+        return Math.max(...times.slice(1).map((at, index) => at - (times[index] ?? at)));
+      },
+    },
+    {
+      what: `the time until the film moves again ${AFTER_GAP}`,
+      read: ({ gaps, watch }) => {
+        // The first picture may come long before the next ones.
+        const secondPicture = ({ end }: Span) => watch.newPictures(end, Infinity)[1] ?? Infinity;
+        return median(gaps.map((gap) => secondPicture(gap) - gap.end));
+      },
+    },
+    PROCESSOR,
+  ],
+};
+
 /** Begins the page's share, and passes on what the box gets. */
 type Share = (page: Page, watch: Watch) => Promise<void>;
 
@@ -31,25 +111,27 @@ async function processorTime(browser: Browser) {
   return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime, 0);
 }
 
-async function openShare(link: Link, url: string, share: Share) {
+async function openShare(link: Link, url: string, scene: Scene, share: Share) {
   const browser = await chromium.launch({ executablePath: link.launcher });
   const page = await newPage(browser, url);
-  const readTexts = await prepareScreen(page);
+  const film = `data:video/webm;base64,${await readFile(FILM, 'base64')}`;
+  const readTexts = await prepareScreen(page, scene, film);
   const watch = new Watch();
   await share(page, watch);
   return { browser, link, readTexts, watch };
 }
 
-async function measure({ browser, link, readTexts, watch }: Awaited<ReturnType<typeof openShare>>) {
+async function measure({ browser, link, readTexts, watch }: Awaited<ReturnType<typeof openShare>>): Promise<Course> {
   /** Waits until the middle between two changes. */
   const waitForMiddle = () => wait(1.5 * CHANGE_EVERY_MS - (Date.now() % CHANGE_EVERY_MS));
   await waitForMiddle();
   const begin = Date.now();
   const before = await processorTime(browser);
   await wait(CHANGES * CHANGE_EVERY_MS);
-  const processor = (SLOWNESS * ((await processorTime(browser)) - before) * 1000) / (Date.now() - begin);
+  const end = Date.now();
+  const processor = (1000 * ((await processorTime(browser)) - before)) / (end - begin);
 
-  const gaps: { begin: number; end: number }[] = [];
+  const gaps: Span[] = [];
   for (let gap = 0; gap < GAPS; gap += 1) {
     await waitForMiddle();
     const gapBegin = Date.now();
@@ -59,23 +141,18 @@ async function measure({ browser, link, readTexts, watch }: Awaited<ReturnType<t
   }
   const texts = await readTexts();
   await browser.close();
-
-  const changes = texts.filter(({ drawnAt }) => drawnAt > begin).slice(0, CHANGES);
-  const recoveries = gaps.map(({ begin, end }) => {
-    const times = texts.filter(({ drawnAt }) => drawnAt > begin).map((text) => watch.readableAt(text));
-    return Math.min(...times) - end;
-  });
-  return {
-    processor,
-    readable: median(changes.map((text) => watch.readableAt(text) - text.drawnAt)),
-    recovery: median(recoveries),
-  };
+  return { begin, end, gaps, processor, texts, watch };
 }
 
-const shareBare: Share = async (page, watch) => {
-  const share = await makeBarePage(page, { contentHint: 'detail', picture: { maxBitrate: 6_000_000 } });
-  await share(watch.onFrame);
-};
+const shareBare =
+  (scene: Scene): Share =>
+  async (page, watch) => {
+    const share = await makeBarePage(page, {
+      contentHint: scene === 'film' ? 'motion' : 'detail',
+      picture: { maxBitrate: 6_000_000 },
+    });
+    await share(watch.onFrame);
+  };
 
 const shareFromClient =
   ({ room }: Box): Share =>
@@ -92,10 +169,10 @@ const shareFromClient =
   };
 
 /**
- * Measures a share of small text over a bad network. A bare page shares the same screen at the same time, over a line of
- * its own and with the settings that suit text best.
+ * Measures a share over a bad network. A bare page shares the same screen at the same time, over a line of its own and
+ * with the settings that suit text or films best.
  */
-export async function measureBadNetwork(): Promise<Result[]> {
+export const measureBadNetwork = (scene: Scene) => async (): Promise<Result[]> => {
   const missing = needBadLink();
   if (missing.length > 0) {
     console.log(`– A share over a bad network isn't measured. This needs ${missing.join(', ')}.`);
@@ -104,37 +181,32 @@ export async function measureBadNetwork(): Promise<Result[]> {
   const [baseline, client, box] = [await serveBaseline(), await startClient(), await startBox({ host: HOST })];
   const room = client.backend.state.data.rooms.find(({ id }) => id === ROOM.id);
   if (room) room.ip_address = HOST;
+  // Whoever shows films chooses this in the settings.
+  const webrtc_smoothness = { default: scene === 'film' ? 'smooth' : 'balanced', max: 'smooth' };
+  for (const one of client.backend.state.data.organisations)
+    Object.assign(one, { video_config: { ...VIDEO_CONFIG, webrtc_smoothness } });
   const chromiumPath = process.env.CHROMIUM ?? 'chromium';
   const links = [
     await openBadLink(chromiumPath, [baseline.url], 1),
     await openBadLink(chromiumPath, [client.url, client.backend.url, box.url], 2),
   ] as const;
   const shares = await Promise.all([
-    openShare(links[0], baseline.url, shareBare),
-    openShare(links[1], client.url, shareFromClient(box)),
+    openShare(links[0], baseline.url, scene, shareBare(scene)),
+    openShare(links[1], client.url, scene, shareFromClient(box)),
   ]);
   await wait(SETTLE_MS);
   const [bare, duru] = await Promise.all([measure(shares[0]), measure(shares[1])]);
   await Promise.all([...links, baseline, client, box].map((one) => one.close()));
 
-  const compare = (what: string, figure: keyof typeof duru, show = inMs): Result => {
-    const [own, other] = [duru[figure], bare[figure]];
+  return FIGURES[scene].map(({ read, show = inMs, what }) => {
+    const [own, other] = [read(duru), read(bare)];
     return {
-      what: `Small text over a bad network: ${what}`,
+      what: `${NAMES[scene]} over a bad network: ${what}`,
       baseline: `${show(other)}, a bare page`,
       duru: show(own),
       aim: 'no worse than the bare page',
-      // If the text of the bare page could never be read, there is nothing to compare with.
+      // If it never happened on the bare page, there is nothing to compare with.
       reached: Number.isFinite(other) && own <= other * TOLERANCE,
     };
-  };
-  return [
-    compare('the time until a change can be read', 'readable'),
-    compare(`the time until text can be read again after ${GAP_MS / 1000} s of nothing`, 'recovery'),
-    compare(
-      `the share of the processor on a laptop that is ${SLOWNESS} times slower`,
-      'processor',
-      (value) => `${(100 * value).toFixed(0)} %`,
-    ),
-  ];
-}
+  });
+};

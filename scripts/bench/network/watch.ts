@@ -51,4 +51,11 @@ export class Watch {
     const isReadable = (one: Arrival) => one.drawnAt === drawnAt && likeness(one.pixels, pixels) >= READABLE;
     return this.#arrivals.find(isReadable)?.at ?? Infinity;
   }
+
+  /** When new pictures came, from one time to another. The box also gets pictures that it already has. */
+  newPictures(from: number, to: number) {
+    const isNew = ({ at, drawnAt }: Arrival, index: number) =>
+      at >= from && at < to && drawnAt !== this.#arrivals[index - 1]?.drawnAt;
+    return this.#arrivals.filter(isNew).map(({ at }) => at);
+  }
 }
