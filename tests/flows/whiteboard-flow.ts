@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { colourOf } from '../../peers/box/index.ts';
-import { enterRoom, expect, logIn, logOut, PHONE, ROOM, test } from './client.ts';
+import { enterRoom, expect, logIn, logOut, PHONE, ROOM, settle, test } from './client.ts';
 import { addFiles, openContent, picture } from './content.ts';
 
 // The whiteboard fills the screen, and only the usual browser can resize such a page.
@@ -19,7 +19,11 @@ const YELLOW = [252, 211, 0];
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
 
 async function press(page: Page, ...names: string[]) {
-  for (const name of names) await button(page, name).click();
+  for (const name of names) {
+    // This button turns when its dialog opens, and a press counts only when people can have read what it does now.
+    if (name === 'Whiteboard Set Background') await settle(page);
+    await button(page, name).click();
+  }
 }
 
 async function drag(page: Page, [from, ...places]: Place[]) {
