@@ -18,10 +18,12 @@ const YELLOW = [252, 211, 0];
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
 
+/** These buttons turn with what they open. A press counts only when people can have read what the button does now. */
+const TURNING = ['Whiteboard Options', 'Whiteboard Set Background'];
+
 async function press(page: Page, ...names: string[]) {
   for (const name of names) {
-    // This button turns when its dialog opens, and a press counts only when people can have read what it does now.
-    if (name === 'Whiteboard Set Background') await settle(page);
+    if (TURNING.includes(name)) await settle(page);
     await button(page, name).click();
   }
 }
