@@ -14,6 +14,7 @@ import {
   logOut,
   openRoom,
   ROOM,
+  settle,
   shareButton,
   test,
 } from './client.ts';
@@ -181,6 +182,7 @@ test('a student watches the lesson on the own device', async ({ page, box, brows
   await page.getByRole('switch', { name: 'Stream to all students' }).click();
   await expect(button).toBeDisabled();
   await expect(viewers).toHaveCount(0);
+  await settle(page);
 
   // If the stream is full, the client tells the student.
   livestreamOf(box.room).capacity = 0;

@@ -91,12 +91,17 @@ async function teach(page: Page, box: Box, file: string) {
   await press(page, 'Close Settings');
 }
 
+/** Reads the client's stored texts: the settings that don't wait for their owner, and the other texts. */
+function settingsIn(texts: Record<string, string>) {
+  const { 'duru:session': session = '{}', 'duru:storage': storage = '{}', ...rest } = texts;
+  const settings = Object.entries({ ...JSON.parse(session), ...JSON.parse(storage) } as Record<string, unknown>);
+  return { foreign: settings.filter(([name]) => !KEPT_FOR_OWNER.includes(name)), rest };
+}
+
 /** Resolves with what the browser still has: the names of the settings, and everything else as one text. */
 async function leftIn(page: Page) {
   const [local, ...others] = JSON.parse(await stored(page)) as [Record<string, string>, ...unknown[]];
-  const { 'duru:session': session = '{}', 'duru:storage': storage = '{}', ...rest } = local;
-  const settings = Object.entries({ ...JSON.parse(session), ...JSON.parse(storage) } as Record<string, unknown>);
-  const foreign = settings.filter(([name]) => !KEPT_FOR_OWNER.includes(name));
+  const { foreign, rest } = settingsIn(local);
   const cookies = (await page.context().cookies()).map(({ value }) => decodeURIComponent(value));
   return { names: foreign.map(([name]) => name), text: JSON.stringify([foreign, rest, others, cookies]) };
 }
@@ -151,7 +156,8 @@ test('a whole lesson in the desktop application leaves its pictures for nobody b
   const own = entries.filter((entry) => entry.isFile() && !entry.parentPath.startsWith(join(profile, 'Default')));
   const written = await Promise.all(
     own.map(async ({ name, parentPath }) => {
-      const text = await readFile(join(parentPath, name), 'latin1').catch(() => '');
+      const file = await readFile(join(parentPath, name), 'latin1').catch(() => '');
+      const text = name === 'texts.json' ? JSON.stringify(settingsIn(JSON.parse(file))) : file;
       return /amira|proxy-ada|proxy-secret|token-100/i.test(text) ? [name] : [];
     }),
   );
