@@ -13,6 +13,15 @@ async function answer(provider: Page, choice: string) {
   await Promise.all([provider.waitForEvent('close'), pressed.catch(() => undefined)]);
 }
 
+/** Signs in, and links Amira's drive to her account. */
+async function openDrive(page: Page) {
+  await enterRoom(page);
+  await openContent(page);
+  const opened = page.waitForEvent('popup');
+  await button(page, 'Google Drive').click();
+  await answer(await opened, AMIRA);
+}
+
 async function sendLog(page: Page) {
   await button(page, 'Settings').click();
   await button(page, 'About Duru').click();
@@ -75,11 +84,7 @@ test('130 files are paged through; a video and a document of the drive play, and
   backend,
   box,
 }) => {
-  await enterRoom(page);
-  await openContent(page);
-  const opened = page.waitForEvent('popup');
-  await button(page, 'Google Drive').click();
-  await answer(await opened, AMIRA);
+  await openDrive(page);
   await expect(files(page)).toHaveCount(20);
 
   const first = () => files(page).first().innerText();
@@ -162,11 +167,7 @@ test('a drive that has changed its token still gives films and documents, also f
   backend,
   box,
 }) => {
-  await enterRoom(page);
-  await openContent(page);
-  const opened = page.waitForEvent('popup');
-  await button(page, 'Google Drive').click();
-  await answer(await opened, AMIRA);
+  await openDrive(page);
   const changeToken = () => {
     for (const { links } of backend.state.data.accounts) {
       const account = links.get('google');
@@ -209,11 +210,7 @@ test('a drive that has changed its token still gives films and documents, also f
 
 test('what comes late from the drive joins the queue that it was chosen for', async ({ page, backend, box }) => {
   void box;
-  await enterRoom(page);
-  await openContent(page);
-  const opened = page.waitForEvent('popup');
-  await button(page, 'Google Drive').click();
-  await answer(await opened, AMIRA);
+  await openDrive(page);
   await file(page, 'Eruption Diary.pdf').click();
   await file(page, 'Field Trip 001.jpg').click();
   backend.faults.set({ path: 'GET drive/', delay: 3000 });
