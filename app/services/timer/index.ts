@@ -214,9 +214,16 @@ export default class TimerService extends DuruService {
     await this.socket.resetTimer(total * 1000, this.position);
   }
 
-  increment = () => this.socket.adjustTimer(MINUTE_S * 1000);
-  decrement = () => this.socket.adjustTimer(-MINUTE_S * 1000);
-  incrementByFiveMinutes = () => this.socket.adjustTimer(5 * MINUTE_S * 1000);
+  increment = () => this.adjust(MINUTE_S);
+  decrement = () => this.adjust(-MINUTE_S);
+  incrementByFiveMinutes = () => this.adjust(5 * MINUTE_S);
+
+  /** Returns no promise, because the button would then take no press until the box has answered. Each press counts. */
+  private adjust(seconds: number) {
+    this.socket.adjustTimer(seconds * 1000).catch((error: unknown) => {
+      this.logger.info('the box did not adjust the timer', { error });
+    });
+  }
 
   setTimerPositionTopLeft = () => this.socket.adjustTimerPosition(TimerPosition.TOP_LEFT);
   setTimerPositionBottomRight = () => this.socket.adjustTimerPosition(TimerPosition.BOTTOM_RIGHT);

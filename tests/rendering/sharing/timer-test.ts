@@ -1,4 +1,4 @@
-import { fillIn, render, settled } from '@ember/test-helpers';
+import { click, fillIn, render, settled } from '@ember/test-helpers';
 import { setupRenderingTest } from 'ember-qunit';
 import { module, test } from 'qunit';
 import ShareScreenTimer from 'duru/components/sharing/share-screen-timer/index.gts';
@@ -74,6 +74,16 @@ module('The timer beside a share', function (hooks) {
     assert.strictEqual(timer.timerAudio, null, 'whoever comes back later isn’t startled by a past countdown');
     socket.disconnect();
     assert.false(timer.timerCompleted, 'the next room could start none');
+  });
+
+  test('each quick press counts, also while the box has not answered', async function (assert) {
+    const { box } = enterRoom(this.owner);
+    await render(ShareScreenTimer);
+    for (let count = 0; count < 3; count += 1) await click('[aria-label="increment"]');
+    assert.deepEqual(
+      box.requests('timer_adjust').map(({ adjust_ms }) => adjust_ms),
+      [60_000, 60_000, 60_000],
+    );
   });
 
   test('minutes and seconds go to the box together', async function (assert) {
