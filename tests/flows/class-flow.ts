@@ -158,6 +158,30 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   await expect(ben.getByRole('heading', { exact: true, name: 'Rooms' })).toBeVisible();
 });
 
+test('a student who repeats a request is announced once, but again after having had control', async ({ page, box }) => {
+  await enterRoom(page);
+  await expect(button(page, 'Give Student Control')).toBeVisible();
+  const colleague = box.enter({ name: 'Amir', presenter: true });
+  const enter = (name: string) => box.enter({ name, presenter: false });
+  const [cora, dan] = [enter('Cora'), enter('Dan')];
+  const notice = (name: string) => page.getByText(`${name} is asking for control.`);
+  await box.act(cora, 'control_request');
+  await expect(notice('Cora')).toBeVisible();
+  await button(page, 'Close').click();
+  await expect(notice('Cora')).toBeHidden();
+
+  await box.act(cora, 'control_cancel');
+  await box.act(cora, 'control_request');
+  await box.act(dan, 'control_request');
+  await expect(notice('Dan')).toBeVisible();
+  await expect(notice('Cora')).toBeHidden();
+
+  await box.act(colleague, 'control_grant', { id: cora.id, version: 2 });
+  await box.act(cora, 'control_cancel');
+  await box.act(cora, 'control_request');
+  await expect(notice('Cora')).toBeVisible();
+});
+
 test('the choice of displays for one student stays open when another one gets control', async ({ page, box }) => {
   await enterSmallClass(page, box);
   box.faults = { control_grant: { delay: 1000 } };

@@ -6,10 +6,10 @@ const PAUSE_MS = 60_000;
 
 /**
  * Notifies the presenter when a student asks for control of the displays. A student who withdraws the request and asks
- * again is announced once a minute.
+ * again is announced once a minute. A student who has had control since then is announced at once.
  */
 export function announceControlRequests(screen: Place) {
-  const { connectedDevices, currentUser, notifications, router, t } = screen;
+  const { connectedDevices, currentUser, notifications, router, socket, t } = screen;
   const announced = new Map<string, number>();
   const handleControlRequested = ({ id, name }: DeviceInfo) => {
     if (!currentUser.isPresenter || router.currentRouteName === GIVE_CONTROL) return;
@@ -24,4 +24,9 @@ export function announceControlRequests(screen: Place) {
     ]);
   };
   connectedDevices.listen(screen, { device_requested_control: handleControlRequested });
+  socket.listen(screen, {
+    control_list_changed: (controls) => {
+      for (const id of Object.keys(controls ?? {})) announced.delete(id);
+    },
+  });
 }
