@@ -153,6 +153,18 @@ test('the chosen camera is shared again as soon as it is back', async ({ baseURL
   await expect.poll(seen).toBe('fake_device_0');
 });
 
+/** So long takes a person at least to close the picker. An administrator's rule refuses at once. */
+const A_PERSON_MS = 1000;
+
+/** From now on, each capture of the screen is refused after so many milliseconds. */
+const refuseCaptures = (page: Page, delay: number) =>
+  page.evaluate((pause) => {
+    navigator.mediaDevices.getDisplayMedia = () =>
+      new Promise((_, reject) => {
+        setTimeout(() => reject(new DOMException('refused', 'NotAllowedError')), pause);
+      });
+  }, delay);
+
 /** Changes from a shared screen to a camera that doesn't open. */
 async function changeToStuckCamera(page: Page) {
   const camera = await holdCamera(page, 'chosen');
@@ -183,9 +195,7 @@ test('whoever gives up a stuck camera and then the picker still shares the scree
   await expect.poll(() => frames(box)).toBeGreaterThan(0);
   await changeToStuckCamera(page);
   await button(page, 'Back').last().click();
-  await page.evaluate(() => {
-    navigator.mediaDevices.getDisplayMedia = () => Promise.reject(new DOMException('closed', 'NotAllowedError'));
-  });
+  await refuseCaptures(page, A_PERSON_MS);
   await shareButton(page).click();
   await expect.poll(() => box.requests.filter((name) => name === 'set_stream_source').length).toBe(2);
   await expect(page.getByText('You are sharing', { exact: true })).toBeVisible();
@@ -197,18 +207,11 @@ test('whoever gives up a stuck camera and then the picker still shares the scree
 test('where an administrator forbids captures, Share says so', async ({ page, box }) => {
   await enterRoom(page);
   const warning = page.getByText('Sorry, something went wrong while sharing your screen.');
-  const refuse = (delay: number) =>
-    page.evaluate((pause) => {
-      navigator.mediaDevices.getDisplayMedia = () =>
-        new Promise((_, reject) => {
-          setTimeout(() => reject(new DOMException('refused', 'NotAllowedError')), pause);
-        });
-    }, delay);
-  await refuse(1000);
+  await refuseCaptures(page, A_PERSON_MS);
   await shareButton(page).click();
   await expect.poll(() => box.requests).toContain('display_none');
   await expect(warning, 'the user has closed the picker').toBeHidden();
-  await refuse(0);
+  await refuseCaptures(page, 0);
   await shareButton(page).click();
   await expect(warning).toBeVisible();
 });
