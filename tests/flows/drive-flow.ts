@@ -215,10 +215,8 @@ test('what comes late from the drive joins the queue that it was chosen for', as
   await file(page, 'Field Trip 001.jpg').click();
   backend.faults.set({ path: 'GET drive/', delay: 3000 });
   await button(page, 'Add to Queue').click();
-  await expect(page.getByText('Your Queue (1)')).toBeVisible();
+  await expect(page.getByText('Your Queue (2)')).toBeVisible();
   await page.getByLabel('Playlist Item').filter({ hasText: 'Volcanoes' }).click();
-  // The client adds the picture's card to a queue before it asks the drive for the picture.
-  await expect.poll(() => backend.log.entries.some(({ path }) => path === 'drive/trip-0')).toBe(true);
   await expect(page.getByText('Volcanoes (2)')).toBeVisible();
   await button(page, 'Queue').click();
   const pages = [1, 2, 3].map((number) => `Eruption Diary.pdf (${number})`);
@@ -235,12 +233,13 @@ test('what comes from the drive while its queue is saved stays in the queue', as
   await button(page, 'Google Drive').click();
   await answer(await opened, AMIRA);
   await file(page, 'Krakatoa 1883.webm').click();
-  backend.faults.set({ path: 'GET video_thumbnails', delay: 3000 });
+  backend.faults.set({ path: 'GET users/google/integration/drive_items', delay: 3000 });
   await page.route(/video_playlists$/, async (route) => {
-    if (route.request().method() === 'POST') await expect(titles(page)).toHaveCount(2);
+    if (route.request().method() === 'POST') await expect(page.getByLabel('Video Card Options')).toHaveCount(2);
     await route.continue();
   });
   await button(page, 'Add to Queue').click();
+  await expect(titles(page), 'the cards are there before the drive answers').toHaveCount(2);
   await button(page, 'Save As Playlist').click();
   await page.getByLabel('Playlist Name').fill('Lava');
   await button(page, 'Save Playlist').click();

@@ -25,9 +25,14 @@ export interface Target {
 export const isGone = ({ mainQueue, openPlaylist }: PlayContentService, { queue }: Target) =>
   queue !== mainQueue && queue !== openPlaylist;
 
-export const isFull = ({ limit, queue }: Target) => queue.videos.length >= limit;
-
-export const append = ({ queue }: Target, video: Video) => queue.change([...queue.videos, video]);
+/** Adds a card for each title. The cards hold the places of content that is still on its way. */
+export function addCards(service: PlayContentService, { limit, queue }: Target, titles: string[]) {
+  const free = Math.max(0, limit - queue.videos.length);
+  if (titles.length > free) service.displayQueueLimitWarning(limit);
+  const cards = titles.slice(0, free).map((title) => new Video({ type: 'local', status: 'processing', title }));
+  queue.change([...queue.videos, ...cards]);
+  return cards;
+}
 
 /**
  * Replaces an item by other items, in its place or at the end of the queue. Returns false when the user has removed the
@@ -89,10 +94,7 @@ export async function processFiles(service: PlayContentService, target: Target, 
   const nameOf = (file: OpaqueFile) => platform.getFileName(file).catch(() => '');
   const titles = await Promise.all(files.map(nameOf));
   if (isGone(service, target)) return;
-  const free = Math.max(0, target.limit - target.queue.videos.length);
-  if (files.length > free) service.displayQueueLimitWarning(target.limit);
-  const cards = titles.slice(0, free).map((title) => new Video({ type: 'local', status: 'processing', title }));
-  target.queue.change([...target.queue.videos, ...cards]);
+  const cards = addCards(service, target, titles);
 
   const conversions: Promise<void>[] = [];
   let isAnyTooLarge = false;
@@ -147,12 +149,8 @@ export async function processFiles(service: PlayContentService, target: Target, 
 /** Adds the content of a saved playlist. A card with the playlist's name holds the place until the playlist is read. */
 export async function addPlaylist(service: PlayContentService, target: Target, playlist: VideoPlaylist) {
   const { cloud, platform, socket } = service;
-  if (isFull(target)) {
-    service.displayQueueLimitWarning(target.limit);
-    return;
-  }
-  const card = new Video({ type: 'local', status: 'processing', title: playlist.name });
-  append(target, card);
+  const [card] = addCards(service, target, [playlist.name]);
+  if (!card) return;
   await usePlaylist(service, playlist, (videos) => {
     if (!replace(service, target, card, videos)) return;
     // The next display request sends the pictures of links that come only after it.

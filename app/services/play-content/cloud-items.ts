@@ -5,7 +5,7 @@ import { inTime } from '../../lib/util/inTime.ts';
 import { readBody } from '../../lib/util/readBody.ts';
 import Video from '../../lib/content-item/index.ts';
 import type { CloudItem } from '../cloud/operations/content.ts';
-import { append, convert, isFull, isGone, replace, type Target } from './adding.ts';
+import { addCards, convert, isGone, replace, type Target } from './adding.ts';
 import type PlayContentService from './index.ts';
 import { downloadedAs, isAudioOrVideo, isPresentation } from './kinds.ts';
 
@@ -21,65 +21,72 @@ const isConverted = (mime: string) =>
   (isPresentation(downloadedAs(mime)) && downloadedAs(mime) !== mime);
 
 /** Adds a sound or video without downloading it, because the box itself fetches it from the drive. */
-async function addMedia(
-  { cloud, logger }: PlayContentService,
+function addMedia(
+  service: PlayContentService,
   target: Target,
+  card: Video,
   { name, thumbnail_url, url }: CloudItem,
   headers: Headers,
 ) {
+  const { cloud, logger, socket } = service;
   const video = Video.newDefault();
   video.setUrl(url, name, headers, VideoSubTypes.GOOGLE_DRIVE);
-  try {
-    if (thumbnail_url) await inTime(video.updateThumbnailUrl(cloud, thumbnail_url), PICTURE_TIMEOUT_MS);
-  } catch (error) {
-    logger.warn('failed to get google drive item thumbnail', { error });
-  }
-  append(target, video);
+  if (!replace(service, target, card, [video]) || !thumbnail_url) return;
+  const picture = inTime(video.updateThumbnailUrl(cloud, thumbnail_url), PICTURE_TIMEOUT_MS).catch((error: unknown) =>
+    logger.warn('failed to get google drive item thumbnail', { error }),
+  );
+  // The next display request sends the picture if it comes only after it.
+  socket.pendingUrlUpdatePromises.push(picture);
 }
 
 async function processCloudItem(
   service: PlayContentService,
   target: Target,
-  item: CloudItem,
+  card: Video,
+  { mime, name: title, url }: CloudItem,
   headers: Headers,
   room: number,
 ) {
   const { intl, logger, notifications, platform } = service;
-  const { name: title, url } = item;
-  const placeholder = new Video({ type: 'image', status: 'processing', title });
-  append(target, placeholder);
   try {
     logger.info('fetching cloud item');
     const blob = await readBody(await fetchWithTimeout(url, { headers }, TIMEOUT_MS), TIMEOUT_MS);
     logger.info('fetched cloud item, processing');
     const buffer = new Uint8Array(await blobToArrayBuffer(blob));
     const hash = await platform.getBlobHash(blob);
-    const source = { blob, buffer, hash, mime: downloadedAs(item.mime ?? ''), title };
-    void convert(service, target, placeholder, room, () => Promise.resolve(source));
+    const source = { blob, buffer, hash, mime: downloadedAs(mime ?? ''), title };
+    void convert(service, target, card, room, () => Promise.resolve(source));
   } catch (error) {
     logger.warn('error while processing cloud item', { error });
-    if (!replace(service, target, placeholder, [])) return;
+    if (!replace(service, target, card, [])) return;
     notifications.showWarning(intl.t('service_play_content.item_add_error_notification_icu', { item: title }));
   }
 }
 
 export async function processCloudItems(service: PlayContentService, target: Target, items: CloudItem[], room: number) {
   const { drive, intl, notifications } = service;
-  // The user may have opened the list of files hours ago.
-  const headers = await drive.headers();
+  const files: CloudItem[] = [];
   for (const item of items) {
-    if (isGone(service, target)) return;
-    if (isFull(target)) {
-      service.displayQueueLimitWarning(target.limit);
-      return;
-    }
-    const mime = item.mime ?? '';
-    if (item.type === 'folder') continue;
-    if (isConverted(mime)) await processCloudItem(service, target, item, headers, room);
-    else if (isAudioOrVideo(mime)) await addMedia(service, target, item, headers);
+    const { mime, name, type } = item;
+    if (type === 'folder') continue;
+    if (isConverted(mime ?? '') || isAudioOrVideo(mime ?? '')) files.push(item);
     else {
-      const text = intl.t('service_play_content.item_support_error_notification_icu', { item: item.name });
+      const text = intl.t('service_play_content.item_support_error_notification_icu', { item: name });
       notifications.showWarning(text);
     }
+  }
+  const cards = addCards(
+    service,
+    target,
+    files.map(({ name }) => name),
+  );
+  // The user may have opened the list of files hours ago.
+  const headers = await drive.headers();
+  for (const [index, card] of cards.entries()) {
+    if (isGone(service, target)) return;
+    if (!target.queue.videos.includes(card)) continue; // the user has removed it
+    const file = files[index]!;
+    if (isAudioOrVideo(file.mime ?? '')) addMedia(service, target, card, file, headers);
+    else await processCloudItem(service, target, card, file, headers, room);
   }
 }

@@ -5,11 +5,10 @@ import type PlatformService from 'duru/services/platform/index.ts';
 import { opaqueFile } from 'duru/services/platform/index.ts';
 import type VideoPlaylist from 'duru/models/video-playlist.ts';
 import type PlayContentService from 'duru/services/play-content/index.ts';
-import { append, replace } from 'duru/services/play-content/adding.ts';
+import { addCards, replace } from 'duru/services/play-content/adding.ts';
 import OpenPlaylist from 'duru/services/play-content/open-playlist.ts';
 import { enterRoom } from '../../room.ts';
 
-const placeholder = (title: string) => new Video({ type: 'local', status: 'processing', title });
 const link = (name: string) => Video.newUrl(`https://lava.example/${name}`);
 
 module('An item of the queue', function (hooks) {
@@ -42,7 +41,8 @@ module('An item of the queue', function (hooks) {
     const entry = await video.playlistItem(platform, playContent, '7');
     assert.false(JSON.stringify(entry).includes('secret'));
     assert.deepEqual([entry?.client_id, entry?.path], ['7', 'https://drive.example/1']);
-    assert.strictEqual(await placeholder('Film').playlistItem(platform, playContent, '7'), null);
+    const card = new Video({ type: 'local', status: 'processing', title: 'Film' });
+    assert.strictEqual(await card.playlistItem(platform, playContent, '7'), null);
   });
 });
 
@@ -56,8 +56,8 @@ module('What a file becomes', function (hooks) {
     const service = this.owner.lookup('service:play-content') as PlayContentService;
     const { mainQueue } = service;
     const target = { limit: 200, queue: mainQueue };
-    const [first, second] = [placeholder('first'), placeholder('second')];
-    for (const video of [first, link('a'), second]) append(target, video);
+    const [first, between, second] = addCards(service, target, ['first', 'between', 'second']) as [Video, Video, Video];
+    replace(service, target, between, [link('a')]);
 
     const pages = [Video.newImage({ title: 'page 1' }), Video.newImage({ title: 'page 2' })];
     assert.true(replace(service, target, first, pages));
