@@ -87,7 +87,10 @@ test('a film in 4K is sent in Full HD, which cheap laptops can do', async ({ pag
   await expect.poll(() => [...box.room.receivers.values()][0]?.lastFrame?.height).toBe(1080);
 });
 
-test('a film that the network keeps from the display is left out, and its user hears why', async ({ page, box }) => {
+test('films that the network keeps from the display are left out, and their user hears once what to do', async ({
+  page,
+  box,
+}) => {
   // As behind a firewall, nothing answers at this port.
   const silent = createServer().listen(0, new URL(box.url).hostname);
   await once(silent, 'listening');
@@ -95,11 +98,14 @@ test('a film that the network keeps from the display is left out, and its user h
   Object.assign(localVideos(box.room), { way: 'websockets', wrongPort: port });
   await enterRoom(page);
   await openContent(page);
-  await addFiles(page, [await film(), await picture(300, 200)]);
-  await expect(titles(page)).toHaveCount(2);
+  await addFiles(page, [await film(), await film('lava.webm'), await picture(300, 200)]);
+  await expect(titles(page)).toHaveCount(3);
   await button(page, 'Play Queue From Start').click();
-  await expect(page.getByText(`Your network may block port ${port}.`)).toBeVisible();
+  const notice = page.getByText(`Your network may block port ${port}.`);
+  await expect(notice).toBeVisible();
+  await notice.locator('..').getByRole('button', { name: 'Close' }).click();
   await expect.poll(() => dataOf(box)).toMatchObject({ ready: true, title: 'timeline.png' });
+  await expect(notice).toBeHidden();
   silent.close();
 });
 

@@ -16,6 +16,8 @@ const LOGS: Record<Wrapper, typeof SOCKETS> = {
 
 /** Where a network lets nothing through to this port of the box, no answer comes at all. */
 const REACH_MS = 8000;
+/** The notice about this says what to do, so it takes longer to read than others. */
+const NOTICE_MS = 15_000;
 
 /** Skips a film that can't be played: the display shows the next item of its queue, or ends if there is none. */
 export async function leaveFilmOut({ logger, socket }: StreamService, { data, id, screens }: DisplayRecord) {
@@ -58,8 +60,12 @@ export async function serveFilm(stream: StreamService, { data, id: displayId }: 
     // The display may show something else by now, or the film itself: on a busy computer, the answer comes late.
     const display = socket.getVideoDisplay(displayId);
     if (display?.data.video_id !== id || display.data.ready) return;
-    const words = { port: String(port), title: display.data.title ?? '' };
-    socket.notifications.showWarning(socket.intl.t('service_socket.film_blocked_icu', words));
+    // The other films of the queue fail, too. One notice tells it for all of them.
+    if (!stream.toldUnreachable.has(displayId)) {
+      stream.toldUnreachable.add(displayId);
+      const text = socket.intl.t('service_socket.films_blocked', { port: String(port) });
+      socket.notifications.showWarning(text, [], { duration: NOTICE_MS });
+    }
     await leaveFilmOut(stream, display);
   }
 }

@@ -47,6 +47,8 @@ export default class StreamService extends StreamTargets {
   computerMutedBy: 'user' | 'share' | 'unreported share' | null = null;
   ended = new EndedShares(this);
   sources = new Sources(this);
+  /** The displays whose user has had a notice that no film of this device gets there. */
+  toldUnreachable = new Set<string>();
 
   /** The display whose share the box has last told this client to start. */
   #orderedDisplay?: string;
