@@ -720,9 +720,17 @@ test('the browser asks before drawings are lost, but not once they are saved', a
   await openWhiteboard(page);
   await expectColour(page, [300, 300], BLACK);
 
-  const download = page.waitForEvent('download');
-  await press(page, 'Whiteboard Options', 'Save to Device');
-  await download;
+  const save = async () => {
+    const download = page.waitForEvent('download');
+    await press(page, 'Whiteboard Options', 'Save to Device');
+    await download;
+  };
+  await press(page, 'Whiteboard Show Board Manager', 'Add Board', 'Board 2', 'Close Board Manager');
+  await drag(page, line);
+  await save();
+  await expect(page.getByText('Board 2 is saved to your device. You have other boards')).toBeVisible();
+  await press(page, 'Previous Board');
+  await save();
   await expect(page.getByText('Saved to device successfully.')).toBeVisible();
   const closed = page.waitForEvent('close');
   await page.close({ runBeforeUnload: true });

@@ -46,7 +46,16 @@ export default class BoardData {
 
   /** Tells whether the user has drawn something that isn't in any saved picture. */
   get hasUnsaved() {
-    return this.boards.some(({ objects = [] }) => objects.some((item) => !this.#saved.has(item)));
+    return this.boards.some((board) => this.isUnsaved(board));
+  }
+
+  /** Tells the same about all boards but this one. */
+  hasUnsavedBeside(slot: number) {
+    return this.boards.some((board, other) => other !== slot && this.isUnsaved(board));
+  }
+
+  private isUnsaved({ objects = [] }: BoardState) {
+    return objects.some((item) => !this.#saved.has(item));
   }
 
   markSaved(items: readonly BoardItem[] = []) {

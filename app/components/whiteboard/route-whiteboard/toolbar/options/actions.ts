@@ -5,11 +5,15 @@ type Action = (screen: RouteWhiteboard) => unknown;
 
 export const saveLocal: Action = async ({ boardData, boards, notifications, platform, t }) => {
   if (!boards) return;
+  const { index } = boardData;
   const items = boards.finish();
   try {
     if (!(await platform.saveCanvas(boards.getDataUrl('jpeg')))) return;
     boardData.markSaved(items);
-    notifications.show('check', t('route_whiteboard.saved_notification'));
+    const text = boardData.hasUnsavedBeside(index)
+      ? t('route_whiteboard.saved_board_notification', { board: index + 1 })
+      : t('route_whiteboard.saved_notification');
+    notifications.show('check', text);
   } catch {
     // `saveCanvas` has already logged why it could not save the picture.
     notifications.showWarning(t('route_whiteboard.save_error_notification'));
