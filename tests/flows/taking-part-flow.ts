@@ -204,6 +204,12 @@ test('a student knows which answer counts, misses no question, and keeps what wa
   await stop();
   await expect(page.getByText(/^Time is up/)).toBeVisible();
   await expect(page.getByText('It melts, because')).toBeVisible();
+  await ask('yes_no', [{}, {}]);
+  await answer(page, 0).click();
+  await expect(answer(page, 0)).toHaveAttribute('aria-pressed', 'true');
+  await stop();
+  await expect(page.getByText(/^Your answer to an earlier question/)).toBeVisible();
+  await expect(page.getByText('It melts, because')).toBeVisible();
   await button(page, 'Close').click();
   await expect(page.getByText('It melts, because')).toBeHidden();
 });

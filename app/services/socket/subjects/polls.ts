@@ -89,12 +89,12 @@ export const state = {
    * comes back later.
    */
   typedAnswer: keptField(''),
-  /** The time at which the last question of the room began, as the box says it. It tells that question from others. */
-  lastPollStartedAt: keptField<unknown>(undefined),
-  /** What the student had typed, but not sent, when the last question ended. */
-  unsentAnswer: keptField(''),
+  /** Tells the last question of the room from others. See `markOf`. */
+  lastPollMark: keptField<unknown>(undefined),
+  /** What the student had typed, but not sent, when a question ended. It stays until they close it. */
+  unsentAnswer: keptField<{ pollMark: unknown; text: string } | null>(null),
   /** The last answer that the box has accepted: its index in the list of answers, or the typed text. */
-  acceptedAnswer: keptField<{ answer: number | string; pollStartedAt: unknown } | null>(null),
+  acceptedAnswer: keptField<{ answer: number | string; pollMark: unknown } | null>(null),
 
   /** All data of the running poll, if this user has started it. */
   ownInstantPoll: { key: 'instant_poll', shape: instantPollP, empty: null, take: takeInstantPoll },
@@ -123,23 +123,30 @@ export const roomLeft = (socket: SocketService) => void (socket.lastPoll = null)
 
 export function roomForgotten(socket: SocketService) {
   socket.typedAnswer = '';
-  socket.unsentAnswer = '';
+  socket.unsentAnswer = null;
   socket.acceptedAnswer = null;
 }
 
 /** Ends the student's answer with its question. What they had typed, but not sent, stays for them to copy. */
 function endAnswer(socket: SocketService) {
-  const { acceptedAnswer, typedAnswer } = socket;
-  if (typedAnswer.trim() && typedAnswer !== acceptedAnswer?.answer) socket.unsentAnswer = typedAnswer;
+  const { acceptedAnswer, lastPollMark: pollMark, typedAnswer: text } = socket;
+  if (text.trim() && text !== acceptedAnswer?.answer) socket.unsentAnswer = { pollMark, text };
   socket.typedAnswer = '';
   socket.acceptedAnswer = null;
 }
 
+/** The time at which a poll began. Old boxes don't tell it. There, the question itself has to do. */
+function markOf({ started_at }: InstantPoll, question: Question | null) {
+  if (started_at !== undefined && started_at !== null) return started_at;
+  return question && JSON.stringify([question.type, question.label, question.answers, question.time_limit]);
+}
+
 function takeInstantPoll(socket: SocketService, poll: InstantPoll | null) {
-  if (poll && poll.started_at !== socket.lastPollStartedAt) {
+  const mark = poll && markOf(poll, socket.question);
+  if (poll && mark !== socket.lastPollMark) {
     // The question for which the student was writing may have ended while they were away.
     endAnswer(socket);
-    socket.lastPollStartedAt = poll.started_at;
+    socket.lastPollMark = mark;
   }
   const isMine = poll !== null && socket.pollIsMine(poll);
   const isUpdate = isMine && socket.instantPoll !== null;
@@ -183,8 +190,8 @@ export const getters = {
 
   /** The student's answer to the present question. While the connection was lost, another question may have begun. */
   ownAnswer: (socket: SocketService): number | string | null => {
-    const { acceptedAnswer, instantPoll } = socket;
-    return acceptedAnswer && acceptedAnswer.pollStartedAt === instantPoll?.started_at ? acceptedAnswer.answer : null;
+    const { acceptedAnswer, lastPollMark } = socket;
+    return acceptedAnswer && acceptedAnswer.pollMark === lastPollMark ? acceptedAnswer.answer : null;
   },
 };
 
@@ -195,9 +202,9 @@ export interface AnswerLabel {
 }
 
 async function respond(socket: SocketService, answer: number | string, request: object) {
-  const pollStartedAt = socket.instantPoll?.started_at;
+  const pollMark = socket.lastPollMark;
   await socket.request('poll_respond', request);
-  socket.acceptedAnswer = { answer, pollStartedAt };
+  socket.acceptedAnswer = { answer, pollMark };
 }
 
 const LETTERS = [...'ABCDEFGH'];
@@ -220,7 +227,7 @@ export const methods = {
   respondToFreeFormQuestion: async (socket: SocketService, label: string) => {
     await respond(socket, label, { label, version: 2 });
     // The time may have run out while the answer was on its way.
-    if (socket.unsentAnswer === label) socket.unsentAnswer = '';
+    if (socket.unsentAnswer?.text === label) socket.unsentAnswer = null;
   },
 
   /** The answers that a student may choose from. The index in this list is sent to the box. */
