@@ -31,8 +31,9 @@ import type VersionRedirectService from '../services/version-redirect/index.ts';
 
 /** The start waits no longer than this for a slow backend. */
 const TIMEOUT_MS = 1000;
-/** Parts that couldn't be loaded ahead are asked for again after this time. */
+/** Parts that couldn't be loaded ahead are asked for again after this time, then less and less often. */
 const AHEAD_AGAIN_MS = 30_000;
+const LONGEST_AHEAD_AGAIN_MS = 3_600_000;
 
 /** Starts the client before any screen is shown, and reacts when somebody signs in or out. */
 export default class Application extends Route {
@@ -156,7 +157,8 @@ export default class Application extends Route {
     // Before anything else is loaded, give the browser a moment to ask for the first screen's pictures.
     await sleep(100);
     this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
-    while (!(await this.loadParts()) && !this.isDestroying) await sleep(AHEAD_AGAIN_MS);
+    for (let pause = AHEAD_AGAIN_MS; !(await this.loadParts()) && !this.isDestroying; pause *= 2)
+      await sleep(Math.min(pause, LONGEST_AHEAD_AGAIN_MS));
   }
 
   /** Resolves with false if a part is missing that the server still has. */
