@@ -36,18 +36,22 @@ export default class DeviseAuthenticator extends BaseAuthenticator {
    * the backend's reply when the user must first choose a school of their district.
    */
   override async authenticate(data: Data | KnownUser): Promise<Authenticated> {
-    const request = isKnownUser(data) ? this.cloud.verifyUser(data.email, data.token) : this.cloud.signInUser(data);
-    const reply = await this.session.whileWanted(request);
-    // eslint-disable-next-line @typescript-eslint/only-throw-error
-    if ('search_clever_district_id' in reply) throw reply;
-
-    const { user } = reply;
+    const request = isKnownUser(data) ? this.cloud.verifyUser(data.email, data.token) : this.signIn(data);
+    const { user } = await this.session.whileWanted(request);
     const { locale_preference, session_params, ...kept } = user;
     if (session_params) this.logger.info('user sessionParams received');
     void this.storage.write('sessionParams', session_params ?? undefined);
     if (locale_preference) await this.applyLocale(locale_preference.toLowerCase());
     this.versionRedirect.setDesiredVersionFromUser(user);
     return { user: { ...kept, locale_preference } };
+  }
+
+  /** Rejects when a school must be chosen first. Nobody has signed in then, so the session of the present user goes on. */
+  private async signIn(data: Data) {
+    const reply = await this.cloud.signInUser(data);
+    // eslint-disable-next-line @typescript-eslint/only-throw-error
+    if ('search_clever_district_id' in reply) throw reply;
+    return reply;
   }
 
   /**

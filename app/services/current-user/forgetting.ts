@@ -20,6 +20,7 @@ const AT_EACH_END: Steps = {
   boxSetupProfiles: (user) => user.forgetProfiles(),
   clientId: (user) => user.forgetClientId(),
   analytics: ({ analytics }) => analytics.forgetPerson(),
+  unfinishedSignIn: (user) => void (user.idpLoginData = null),
   sessionData: ({ session }) => session.forgetPerson(),
   settings: ({ storage }) => storage.forgetPerson(),
   // The user's language is one of the settings, so this comes after them.

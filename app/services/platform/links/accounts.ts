@@ -5,9 +5,6 @@ import type Steps from './steps.ts';
 
 const CLEVER_FLOW = '2';
 
-const isDistrict = (error: unknown) =>
-  typeof error === 'object' && error !== null && 'search_clever_district_id' in error;
-
 /** Follows links that choose an organisation, sign a user in, or open a screen that needs a signed-in user. */
 export default class AccountLinks {
   constructor(private readonly steps: Steps) {
@@ -53,21 +50,33 @@ export default class AccountLinks {
   idpLogin = task(
     { restartable: true },
     async (auth_type: string | null, code: string | null, scope: string | null) => {
-      try {
-        if (!auth_type || !code) throw new Error('invalid parameters');
-        if (!Object.values<string>(AuthType).includes(auth_type)) {
-          this.steps.warn('service_platform.update_app_invalid_link_error_notification');
-          return;
-        }
-        const flow = auth_type === 'clever' ? { clever_flow_version: CLEVER_FLOW } : {};
-        const data = { auth_type, code, idp_login: true, scope, ...flow };
-        await this.steps.signIn.perform('authenticator:devise', data);
-      } catch (error) {
-        if (!isDistrict(error)) this.steps.warn('service_platform.invalid_link_error_notification');
-        throw error;
+      if (!auth_type || !code) throw new Error('invalid parameters');
+      if (!Object.values<string>(AuthType).includes(auth_type)) {
+        this.steps.warn('service_platform.update_app_invalid_link_error_notification');
+        return;
       }
+      const flow = auth_type === 'clever' ? { clever_flow_version: CLEVER_FLOW } : {};
+      const data = { auth_type, code, idp_login: true, scope, ...flow };
+      await this.steps.signIn.perform('authenticator:devise', data);
     },
   );
+
+  /**
+   * Ends the sign-in of a link at the school that the user has chosen in their district. Until the backend accepts it,
+   * whoever was signed in before stays so.
+   */
+  signInAtSchool = task({ drop: true }, async (organisation_id: string) => {
+    const { currentUser, logger } = this.platform;
+    const { partialId: clever_partial_id } = currentUser.idpLoginData ?? {};
+    const data = { clever_flow_version: CLEVER_FLOW, clever_partial_id, organisation_id };
+    try {
+      await this.steps.signIn.perform('authenticator:devise', data);
+      currentUser.idpLoginData = null;
+    } catch (error) {
+      logger.warn('sign-in at the chosen school failed', { error });
+      this.steps.warn('service_platform.invalid_link_error_notification');
+    }
+  });
 
   goToPairing = task({ restartable: true }, async () => {
     await this.steps.waitForSignIn.perform('service_platform.pairing_not_logged_in_error_notification');

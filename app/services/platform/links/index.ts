@@ -175,16 +175,19 @@ export default class Links {
       currentUser.idpLoginData = null;
     } catch (error) {
       if (isCancelled(error)) return;
-      const { clever_partial_id, search_clever_district_id } = (error ?? {}) as Record<string, string | undefined>;
-      if (search_clever_district_id) {
+      const reply = (error ?? {}) as Record<string, string | null | undefined>;
+      const { clever_partial_id: partialId = null, search_clever_district_id: districtId } = reply;
+      // Without a `partialId`, the user has to sign in anew at the school. For this, nobody may be signed in.
+      if (districtId && (partialId || !session.isAuthenticated)) {
         // The screen "select-org" shows the schools of the district that the backend has named.
-        currentUser.idpLoginData = { districtId: search_clever_district_id, partialId: clever_partial_id ?? null };
+        currentUser.idpLoginData = { districtId, partialId };
         if (router.currentRouteName === 'select-org') router.refresh('select-org');
         else router.transitionTo('select-org');
         return;
       }
       currentUser.idpLoginData = null;
       logger.error('idp login threw', { error });
+      this.steps.warn('service_platform.invalid_link_error_notification');
       if (!session.read('organisation')) this.returnToSchools();
     }
   }
