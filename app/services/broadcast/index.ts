@@ -5,7 +5,7 @@ import { loadPart } from '../../lib/util/loadPart.ts';
 import Span from '../../lib/util/span.ts';
 import type PlatformService from '../platform/index.ts';
 import type SocketService from '../socket/index.ts';
-import { statusOf, type BoxBroadcastState, type BroadcastStatus, type DestinationBox } from './boxes.ts';
+import type { BoxBroadcastState, BroadcastStatus, DestinationBox } from './boxes.ts';
 import type Transmission from './transmission.ts';
 
 /** A box gets this long to answer, and then as long again to prepare its player. */
@@ -84,9 +84,5 @@ export default class BroadcastService extends createTypedEvented<Events>() {
   /** Sends the sound of another microphone from now on. */
   async switchBroadcastAudioTrack(stream: MediaStream) {
     await this.#transmission?.switchAudio(stream);
-  }
-
-  updateBroadcastStatus() {
-    this.broadcastStatus = statusOf(this.boxesStates);
   }
 }

@@ -5,6 +5,7 @@ import {
   noteEnd,
   noteStart,
   stateOf,
+  statusOf,
   type BoxAnnouncementHandle,
   type BoxBroadcastState,
   type EndReason,
@@ -86,7 +87,7 @@ export default class Transmission {
         : this.#olderBox(state, producers);
       return state;
     });
-    this.service.updateBroadcastStatus();
+    this.#countBoxes();
     while (await this.#lookAfterBoxes()) await sleep(CHECK_EVERY_MS);
   }
 
@@ -170,7 +171,7 @@ export default class Transmission {
   #noteStart(state: BoxBroadcastState) {
     if (this.#ended) return;
     const isReady = noteStart(state, this.#states);
-    this.service.updateBroadcastStatus();
+    this.#countBoxes();
     if (isReady) this.service.trigger('broadcastStatusReady');
   }
 
@@ -178,14 +179,18 @@ export default class Transmission {
     if (this.#ended) return;
     const { logger } = this.service;
     logger.info('a box has ended the announcement', { box: state.box.id, reason });
-    if (noteEnd(state, reason)) this.service.updateBroadcastStatus();
+    if (noteEnd(state, reason)) this.#countBoxes();
     else logger.info('idle reason ignored after already failing', { fail: state.fail_reason, reason });
     state.announcement?.stop();
   }
 
+  #countBoxes() {
+    this.service.broadcastStatus = statusOf(this.#states);
+  }
+
   #giveUp(event: 'broadcastStatusFailed' | 'broadcastStatusStopped') {
     this.service.logger.warn('the announcement ends', { event });
-    this.service.updateBroadcastStatus();
+    this.#countBoxes();
     this.service.trigger(event);
     void this.service.stopLiveBroadcast();
     return false;
