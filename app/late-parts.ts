@@ -40,6 +40,7 @@ const parts: (() => Promise<unknown>)[] = [
   () => import('./lib/whiteboard/sheet/index.ts'),
   () => import('./services/play-content/adding.ts'),
   () => import('./services/socket/queue.ts'),
+  () => import('./services/stream/films.ts'),
   () => import('./services/play-content/conversion.ts'),
   () => import('./services/play-content/cloud-items.ts'),
   () => import('./lib/pdf/index.ts'),

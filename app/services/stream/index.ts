@@ -6,7 +6,6 @@ import { loadPart } from '../../lib/util/loadPart.ts';
 import type { Wrapper } from '../platform/host/index.ts';
 import type { DisplayRecord } from '../socket/index.ts';
 import EndedShares from './ended.ts';
-import { serveFilm } from './films.ts';
 import Share, { type ShellSharing, type StreamStats } from './share.ts';
 import { nameForBox, type ShareSource } from './source.ts';
 import Sources from './sources.ts';
@@ -194,6 +193,7 @@ export default class StreamService extends StreamTargets {
   /** Sends a film from this device to the box, which plays it on this display. Ends a running share first. */
   async serveVideo(display: DisplayRecord) {
     this.endShare();
+    const { serveFilm } = await loadPart(() => import('./films.ts'));
     await serveFilm(this, display);
   }
 

@@ -1,5 +1,4 @@
 import { loadPart } from '../../../lib/util/loadPart.ts';
-import { leaveFilmOut } from '../../../services/stream/films.ts';
 import type { LocalVideo } from '../../../services/stream/targets.ts';
 import type WebrtcBridge from './index.gts';
 import type { PlayedVideo } from './local-video.ts';
@@ -60,6 +59,7 @@ export class Films {
     const { logger, notifications, socket, stream, t } = this.bridge;
     logger.error('failed to create stream', { error });
     this.#stop(displayId);
+    const { leaveFilmOut } = await loadPart(() => import('../../../services/stream/films.ts'));
     const display = socket.getVideoDisplay(displayId);
     const { can_go_next: hasNext, title } = display?.data ?? {};
     notifications.showWarning(
