@@ -118,6 +118,12 @@ test('130 files are paged through; a video and a document of the drive play, and
 
   await file(page, 'Krakatoa 1883.webm').click();
   await file(page, 'Eruption Diary.pdf').click();
+  backend.faults.set({ path: 'GET users/google/integration/drive_items', status: 503 });
+  await button(page, 'Next').last().click();
+  await expect(page.getByText('Sorry, something went wrong')).toBeVisible();
+  backend.faults.set();
+  await button(page, 'Try Again').click();
+  await expect(files(page)).toHaveCount(20);
   await page.getByPlaceholder('Search for an item...').fill('no such file');
   await expect(page.getByText('No Supported Files Found')).toBeVisible();
   await expect(page.getByText('2 items Selected')).toBeVisible();
