@@ -293,6 +293,7 @@ const startAnyway = (program: string, language: string, options: Options) =>
   startSteered(program, language, options).catch(async (error: unknown) => {
     const isFinal = error instanceof Refusal || error instanceof Handover;
     if (isFinal || (await isLockedElsewhere(options.profile))) throw error;
+    console.warn(`${program} is started once more: ${(error as Error).message}`);
     return startSteered(program, language, options);
   });
 

@@ -92,10 +92,12 @@ export async function serveSite({ dist, configure = (page) => page, origin, read
 
   copyOf(dist).catch((error: Error) => console.warn(`the client can't be read: ${error.message}`));
   const server = createServer((request, response) => {
-    answer(request, response).catch((error: Error) => {
+    answer(request, response).catch(async (error: Error) => {
       console.warn(`${request.method} failed: ${error.message}`);
-      if (response.headersSent) response.destroy();
-      else response.writeHead(500).end();
+      if (response.headersSent) return void response.destroy();
+      // The browser's error page would replace the window's first page, to which the host is just connecting.
+      await ready;
+      response.writeHead(500).end();
     });
   });
 
