@@ -1,5 +1,5 @@
 /** Stores values in small JSON files. */
-import { readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { readFileSync, renameSync, statSync, truncateSync, writeFileSync } from 'node:fs';
 
 /** Returns `otherwise` if the file is missing or broken. */
 export function readStored<Value>(file: string, otherwise: Value): Value {
@@ -34,10 +34,20 @@ export function readToChange(file: string): unknown {
  * that the file already has isn't written again, because the disk may be full.
  */
 export function writeStored(file: string, value: unknown) {
-  if (JSON.stringify(readStored<unknown>(file, undefined)) === JSON.stringify(value)) return;
+  const text = JSON.stringify(value);
+  if (JSON.stringify(readStored<unknown>(file, undefined)) === text) return;
   const unfinished = `${file}.part`;
-  writeFileSync(unfinished, JSON.stringify(value), { mode: 0o600 });
-  renameSync(unfinished, file);
+  try {
+    writeFileSync(unfinished, text, { mode: 0o600 });
+    renameSync(unfinished, file);
+  } catch (error) {
+    // A full disk must not keep what is to be deleted, such as the sign-in of a user who has left. A text that isn't
+    // longer than the old one can take its place.
+    const size = Buffer.byteLength(text);
+    if (size > (statSync(file, { throwIfNoEntry: false })?.size ?? 0)) throw error;
+    writeFileSync(file, text, { flag: 'r+' });
+    truncateSync(file, size);
+  }
 }
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
