@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { BACKEND_DEFAULTS, VIDEO_CONFIG } from '../../peers/backend/subjects/organisations/video-config.ts';
 import type { Box } from '../../peers/box/index.ts';
-import { enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts';
+import { enterRoom, expect, settle, shareButton, test, type Desktop } from './desktop.ts';
 import { chooseMethod, receivePicture } from './native-share.ts';
 
 const ORDER = { frame_rate: '30', quality: 'standard', resolution: '1080' };
@@ -230,7 +230,7 @@ test('a pause takes the client’s window off the display that the room sees', a
   expect(await place()).toEqual([193, 0]);
 });
 
-test('touches on the display count only while it shows the screen, but a finger is always lifted', async ({
+test('touches on the display count only while it shows the screen, and none is held longer', async ({
   backend,
   box,
   desktop,
@@ -248,20 +248,27 @@ test('touches on the display count only while it shows the screen, but a finger 
     const contacts = all.flat() as { down: boolean; slot: number }[];
     return { isDown: contacts.at(-1)?.down, slots: [...new Set(contacts.map(({ slot }) => slot))] };
   };
-  await expect
-    .poll(() => {
-      touch(box, { down: true, x: 0.5, y: 0.5 });
-      return touches();
-    })
-    .toEqual({ isDown: true, slots: [0] });
+  const press = () =>
+    expect
+      .poll(() => {
+        touch(box, { down: true, x: 0.5, y: 0.5 });
+        return touches();
+      })
+      .toEqual({ isDown: true, slots: [0] });
+  const isLifted = () => expect.poll(touches).toEqual({ isDown: false, slots: [0] });
+  await press();
 
   await page.getByRole('button', { name: 'Pause' }).click();
   await expect.poll(() => box.room.displays[0]?.data.frozen).toBe(true);
   await expect(page.getByRole('button', { name: 'Resume' })).toBeVisible();
+  await isLifted();
   touch(box, { down: true, slot: 1, x: 0.1, y: 0.1 });
   touch(box, { slot: 1, x: 0.1, y: 0.1 });
-  touch(box, { x: 0.5, y: 0.5 });
-  await expect.poll(touches).toEqual({ isDown: false, slots: [0] });
+  await settle(page);
+  await page.getByRole('button', { name: 'Resume' }).click();
+  await press();
+  await stop(page);
+  await isLifted();
 });
 
 test('a share mutes this computer only until its end, and leaves it as its user had it', async ({

@@ -103,8 +103,8 @@ export default class Injection {
   screenSize: Geometry | null = null;
   #robot: Module<'robot'> | null = null;
   #kinds: readonly string[] = [];
-  /** The slots of the contacts that were pressed on this computer and not lifted yet. */
-  #pressed = new Set<number>();
+  /** The last message about each contact that is pressed on this computer, by its slot. */
+  #pressed = new Map<number, Contact>();
   #pens = new HeldContacts((pens) => this.desktop.wish(this.robot.pen(pens)));
   #touches = new HeldContacts((touches) => this.desktop.wish(this.robot.touch(touches)));
 
@@ -115,12 +115,17 @@ export default class Injection {
     const { displays, stream, wish } = this.desktop;
     await this.load();
     if (!this.#robot) return stream.logger.warn('could not access robot');
-    stream.socket.on('input', this.handle);
+    const { socket } = stream;
+    socket.on('input', this.handle);
+    socket.on('display_list', this.liftUnseen);
+    socket.on('status_changed', this.liftUnseen);
     share.onStop(() => {
-      stream.socket.off('input', this.handle);
+      socket.off('input', this.handle);
+      socket.off('display_list', this.liftUnseen);
+      socket.off('status_changed', this.liftUnseen);
+      this.lift();
       this.#pens.clear();
       this.#touches.clear();
-      this.#pressed.clear();
     });
     const measure = () => wish(this.measure(share));
     measure();
@@ -193,9 +198,21 @@ export default class Injection {
     const isLifted = isTap && !down && this.#pressed.has(slot);
     if (!socket.isSharingScreen || !(isLifted || this.isScreenSeen)) return;
     if (!platform.hasPermissionsToTouch) return this.desktop.wish(this.askForRight());
-    if (down) this.#pressed.add(slot);
+    if (down) this.#pressed.set(slot, contact.value);
     else if (isTap) this.#pressed.delete(slot);
     this.inject(contact.value);
+  };
+
+  /** Lifts what is still pressed. Otherwise, the user's own mouse would go on dragging. */
+  private lift() {
+    const pressed = [...this.#pressed.values()];
+    this.#pressed.clear();
+    for (const contact of pressed) this.inject({ ...contact, name: 'touch_tap', down: false });
+  }
+
+  /** A pause can last longer than the touch, and without its link, the box can't tell when people lift their fingers. */
+  private liftUnseen = () => {
+    if (!this.isScreenSeen || !this.desktop.stream.socket.isConnected) this.lift();
   };
 
   /** Whether people at the display see the screen that they touch. Otherwise they would press blindly. */
