@@ -15,6 +15,10 @@ export default class Visit {
    */
   @tracked leavingTransition: Transition | null = null;
   /**
+   * What that question is about. Is kept from its beginning: the displays may end and the link may drop while it is open.
+   */
+  @tracked losesOnlyClocks = false;
+  /**
    * Is true after the user has typed the room's code, until the box has accepted or refused it. If the box refuses it,
    * the client tells the user that the code was wrong.
    */

@@ -33,6 +33,7 @@ export interface RoomSignature {
     onSubmitRoomCode: (issueToken: boolean) => void;
     /** Asks the user before they leave the room, because what they show on the displays then ends. */
     showLeaveDialog: boolean;
+    losesOnlyClocks: boolean;
     onConfirmLeave: (confirmed: boolean) => void;
   };
   Blocks: { default: [] };

@@ -5,6 +5,7 @@ import type Transition from '@ember/routing/transition';
 import { cancel, later, next, type Timer } from '@ember/runloop';
 import { service } from '@ember/service';
 import { AuthenticatedRoute } from '../../../lib/bases/duru-route.ts';
+import { DisplayType } from '../../../lib/enums/index.ts';
 import Logger from '../../../lib/logger/index.ts';
 import { sleep } from '../../../lib/util/sleep.ts';
 import type Room from '../../../models/room.ts';
@@ -141,12 +142,18 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     this.platform.markActiveOnDisk(false);
   }
 
-  /** Asks the user before they leave the room, because what they show on the displays then ends. */
+  /**
+   * Asks the user before they leave the room, because what they show on the displays then ends. The answer also holds
+   * for a transition that has replaced the first one, for example because another route redirects.
+   */
   @action
-  willTransition(transition: Transition) {
+  willTransition(transition: Transition, replaced?: Transition) {
     const { visit } = this;
+    if (replaced?.data.mayEndVisit) transition.data.mayEndVisit = true;
     if (!visit || transition.data.mayEndVisit || !this.isUsersWayOut(transition, visit)) return;
-    if (this.endings.endsWithVisit.length === 0) return;
+    const { endsWithVisit } = this.endings;
+    if (endsWithVisit.length === 0) return;
+    visit.losesOnlyClocks = endsWithVisit.every(({ type }) => type === DisplayType.WIDGET);
     visit.leavingTransition = transition;
     transition.abort();
   }
