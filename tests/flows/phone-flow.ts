@@ -1,7 +1,7 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chooseMethod, receivePicture } from './native-share.ts';
-import { AMIRA, BEN, enterRoom, expect, logIn, logOut, shareButton, test } from './devices.ts';
+import { AMIRA, BEN, enterRoom, expect, logIn, logOut, openRoom, shareButton, test } from './devices.ts';
 
 test('a phone shares its screen, is put aside and brought back, follows links and signs out', async ({
   backend,
@@ -46,6 +46,33 @@ test('a phone shares its screen, is put aside and brought back, follows links an
   await logOut(page);
   await expect(page.getByRole('button', { name: 'Log In', exact: true })).toBeVisible();
   await expect.poll(async () => (await phone.calls('app.setShortcuts')).at(-1)).toEqual([[]]);
+});
+
+test('a link to another room leads there only if the user then leaves their own', async ({ backend, box, phone }) => {
+  const page = await phone.start('android');
+  await enterRoom(page);
+  const press = (name: string) => page.getByRole('button', { exact: true, name }).click();
+  const link = `https://duru.example/${backend.state.data.rooms.find(({ id }) => id === '2')?.short}`;
+  const question = page.getByText('Leaving the room will also stop what you are showing on the displays.');
+  const followLink = async () => {
+    await expect(shareButton(page)).toBeEnabled();
+    for (const device of box.room.devices.values())
+      await box.act(device, 'display_video', { screens: [1], type: 'clickview', version: 2 });
+    await expect(page.getByRole('button', { name: 'Stop All' })).toBeVisible();
+    await phone.order({ launch: [link] });
+    await expect(question).toBeVisible();
+  };
+  await followLink();
+  await press('Cancel Option');
+  await phone.raise('back', null);
+  await press('Confirm Option');
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  // A link that waited for the list of rooms would now go on.
+  await page.waitForTimeout(1500);
+  await openRoom(page);
+  await followLink();
+  await press('Confirm Option');
+  await expect(page).toHaveURL(/room\/2$/);
 });
 
 test('a phone whose offer was lost with the link makes it again', async ({ box, phone }) => {

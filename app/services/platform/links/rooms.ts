@@ -5,7 +5,6 @@ import { storePlaylist } from '../../../models/video-playlist.ts';
 import { findControl, LIST, ROOM, ROOM_INDEX, SETTLE_MS, type Wish } from './steps.ts';
 import type Steps from './steps.ts';
 
-const LIST_TIMEOUT_MS = 30_000;
 const JOIN_AFTER_MS = 1000;
 /** After the client has filled in a field, the screen gets this time to react. */
 const TYPED_MS = 100;
@@ -85,8 +84,7 @@ export default class RoomLinks {
     if (notify) tell('service_platform.joining_room_notification');
     if (this.steps.route !== LIST) {
       logger.info('join room: returning to rooms list');
-      router.transitionTo('home.rooms');
-      await this.steps.until.perform(() => this.steps.route === LIST, LIST_TIMEOUT_MS);
+      await this.steps.open.perform('home.rooms');
     }
     await timeout(JOIN_AFTER_MS);
     logger.info('join room: joining room now');

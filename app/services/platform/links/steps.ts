@@ -1,3 +1,4 @@
+import type Transition from '@ember/routing/transition';
 import { task, timeout } from 'ember-concurrency';
 import type { TextKey } from '../../../lib/texts.ts';
 import type PlatformService from '../index.ts';
@@ -53,6 +54,25 @@ export default class Steps {
     while (!isReached()) {
       if (performance.now() - begin >= limit) throw new Error('timed out');
       await timeout(LOOK_EVERY_MS);
+    }
+  });
+
+  /**
+   * Opens a screen, however long the user thinks about a question before they leave the open one. If the user stays or
+   * goes elsewhere, the link ends here.
+   */
+  open = task(async (route: string) => {
+    const { router } = this.platform;
+    const { data } = router.transitionTo(route);
+    let look = (_move: Transition) => {};
+    try {
+      await new Promise<void>((resolve) => {
+        // After the answer, the same transition begins anew, with the same data.
+        look = (move) => void (move.data === data && resolve());
+        router.on('routeDidChange', look);
+      });
+    } finally {
+      router.off('routeDidChange', look);
     }
   });
 
