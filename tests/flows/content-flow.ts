@@ -1,4 +1,4 @@
-import { truncate, writeFile } from 'node:fs/promises';
+import { mkdir, truncate, writeFile } from 'node:fs/promises';
 import type { Page, Route } from '@playwright/test';
 import {
   dropLink,
@@ -172,13 +172,18 @@ test('collected links outlast a lost connection, and files of any size and type 
 
   await button(page, 'Add Content Links').click();
   await expect(input).toHaveValue('');
-  const dataTransfer = await page.evaluateHandle(() => {
-    const transfer = new DataTransfer();
-    transfer.items.add(new File([new Uint8Array(4096)], 'lava'));
-    return transfer;
-  });
-  await page.getByRole('group', { name: 'Files' }).dispatchEvent('drop', { dataTransfer });
+  const files = [test.info().outputPath('lava'), test.info().outputPath('folder')];
+  await writeFile(files[0]!, new Uint8Array(4096));
+  await mkdir(files[1]!);
+  const { x = 0, y = 0 } = (await page.getByRole('group', { name: 'Files' }).boundingBox()) ?? {};
+  const session = await page.context().newCDPSession(page);
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    const data = { items: [], files, dragOperationsMask: 1 };
+    await session.send('Input.dispatchDragEvent', { type, x: x + 20, y: y + 20, data });
+  }
   await expect(titles(page).last()).toHaveText('lava');
+  await expect(titles(page)).toHaveCount(3);
+  await expect(page.getByText('Folders can’t be added.')).toBeVisible();
 });
 
 test('a wellbeing item plays, and the mode of the video library starts and ends', async ({ page, backend, box }) => {
