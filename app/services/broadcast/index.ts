@@ -85,4 +85,8 @@ export default class BroadcastService extends createTypedEvented<Events>() {
   async switchBroadcastAudioTrack(stream: MediaStream) {
     await this.#transmission?.switchAudio(stream);
   }
+
+  updateBroadcastStatus() {
+    this.#transmission?.updateStatus();
+  }
 }

@@ -87,7 +87,7 @@ export default class Transmission {
         : this.#olderBox(state, producers);
       return state;
     });
-    this.#countBoxes();
+    this.updateStatus();
     while (await this.#lookAfterBoxes()) await sleep(CHECK_EVERY_MS);
   }
 
@@ -171,7 +171,7 @@ export default class Transmission {
   #noteStart(state: BoxBroadcastState) {
     if (this.#ended) return;
     const isReady = noteStart(state, this.#states);
-    this.#countBoxes();
+    this.updateStatus();
     if (isReady) this.service.trigger('broadcastStatusReady');
   }
 
@@ -179,18 +179,18 @@ export default class Transmission {
     if (this.#ended) return;
     const { logger } = this.service;
     logger.info('a box has ended the announcement', { box: state.box.id, reason });
-    if (noteEnd(state, reason)) this.#countBoxes();
+    if (noteEnd(state, reason)) this.updateStatus();
     else logger.info('idle reason ignored after already failing', { fail: state.fail_reason, reason });
     state.announcement?.stop();
   }
 
-  #countBoxes() {
+  updateStatus() {
     this.service.broadcastStatus = statusOf(this.#states);
   }
 
   #giveUp(event: 'broadcastStatusFailed' | 'broadcastStatusStopped') {
     this.service.logger.warn('the announcement ends', { event });
-    this.#countBoxes();
+    this.updateStatus();
     this.service.trigger(event);
     void this.service.stopLiveBroadcast();
     return false;
