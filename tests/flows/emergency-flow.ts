@@ -9,6 +9,7 @@ import {
   expect,
   logIn,
   logOut,
+  settle,
   shareButton,
   signIn,
   SMALL_WINDOW,
@@ -264,6 +265,7 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await page.getByLabel('Announcement Duration Slider').press('End');
   await button(page, 'Send Now').click();
   await expect(page.getByText('for 1 minute?')).toBeVisible();
+  await settle(page);
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await expect(page.getByText('Announcement displaying on')).toBeVisible();
