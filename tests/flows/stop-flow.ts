@@ -127,6 +127,19 @@ test('when the box is gone for a minute, the toolbar gives way to a screen that 
   await expect(shareButton(page)).toBeEnabled();
 });
 
+test('Stop in the toolbar closes it, though the box has just gone', async ({ page, context, box }) => {
+  await enterRoom(page);
+  const captured = await watchCaptures(page);
+  await share(page, box);
+  const [toolbar] = await Promise.all([context.waitForEvent('page'), button(page, 'Toolbar').click()]);
+  await box.close();
+  await expect(page.getByText('This device is still sharing.')).toBeVisible();
+  await button(toolbar, 'Stop').click();
+  await expect.poll(captured, AT_ONCE).toBe(0);
+  // The client itself notices only some seconds later that the box is gone.
+  await expect(page).toHaveURL(/room\/1$/, { timeout: 3000 });
+});
+
 test('a share goes on when a screen of the room can’t be loaded', async ({ page, box }) => {
   const isWhiteboard = /\/assets\/whiteboard-/;
   await page.route(isWhiteboard, (route) => route.abort());
