@@ -102,6 +102,22 @@ test('an alert that comes under a pressing finger is not acknowledged by it', as
   await expect(acknowledge).toHaveCount(0);
 });
 
+test('whoever is raising an emergency when an alert comes can go on with it', async ({ backend, page }) => {
+  await signIn(page);
+  await expect.poll(() => backend.sync.connections()).toBe(1);
+  await button(page, 'Emergency').click();
+  await choose(page, 'Lockdown', 'Science Wing');
+  await raiseEmergency(backend, { emergency_type_id: '2', room_group_id: SPORTS_HALL });
+  await button(page, 'Acknowledge').click();
+  await expect(dialog(page).getByLabel('Current Emergency')).toBeVisible();
+  await button(page, 'Back').click();
+  await expect(page.getByLabel('Emergency Location Dialog')).toContainText('Science Wing');
+  backend.log.clear();
+  await button(page, 'Confirm').click();
+  await expect(page.getByRole('alertdialog', { name: /^Lockdown/ })).toBeVisible();
+  expect(orders(backend)).toEqual([['emergencies', { emergency_type_id: '1', room_group_id: SCIENCE_WING }]]);
+});
+
 test('in a room, an emergency is raised for that room, whatever goes on elsewhere', async ({ backend, box, page }) => {
   await withoutAlerts(backend);
   await raiseEmergency(backend, { room_group_id: SPORTS_HALL });
