@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { chromium, type Browser, type Page } from '@playwright/test';
 import type { Display } from '../../shells/desktop/api.ts';
 import { AMIRA, expect, logIn, openRoom, test as base } from './client.ts';
+import { ONE_ENCODER_THREAD } from './flags.ts';
 
 /** One step of a stand-in program. `shells/desktop/native/stand-in.mjs` describes all steps. */
 type Step =
@@ -66,6 +67,7 @@ export class Desktop {
         ...(system && { DURU_SYSTEM: system }),
         DURU_CONFIG: JSON.stringify({ ...known, ...config }),
         ...env,
+        DURU_BROWSER_FLAGS: [env.DURU_BROWSER_FLAGS, ONE_ENCODER_THREAD].filter(Boolean).join(' '),
       },
       stdio: ['ignore', 'inherit', 'inherit'],
     });

@@ -1,6 +1,7 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
 import { hasUnseenDisplay } from '../../scripts/setup.mjs';
+import { ONE_ENCODER_THREAD } from './flags.ts';
 
 // A browser without windows takes half of the processor time. The few flows that need a window have a fixture for it.
 const browser = process.env.HEADLESS_CHROMIUM ?? process.env.CHROMIUM;
@@ -53,6 +54,7 @@ export default defineConfig({
       // question.
       args: [
         `--disable-features=${WITHOUT.join()}`,
+        ONE_ENCODER_THREAD,
         '--use-fake-ui-for-media-stream',
         '--use-fake-device-for-media-stream=device-count=3,display-media-type=monitor',
       ],
