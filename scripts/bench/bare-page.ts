@@ -4,6 +4,7 @@ import { Receiver } from '../../peers/box/receiver.ts';
 interface Settings {
   contentHint?: string;
   picture?: RTCRtpEncodingParameters;
+  sound?: RTCRtpEncodingParameters;
 }
 
 interface Bare {
@@ -19,7 +20,7 @@ export async function makeBarePage(page: Page, settings: Settings = {}) {
   let receiver: Receiver | undefined;
   await page.exposeFunction('send', (message: object) => receiver?.handle(message));
   await page.goto('/');
-  await page.evaluate(({ contentHint = '', picture = {} }) => {
+  await page.evaluate(({ contentHint = '', picture = {}, sound = {} }) => {
     const { send } = window as unknown as { send: (message: object) => void };
     let capture: MediaStream | undefined;
     let peer: RTCPeerConnection | undefined;
@@ -34,7 +35,7 @@ export async function makeBarePage(page: Page, settings: Settings = {}) {
       for (const track of capture.getTracks()) {
         const isPicture = track.kind === 'video';
         if (isPicture && contentHint) track.contentHint = contentHint;
-        peer.addTransceiver(track, { sendEncodings: [isPicture ? picture : {}], streams: [capture] });
+        peer.addTransceiver(track, { sendEncodings: [isPicture ? picture : sound], streams: [capture] });
       }
       await peer.setLocalDescription();
       send({ type: 'sdp', sdp: peer.localDescription?.sdp });

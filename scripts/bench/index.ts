@@ -19,6 +19,7 @@ const MEASUREMENTS: Record<string, (browser: Browser) => Promise<Result[]>> = {
   pushes: measurePushes,
   film: measureFilm,
   'bad-network-text': measureBadNetwork('text'),
+  'bad-network-sheet': measureBadNetwork('sheet'),
   'bad-network-film': measureBadNetwork('film'),
   whiteboard: measureWhiteboard,
 };

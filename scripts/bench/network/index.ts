@@ -23,7 +23,12 @@ const SLOWNESS = 4;
 /** Chance decides which packets are lost, so no page has the same figure twice. */
 const TOLERANCE = 1.25;
 
-const NAMES: Record<Scene, string> = { text: 'Small text', film: 'A film' };
+/** What is shared, and what suits it best: on the bare page the hint for the browser, in Duru the user's "Smoothness". */
+const SCENES: Record<Scene, { name: string; contentHint: string; smoothness: string }> = {
+  text: { name: 'Small text', contentHint: 'detail', smoothness: 'balanced' },
+  sheet: { name: 'A spreadsheet that scrolls', contentHint: 'detail', smoothness: 'balanced' },
+  film: { name: 'A film with music', contentHint: 'motion', smoothness: 'smooth' },
+};
 
 type Link = Awaited<ReturnType<typeof openBadLink>>;
 interface Span {
@@ -49,6 +54,63 @@ interface Figure {
 
 const AFTER_GAP = `after ${GAP_MS / 1000} s of nothing`;
 
+/** The pauses between the pictures of each movement. A movement never lasts longer than the time between two changes. */
+function pausesOf({ begin, end, watch }: Course) {
+  const pauses: number[] = [];
+  for (let from = begin; from < end; from += CHANGE_EVERY_MS) {
+    const times = watch.newPictures(from, from + CHANGE_EVERY_MS);
+    pauses.push(...times.slice(1).map((at, index) => at - (times[index] ?? at)));
+  }
+  return pauses;
+}
+
+const READABLE: Figure = {
+  what: 'the time until a change can be read',
+  read: ({ begin, texts, watch }) => {
+    const changes = texts.filter(({ drawnAt }) => drawnAt > begin).slice(0, CHANGES);
+    return median(changes.map((text) => watch.readableAt(text) - text.drawnAt));
+  },
+};
+
+const READABLE_AGAIN: Figure = {
+  what: `the time until text can be read again ${AFTER_GAP}`,
+  read: ({ gaps, texts, watch }) => {
+    const recoveries = gaps.map(({ begin, end }) => {
+      const times = texts.filter(({ drawnAt }) => drawnAt > begin).map((text) => watch.readableAt(text));
+      return Math.min(...times) - end;
+    });
+    return median(recoveries);
+  },
+};
+
+const PICTURES: Figure = {
+  what: 'pictures a second',
+  read: (course) => {
+    const pauses = pausesOf(course);
+    return pauses.reduce((sum, pause) => sum + pause, 0) / pauses.length;
+  },
+  show: (pause) => (1000 / pause).toFixed(1),
+};
+
+const STANDSTILL: Figure = {
+  what: 'the longest standstill',
+  read: (course) => Math.max(...pausesOf(course)),
+};
+
+const MOVES_AGAIN: Figure = {
+  what: `the time until the film moves again ${AFTER_GAP}`,
+  read: ({ gaps, watch }) => {
+    // The first picture may come long before the next ones.
+    const secondPicture = ({ end }: Span) => watch.newPictures(end, Infinity)[1] ?? Infinity;
+    return median(gaps.map((gap) => secondPicture(gap) - gap.end));
+  },
+};
+
+const DRIFT: Figure = {
+  what: 'how far sound and picture are apart',
+  read: ({ begin, end, watch }) => median(watch.driftsBetween(begin, end)),
+};
+
 const PROCESSOR: Figure = {
   what: `the share of the processor on a laptop that is ${SLOWNESS} times slower`,
   read: ({ processor }) => SLOWNESS * processor,
@@ -56,49 +118,9 @@ const PROCESSOR: Figure = {
 };
 
 const FIGURES: Record<Scene, Figure[]> = {
-  text: [
-    {
-      what: 'the time until a change can be read',
-      read: ({ begin, texts, watch }) => {
-        const changes = texts.filter(({ drawnAt }) => drawnAt > begin).slice(0, CHANGES);
-        return median(changes.map((text) => watch.readableAt(text) - text.drawnAt));
-      },
-    },
-    {
-      what: `the time until text can be read again ${AFTER_GAP}`,
-      read: ({ gaps, texts, watch }) => {
-        const recoveries = gaps.map(({ begin, end }) => {
-          const times = texts.filter(({ drawnAt }) => drawnAt > begin).map((text) => watch.readableAt(text));
-          return Math.min(...times) - end;
-        });
-        return median(recoveries);
-      },
-    },
-    PROCESSOR,
-  ],
-  film: [
-    {
-      what: 'pictures a second',
-      read: ({ begin, end, watch }) => (end - begin) / watch.newPictures(begin, end).length,
-      show: (pause) => (1000 / pause).toFixed(1),
-    },
-    {
-      what: 'the longest standstill',
-      read: ({ begin, end, watch }) => {
-        const times = [begin, ...watch.newPictures(begin, end), end];
-        return Math.max(...times.slice(1).map((at, index) => at - (times[index] ?? at)));
-      },
-    },
-    {
-      what: `the time until the film moves again ${AFTER_GAP}`,
-      read: ({ gaps, watch }) => {
-        // The first picture may come long before the next ones.
-        const secondPicture = ({ end }: Span) => watch.newPictures(end, Infinity)[1] ?? Infinity;
-        return median(gaps.map((gap) => secondPicture(gap) - gap.end));
-      },
-    },
-    PROCESSOR,
-  ],
+  text: [READABLE, READABLE_AGAIN, PROCESSOR],
+  sheet: [READABLE, READABLE_AGAIN, PICTURES, STANDSTILL, PROCESSOR],
+  film: [PICTURES, STANDSTILL, MOVES_AGAIN, DRIFT, PROCESSOR],
 };
 
 /** Begins the page's share, and passes on what the box gets. */
@@ -148,10 +170,12 @@ const shareBare =
   (scene: Scene): Share =>
   async (page, watch) => {
     const share = await makeBarePage(page, {
-      contentHint: scene === 'film' ? 'motion' : 'detail',
+      contentHint: SCENES[scene].contentHint,
       picture: { maxBitrate: 6_000_000 },
+      sound: { maxBitrate: 128_000 },
     });
-    await share(watch.onFrame);
+    const { receiver } = await share(watch.onFrame);
+    watch.listen(receiver);
   };
 
 const shareFromClient =
@@ -166,6 +190,7 @@ const shareFromClient =
     await enterRoom(page);
     await shareButton(page).click();
     while (room.pictures.size === 0) await wait(50);
+    room.receivers.forEach((receiver) => watch.listen(receiver));
   };
 
 /**
@@ -181,8 +206,7 @@ export const measureBadNetwork = (scene: Scene) => async (): Promise<Result[]> =
   const [baseline, client, box] = [await serveBaseline(), await startClient(), await startBox({ host: HOST })];
   const room = client.backend.state.data.rooms.find(({ id }) => id === ROOM.id);
   if (room) room.ip_address = HOST;
-  // Whoever shows films chooses this in the settings.
-  const webrtc_smoothness = { default: scene === 'film' ? 'smooth' : 'balanced', max: 'smooth' };
+  const webrtc_smoothness = { default: SCENES[scene].smoothness, max: 'smooth' };
   for (const one of client.backend.state.data.organisations)
     Object.assign(one, { video_config: { ...VIDEO_CONFIG, webrtc_smoothness } });
   const chromiumPath = process.env.CHROMIUM ?? 'chromium';
@@ -201,7 +225,7 @@ export const measureBadNetwork = (scene: Scene) => async (): Promise<Result[]> =
   return FIGURES[scene].map(({ read, show = inMs, what }) => {
     const [own, other] = [read(duru), read(bare)];
     return {
-      what: `${NAMES[scene]} over a bad network: ${what}`,
+      what: `${SCENES[scene].name} over a bad network: ${what}`,
       baseline: `${show(other)}, a bare page`,
       duru: show(own),
       aim: 'no worse than the bare page',

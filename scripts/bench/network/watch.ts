@@ -1,5 +1,6 @@
 import type { Frame } from '../../../peers/box/picture.ts';
-import { CROP, MARK, SIZE, type Text } from './scene.ts';
+import type { Receiver } from '../../../peers/box/receiver.ts';
+import { BEAT_MS, CROP, MARK, SIZE, type Text } from './scene.ts';
 
 /** A text in a picture that the box has got. All times are in ms, by the same clock. */
 interface Arrival extends Text {
@@ -43,8 +44,28 @@ function likeness(one: Buffer, other: Buffer) {
 /** Keeps what arrives at the box. */
 export class Watch {
   #arrivals: Arrival[] = [];
+  #heardAt = 0;
+  /** How far the picture was from the sound each time that the music began. */
+  #drifts: { at: number; drift: number }[] = [];
 
   onFrame = (frame: Frame) => void this.#arrivals.push(read(frame, Date.now()));
+
+  /** Also watches the sound of this receiver. */
+  listen({ audible }: Receiver) {
+    audible.beat = () => this.#hear();
+  }
+
+  #hear() {
+    const at = Date.now();
+    const begins = at - this.#heardAt > BEAT_MS / 4;
+    this.#heardAt = at;
+    const picture = this.#arrivals.at(-1);
+    if (begins && picture) this.#drifts.push({ at, drift: Math.abs(picture.drawnAt - (at - (at % BEAT_MS))) });
+  }
+
+  driftsBetween(from: number, to: number) {
+    return this.#drifts.filter(({ at }) => at >= from && at < to).map(({ drift }) => drift);
+  }
 
   /** When the text could first be read at the box. Is `Infinity` if it never could. */
   readableAt({ drawnAt, pixels }: Text) {
@@ -52,10 +73,10 @@ export class Watch {
     return this.#arrivals.find(isReadable)?.at ?? Infinity;
   }
 
-  /** When new pictures came, from one time to another. The box also gets pictures that it already has. */
+  /** When the pictures came that were drawn from one time to another. The box gets some pictures more than once. */
   newPictures(from: number, to: number) {
-    const isNew = ({ at, drawnAt }: Arrival, index: number) =>
-      at >= from && at < to && drawnAt !== this.#arrivals[index - 1]?.drawnAt;
+    const isNew = ({ drawnAt }: Arrival, index: number) =>
+      drawnAt >= from && drawnAt < to && drawnAt !== this.#arrivals[index - 1]?.drawnAt;
     return this.#arrivals.filter(isNew).map(({ at }) => at);
   }
 }
