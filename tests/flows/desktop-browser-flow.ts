@@ -88,7 +88,11 @@ for (const kind of ['broken', 'deaf snap'] as const) {
     const env = await install(desktop, { 'chromium-browser': kind });
     await symlink('/usr/bin/xmessage', join(env.PATH, 'xmessage'));
     desktop.launch({ env });
-    await expect.poll(() => desktop.command('wmctrl', '-lx'), { timeout: 120_000 }).toContain('xmessage');
+    const windows = () => desktop.command('wmctrl', '-lx');
+    await expect.poll(windows, { timeout: 120_000 }).toContain('xmessage');
+    // It would stay on the display, where later flows count the windows.
+    await desktop.command('wmctrl', '-x', '-c', 'xmessage');
+    await expect.poll(windows).not.toContain('xmessage');
   });
 }
 
