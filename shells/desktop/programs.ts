@@ -171,6 +171,9 @@ export function installedModules() {
   return [...MODULES.filter(isInstalled), ...(RADIO || isInstalled('wifi') ? ['wifi'] : [])];
 }
 
+/** To install an update, the updater ends the application, and has to go on without it. */
+const outlives = (name: string) => name === 'updater';
+
 /** `runProgram` ends a program that takes longer than this. */
 const TIMEOUT_MS = 10_000;
 const LAST_WORK_MS = 1000;
@@ -186,15 +189,16 @@ export const runProgram = (name: string, args: string[]) =>
   });
 
 export function createPrograms(tell: (event: ProgramEvent) => void) {
-  const running = new Map<number, ChildProcess>();
+  const running = new Map<number, { name: string; child: ChildProcess }>();
   let lastId = 0;
 
   const programs: HostApi['programs'] = {
     async start(name, args) {
       check(name, args);
-      const child = spawn(...commandFor(name, args), { env: environment });
+      // On Windows, other programs than detached ones end with the application.
+      const child = spawn(...commandFor(name, args), { detached: outlives(name), env: environment });
       const id = ++lastId;
-      running.set(id, child);
+      running.set(id, { name, child });
       createInterface(child.stdout).on('line', (line) => tell({ id, line, from: 'output' }));
       createInterface(child.stderr).on('line', (line) => tell({ id, line, from: 'errors' }));
       child.stdin.on('error', () => {}); // writing fails when the program has ended, which the page hears anyway
@@ -206,21 +210,22 @@ export function createPrograms(tell: (event: ProgramEvent) => void) {
       return id;
     },
     async write(id, line) {
-      running.get(id)?.stdin?.write(`${line}\n`);
+      running.get(id)?.child.stdin?.write(`${line}\n`);
     },
     async stop(id) {
-      running.get(id)?.kill();
+      running.get(id)?.child.kill();
     },
   };
   return {
     programs,
     /**
-     * Stops all programs that the page has started. Each has one second to finish its last command, for example to give
-     * the computer's sound back to its loudspeakers.
+     * Stops all programs that the page has started, except for the updater. Each has one second to finish its last
+     * command, for example to give the computer's sound back to its loudspeakers.
      */
     async stopAll() {
+      const stopped = [...running.values()].filter(({ name }) => !outlives(name));
       await Promise.all(
-        [...running.values()].map(async (child) => {
+        stopped.map(async ({ child }) => {
           const ended = new Promise((resolve) => child.once('close', resolve));
           child.stdin?.end();
           await Promise.race([ended, wait(LAST_WORK_MS, undefined, { ref: false })]);

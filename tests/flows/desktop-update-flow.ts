@@ -44,8 +44,13 @@ test('an update downloads soon after the start, and is installed when its user w
     await page.clock.fastForward(HOUR_MS);
     await expect(update).toBeVisible({ timeout: 1000 });
   }).toPass();
+  await desktop.script('updater', [{ steps: [] }]);
   await update.click();
   await expect.poll(orders).toContain('/silentall');
+  // The updater ends the client, and installs the update without it.
+  await page.reload();
+  await expect(settings).toBeVisible();
+  expect(await desktop.command('pgrep', '-f', 'updater /silentall')).not.toBe('');
 });
 
 test('the application runs no updater for an address that nobody has configured', async ({ desktop }) => {
