@@ -76,8 +76,11 @@ function noteMedia() {
       stream.getTracks().flatMap(({ kind, readyState }) => (readyState === 'live' ? kind : [])),
     ),
   ];
-  const unplug = (wanted: string) =>
-    streams.flatMap((stream) => stream.getTracks()).forEach((track) => track.kind === wanted && track.stop());
+  const unplug = (wanted: string) => {
+    for (const track of streams.flatMap((stream) => stream.getTracks()))
+      if (track.kind === wanted && !(track instanceof CanvasCaptureMediaStreamTrack)) track.stop();
+    mediaDevices.dispatchEvent(new Event('devicechange'));
+  };
   Object.assign(globalThis, { running, unplug });
 }
 
@@ -384,19 +387,41 @@ test('headphones that are plugged in take neither the chosen microphone nor the 
   expect(await chosen()).toEqual(last);
 });
 
-test('a microphone that was unplugged for a moment is heard again', async ({ announcer: page }) => {
-  await expectOnlyPreview(page);
-  const plug = (isThere: boolean) =>
-    page.evaluate((isThere) => {
+/** Unplugs all microphones or cameras, or plugs them in again. */
+const plug = (page: Page, kind: 'audio' | 'video', isThere: boolean) =>
+  page.evaluate(
+    ({ isThere, kind }) => {
       const { mediaDevices } = navigator;
       const { enumerateDevices } = MediaDevices.prototype;
       mediaDevices.enumerateDevices = async () =>
-        (await enumerateDevices.call(mediaDevices)).filter(({ kind }) => isThere || kind !== 'audioinput');
-      mediaDevices.dispatchEvent(new Event('devicechange'));
-      if (!isThere) (globalThis as unknown as { unplug: (kind: string) => void }).unplug('audio');
-    }, isThere);
-  await plug(false);
-  await expect(startButton(page)).toBeDisabled();
-  await plug(true);
+        (await enumerateDevices.call(mediaDevices)).filter((device) => isThere || device.kind !== `${kind}input`);
+      if (isThere) mediaDevices.dispatchEvent(new Event('devicechange'));
+      else (globalThis as unknown as { unplug: (kind: string) => void }).unplug(kind);
+    },
+    { isThere, kind },
+  );
+
+test('a microphone that was unplugged for a moment is heard again', async ({ announcer: page }) => {
   await expectOnlyPreview(page);
+  await plug(page, 'audio', false);
+  await expect(startButton(page)).toBeDisabled();
+  await plug(page, 'audio', true);
+  await expectOnlyPreview(page);
+});
+
+test('a camera that is unplugged leaves no still picture on the displays, and is seen again', async ({
+  announcer: page,
+  box,
+}) => {
+  await startButton(page).click();
+  await seesColour(box, 'edge', CAMERA);
+  await plug(page, 'video', false);
+  await seesColour(box, 'edge', DARK);
+  await plug(page, 'video', true);
+  await seesColour(box, 'edge', CAMERA);
+
+  // It was away for so short a time that the list of devices is the same.
+  await page.evaluate(() => (globalThis as unknown as { unplug: (kind: string) => void }).unplug('video'));
+  await page.waitForTimeout(1000); // by then, the client has read the list
+  await seesColour(box, 'edge', CAMERA);
 });

@@ -73,12 +73,13 @@ export default class Studio {
     const microphone = stillListed(this.selectedAudioOption, this.audioOptions);
     this.#missGone(this.selectedVideoOption, this.videoOptions, CAMERA_GONE);
     this.#missGone(this.selectedAudioOption, this.audioOptions, MICROPHONE_GONE);
-    // A microphone that was unplugged for a moment returns with its old id, but its stream has ended.
+    // A device that was unplugged for a moment returns with its old id, but its stream has ended.
+    const isDark = this.camera?.active === false && !this.isOpeningCamera;
     const isSilent = this.microphone?.active === false;
     const isNewMicrophone =
       microphone !== undefined && (isSilent || microphone.value !== this.selectedAudioOption?.value);
     if (isNewMicrophone) this.selectedAudioOption = microphone;
-    if (camera?.value !== this.selectedVideoOption?.value) this.videoOptionDidChange(camera);
+    if (isDark || camera?.value !== this.selectedVideoOption?.value) this.videoOptionDidChange(camera);
     if (isNewMicrophone) this.audioOptionDidChange(microphone);
   }
 
@@ -199,7 +200,8 @@ export default class Studio {
   #draw = () => {
     const { gettingStream, isAudioOn, isShareScreenOn, isVideoOn } = this;
     if (this.announcement.inFlight) return this.#picture.darken();
-    const hasCamera = isVideoOn && !gettingStream;
+    // The last picture of a camera that was unplugged would stay on the displays.
+    const hasCamera = isVideoOn && !gettingStream && this.camera?.active === true;
     this.#picture.draw({ muted: !isAudioOn, source: isShareScreenOn ? 'screen' : hasCamera ? 'camera' : 'none' });
   };
 
