@@ -221,3 +221,15 @@ test('who changes their mind while a screen loads is asked, too, before they lea
   await button(page, 'Confirm Option').click();
   await expect(page.getByLabel('Room Filter')).toBeVisible();
 });
+
+test('who is no longer a teacher can still stop their own film and clock', async ({ page, backend, box }) => {
+  await enterRoom(page);
+  await expect(button(page, 'Share Screen')).toBeEnabled();
+  await start(box, ['film', 'clock']);
+  await backend.change('users', '100', { is_presenter: false });
+  await expect(button(page, 'Request Control')).toBeVisible();
+  await stopOn(page, 'Zuve Radirir');
+  await stopOn(page, 'Clocks and Timers');
+  expect(running(box)).toEqual([]);
+  await expect(button(page, 'Clocks and Timers')).toBeDisabled();
+});
