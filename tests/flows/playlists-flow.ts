@@ -148,6 +148,8 @@ test('playlists are created, renamed, added, played and deleted, and failures le
   await name.fill('Tremors');
   await name.press('Enter');
   await expect(row(page, 'Tremors')).toBeVisible();
+  await choose(page, 'Tremors', 'Play Playlist');
+  await expect(page.getByText('This playlist has nothing that can be played')).toBeVisible();
 
   backend.log.clear();
   await Promise.all(Array.from({ length: 100 }, () => backend.sync.push('sync:video-playlists')));

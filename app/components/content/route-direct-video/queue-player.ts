@@ -54,7 +54,10 @@ export default class QueuePlayer {
       await usePlaylist(playContent, playlist, async (videos) => {
         if (playContent.playlistToPlay !== playlist || socket.room !== room) return;
         playContent.playlistToPlay = null;
-        if (!videos.some(isPlayable)) throw new Error('nothing to play');
+        if (!videos.some(isPlayable)) {
+          notifications.showWarning(t('route_direct_video.playlist_unplayable_notification'));
+          return;
+        }
         await this.send(videos, 0, screens, { playlistId: playlist.id ?? undefined });
       });
     } catch (error) {
