@@ -9,6 +9,7 @@ import {
   enterRoom,
   expect,
   logIn,
+  logInAsGuest,
   logOut,
   PASSWORD,
   ROOM,
@@ -158,6 +159,21 @@ test('whoever is signed in stays so until the portal’s next user has chosen a 
   await settings.click();
   await expect(page.getByText('dora@cedarvale.example')).toBeVisible();
   await expect(page.getByText('Cedar Vale School')).toBeVisible();
+});
+
+test('a portal’s link that was left unfinished signs nobody in after the next user', async ({ page, backend }) => {
+  backend.state.data.signOns.push({ auth_type: 'clever', code: 'monday', email: 'dora@cedarhill.example' });
+  await page.goto(wish('/idp_login', { auth_type: 'clever', code: 'monday' }));
+  // Until the portal has named the district, all schools are listed.
+  await expect.poll(() => backend.log.requests).toContain('POST users/sign_in');
+  await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeHidden();
+  await page.getByRole('button', { name: 'Guest Login' }).click();
+  await logInAsGuest(page, 'GUEST1', 'Ms. Okafor');
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  await logOut(page);
+  await page.getByRole('button', { name: 'Log In', exact: true }).click();
+  await page.getByLabel('Email').fill(AMIRA);
+  await expect(page.getByLabel('Email')).toHaveValue(AMIRA);
 });
 
 test('a one-time token signs in, and is gone from the address', async ({ page, backend }) => {
