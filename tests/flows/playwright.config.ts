@@ -35,8 +35,9 @@ export default defineConfig({
   // One worker can need more than one core: its browser encodes video, and its box decodes it.
   workers: Math.max(1, Math.floor(availableParallelism() / 2)),
   // Some flows watch the pace of real video, which any other program can disturb. The report names the flows that
-  // needed a second try.
+  // needed a second try. It comes at the end, when no other flow runs.
   retries: 1,
+  retryStrategy: 'isolated',
   // These times are long enough for a busy machine. A flow that passes never waits so long.
   timeout: 300_000,
   expect: { timeout: 60_000 },
