@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
-import { expect, test } from '@playwright/test';
 import { startBox } from '../../peers/box/index.ts';
+// This flow takes long. Flows with the fixtures of `client.ts` run first, so nobody waits for it at the end.
+import { expect, test } from './client.ts';
 
 /** Runs `npm start`, and resolves as soon as it has told where everything is. */
 async function start() {
