@@ -152,16 +152,19 @@ test('a whole lesson in the desktop application leaves its pictures for nobody b
   await expectNothingOfHers(page);
 
   const profile = join(desktop.folder, 'profile');
-  const entries = await readdir(profile, { recursive: true, withFileTypes: true });
-  const own = entries.filter((entry) => entry.isFile() && !entry.parentPath.startsWith(join(profile, 'Default')));
-  const written = await Promise.all(
-    own.map(async ({ name, parentPath }) => {
-      const file = await readFile(join(parentPath, name), 'latin1').catch(() => '');
-      const text = name === 'texts.json' ? JSON.stringify(settingsIn(JSON.parse(file))) : file;
-      return /amira|proxy-ada|proxy-secret|token-100/i.test(text) ? [name] : [];
-    }),
-  );
-  expect(written.flat()).toEqual([]);
+  const filesAboutHer = async () => {
+    const entries = await readdir(profile, { recursive: true, withFileTypes: true });
+    const own = entries.filter((entry) => entry.isFile() && !entry.parentPath.startsWith(join(profile, 'Default')));
+    const written = await Promise.all(
+      own.map(async ({ name, parentPath }) => {
+        const file = await readFile(join(parentPath, name), 'latin1').catch(() => '');
+        const text = name === 'texts.json' ? JSON.stringify(settingsIn(JSON.parse(file))) : file;
+        return /amira|proxy-ada|proxy-secret|token-100/i.test(text) ? [name] : [];
+      }),
+    );
+    return written.flat();
+  };
+  await expect.poll(filesAboutHer).toEqual([]);
 
   // With applets, the room's whiteboard would open in place of the client's own.
   box.room.set({ activeApplet: null, enable_applets: false });
