@@ -1,7 +1,7 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chooseMethod, receivePicture } from './native-share.ts';
-import { AMIRA, BEN, enterRoom, expect, logIn, logOut, openRoom, shareButton, test } from './devices.ts';
+import { AMIRA, BEN, enterRoom, expect, logIn, logOut, openRoom, settle, shareButton, test } from './devices.ts';
 
 test('a phone shares its screen, is put aside and brought back, follows links and signs out', async ({
   backend,
@@ -236,6 +236,7 @@ test('pictures come from the phone’s picker and go to its clipboard and its sh
   await press('Whiteboard Options');
   await press('Copy');
   await expect.poll(() => phone.calls('sharing.copyImage')).toEqual([[expect.stringMatching(/^data:image\/png/)]]);
+  await settle(page); // the button has just turned, because the menu has closed
   await press('Whiteboard Options');
   await press('Share');
   await expect.poll(() => phone.calls('sharing.openSheet')).toEqual([[expect.stringMatching(/^data:image\/jpeg/)]]);
