@@ -118,6 +118,33 @@ test('whoever is raising an emergency when an alert comes can go on with it', as
   expect(orders(backend)).toEqual([['emergencies', { emergency_type_id: '1', room_group_id: SCIENCE_WING }]]);
 });
 
+/** Stands for a server that has lost a part of the client, or a filter that blocks it. */
+const lose = (page: Page, part: string) => page.route(new RegExp(`/assets/${part}-`), (route) => route.abort());
+
+test('a client that can’t raise emergencies says so at the first press', async ({ backend, page }) => {
+  await lose(page, 'orders');
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await expect(page.getByText('Sorry, an error occurred. Please try again.')).toBeVisible({ timeout: 15_000 });
+  await expect(dialog(page)).toHaveCount(0);
+  await page.unrouteAll();
+  await button(page, 'Emergency').click();
+  await choose(page, 'Lockdown', 'Science Wing');
+  await button(page, 'Confirm').click();
+  await expect.poll(() => orders(backend)).toHaveLength(1);
+});
+
+test('a client that can’t tell the displays raises the emergency, and says so', async ({ backend, page }) => {
+  await lose(page, 'flood');
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await choose(page, 'Lockdown', 'Science Wing');
+  await button(page, 'Confirm').click();
+  await button(page, 'Acknowledge').click();
+  await expect(page.getByText("Displays that haven't confirmed this: 4 of 4.")).toBeVisible({ timeout: 15_000 });
+  expect(orders(backend)).toHaveLength(1);
+});
+
 test('in a room, an emergency is raised for that room, whatever goes on elsewhere', async ({ backend, box, page }) => {
   await withoutAlerts(backend);
   await raiseEmergency(backend, { room_group_id: SPORTS_HALL });

@@ -79,6 +79,8 @@ export default class Deliveries {
       await socket.floodEmergency(id, authentication_token, box_list, isCancelled, options);
     } catch (error) {
       logger.error('could not flood emergencies', { emergency: id, error, isCancelled });
+      // The delivery is still running if it has never begun, because its code couldn't be loaded.
+      if (this.#running.get(id) === delivery) whenThrough(box_list.length);
     }
   }
 

@@ -30,9 +30,6 @@ import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
  */
 const SPREAD_S = 3;
 
-/** The first screen doesn't need them. They are loaded in advance with the dialog that raises emergencies. */
-const loadOrders = () => loadPart(() => import('./orders.ts'));
-
 /** The organisation's emergencies. Lists those that go on, and raises and ends them. */
 export default class EmergencyService extends DuruService {
   @service declare applet: AppletService;
@@ -238,13 +235,28 @@ export default class EmergencyService extends DuruService {
   // Raising and ending
 
   /**
+   * Loads what raises and ends emergencies, which the first screen doesn't need. If this fails, tells the user and
+   * resolves with null.
+   */
+  async loadOrders() {
+    try {
+      return await loadPart(() => import('./orders.ts'));
+    } catch (error) {
+      this.logger.error('emergencies can neither be raised nor ended', { error });
+      this.notifications.showWarning(this.intl.t('service_emergency.generic_error_notification'));
+      return null;
+    }
+  }
+
+  /**
    * Tries to end the emergencies in `conflicts`, and then to raise a new one. Resolves with null when the new one
    * wasn't raised, or when nobody can tell.
    */
   async trigger(type: EmergencyType, location: EmergencyLocation, conflicts: Pick<Emergency, 'id'>[]) {
+    const orders = await this.loadOrders();
+    if (!orders) return null;
     await Promise.all(conflicts.map((conflict) => this.cancel(conflict, false)));
-    const { raise } = await loadOrders();
-    const emergency = await raise(this, type, location);
+    const emergency = await orders.raise(this, type, location);
     if (emergency) this.#questions.expectNews();
     if (emergency && type.deliver_to_displays) void this.floodEmergency(emergency, false);
     return emergency;
@@ -252,8 +264,9 @@ export default class EmergencyService extends DuruService {
 
   /** Ends an emergency. Resolves with false when it goes on, or when nobody can tell. */
   async cancel({ id }: Pick<Emergency, 'id'>, refresh = true) {
-    const { end } = await loadOrders();
-    const emergency = await end(this, id);
+    const orders = await this.loadOrders();
+    if (!orders) return false;
+    const emergency = await orders.end(this, id);
     if (refresh) void this.refreshEmergencies();
     if (emergency) void this.floodEmergency(emergency, true);
     return emergency !== false;
