@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { createServer, type AddressInfo } from 'node:net';
 import type { Page } from '@playwright/test';
+import type { Backend } from '../../peers/backend/index.ts';
 import type { Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
 import { anotherPage, BEN, enterRoom, expect, openRoom, ROOM, settle, shareButton, signIn, test } from './client.ts';
@@ -28,6 +29,12 @@ async function pause(page: Page) {
   await button(page, 'Pause').click();
 }
 
+/** Browsers send films to the box's host name, and no server knows the names of these boxes. */
+function letBrowserFindBox({ state }: Backend) {
+  const room = state.data.rooms.find(({ id }) => id === ROOM.id);
+  if (room) room.wildcard_hostname = room.ip_address;
+}
+
 const sha256 = (data: Uint8Array) => createHash('sha256').update(data).digest('hex');
 
 test('a box fetches a film from the disk through the tunnel, byte for byte and in parts', async ({
@@ -36,8 +43,7 @@ test('a box fetches a film from the disk through the tunnel, byte for byte and i
   box,
 }) => {
   localVideos(box.room).way = 'websockets';
-  const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
-  if (room) room.wildcard_hostname = room.ip_address;
+  letBrowserFindBox(backend);
   await enterRoom(page);
   await playFilm(page);
   await expect.poll(() => dataOf(box).ready).toBe(true);
@@ -89,8 +95,10 @@ test('a film in 4K is sent in Full HD, which cheap laptops can do', async ({ pag
 
 test('films that the network keeps from the display are left out, and their user hears once what to do', async ({
   page,
+  backend,
   box,
 }) => {
+  letBrowserFindBox(backend);
   // As behind a firewall, nothing answers at this port.
   const silent = createServer().listen(0, new URL(box.url).hostname);
   await once(silent, 'listening');
@@ -104,7 +112,8 @@ test('films that the network keeps from the display are left out, and their user
   const notice = page.getByText(`Your network may block port ${port}.`);
   await expect(notice).toBeVisible();
   await notice.locator('..').getByRole('button', { name: 'Close' }).click();
-  await expect.poll(() => dataOf(box)).toMatchObject({ ready: true, title: 'timeline.png' });
+  // The second film waits less than the eight seconds of the first one.
+  await expect.poll(() => dataOf(box), { timeout: 6000 }).toMatchObject({ ready: true, title: 'timeline.png' });
   await expect(notice).toBeHidden();
   silent.close();
 });

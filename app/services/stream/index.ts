@@ -46,7 +46,10 @@ export default class StreamService extends StreamTargets {
   computerMutedBy: 'user' | 'share' | 'unreported share' | null = null;
   ended = new EndedShares(this);
   sources = new Sources(this);
-  /** The displays whose user has had a notice that no film of this device gets there. */
+  /**
+   * The displays whose user has had a notice that no film of this device gets there. A new connection to the room empties
+   * this, because the network or the room may be another one.
+   */
   toldUnreachable = new Set<string>();
 
   /** The display whose share the box has last told this client to start. */
@@ -392,6 +395,7 @@ export default class StreamService extends StreamTargets {
 
   private readList = (isFirst: boolean) => {
     if (!isFirst) return;
+    this.toldUnreachable.clear();
     this.endForgottenShare();
     this.correctSource();
   };
