@@ -229,6 +229,9 @@ test('who is no longer a teacher can still stop their own film and clock', async
   await backend.change('users', '100', { is_presenter: false });
   await expect(button(page, 'Request Control')).toBeVisible();
   await stopOn(page, 'Zuve Radirir');
+  await button(page, 'Clocks and Timers').click();
+  await expect(button(page, 'Display Clock')).toBeDisabled();
+  await back(page);
   await stopOn(page, 'Clocks and Timers');
   expect(running(box)).toEqual([]);
   await expect(button(page, 'Clocks and Timers')).toBeDisabled();
