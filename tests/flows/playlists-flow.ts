@@ -156,6 +156,7 @@ test('playlists are created, renamed, added, played and deleted, and failures le
   await choose(page, 'Volcanoes', 'Add to Queue');
   await expect(heading(page, 'Your Queue (2)')).toBeVisible();
   await choose(page, 'Volcanoes', 'Play Playlist');
+  await expect(page.getByText('Some files aren’t on this device')).toBeVisible();
   await expect.poll(() => box.room.displays.map(({ data }) => data.playlist_id)).toEqual(['1']);
   await button(page, 'Stop').click();
   await choose(page, 'Tremors', 'Delete');

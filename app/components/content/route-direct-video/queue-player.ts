@@ -58,6 +58,7 @@ export default class QueuePlayer {
           notifications.showWarning(t('route_direct_video.playlist_unplayable_notification'));
           return;
         }
+        if (!videos.every(isPlayable)) notifications.showWarning(t('route_direct_video.playlist_files_missing'));
         await this.send(videos, 0, screens, { playlistId: playlist.id ?? undefined });
       });
     } catch (error) {
