@@ -213,6 +213,7 @@ test('who changes their mind while a screen loads is asked, too, before they lea
   await leaveInstead('Clocks and Timers');
   await button(page, 'Cancel Option').click();
   await expect(question).toBeHidden();
+  await expect(button(page, 'Clocks and Timers')).toBeEnabled();
   await leaveInstead('Zuve Radirir');
   // A colleague ends the film. The question still says what it is about.
   await box.act(box.enter({ name: 'Dana', presenter: true }), 'display_none', { version: 1 });

@@ -47,7 +47,10 @@ export class RoomActions {
     const [screenName, ...segments] = screen;
     const route = `home.rooms.room.${screenName}`;
     if (!hasScreen(route)) return undefined;
-    return { start: () => this.place.router.transitionTo(route, ...segments) };
+    const { router } = this.place;
+    // While the screen still loads, the user may go elsewhere, or stay. The button then no longer waits for the screen.
+    const replaced = () => new Promise((resolve) => router.one('routeWillChange', resolve));
+    return { start: () => Promise.race([router.transitionTo(route, ...segments), replaced()]) };
   }
 
   get dialogs() {
