@@ -192,32 +192,78 @@ test('a question about conflicts that have ended offers another try', async ({ b
   await expect(page.getByRole('heading', { name: /^Lockdown/ })).toBeVisible();
 });
 
-const silences: [list: string, isSilent: boolean, text: string][] = [
-  ['the list tells that it was not raised', false, 'the emergency has NOT been triggered'],
-  ['nobody answers', true, 'It is not known whether the emergency has been triggered.'],
-];
-for (const [what, isSilent, text] of silences) {
-  test(`after a silent backend, ${what}`, async ({ backend, page }) => {
+/** Lets the client wait in vain for an answer, until it tells this text. */
+async function waitInVain(page: Page, text: string) {
+  await page.clock.runFor(15_000);
+  await expect(async () => {
+    await page.clock.runFor(1000);
+    await expect(page.getByText(text)).toBeVisible({ timeout: 500 });
+  }).toPass();
+}
+
+test('while nobody answers, the dialog stays, and then says that the outcome isn’t known', async ({
+  backend,
+  page,
+}) => {
+  await withoutAlerts(backend);
+  await page.clock.install();
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await choose(page, 'Lockdown', 'Science Wing');
+  backend.faults.set({ path: '', hang: true });
+  await button(page, 'Confirm').click();
+  // A user who closed the dialog now would believe that nothing happens.
+  await expect(button(page, 'Back')).toBeDisabled();
+  await page.keyboard.press('Escape');
+  await expect(button(page, 'Close Dialog')).toHaveCount(0);
+  await waitInVain(page, 'It is not known whether the emergency has been triggered.');
+  await button(page, 'Close Dialog').click();
+  await expect(dialog(page)).toHaveCount(0);
+});
+
+test.describe('a backend that raises an emergency long after the order', () => {
+  const unknown = 'It is not known whether the emergency has been triggered.';
+  let raiseLate: () => Promise<unknown>;
+
+  test.beforeEach(async ({ backend, page }) => {
     await withoutAlerts(backend);
     await page.clock.install();
     await signIn(page);
     await button(page, 'Emergency').click();
     await choose(page, 'Lockdown', 'Science Wing');
-    backend.faults.set({ path: isSilent ? '' : 'POST emergencies', hang: true });
+    backend.faults.set({ path: 'POST emergencies', hang: true });
     await button(page, 'Confirm').click();
-    // A user who closed the dialog now would believe that nothing happens.
-    await expect(button(page, 'Back')).toBeDisabled();
-    await page.keyboard.press('Escape');
-    await expect(button(page, 'Close Dialog')).toHaveCount(0);
-    await page.clock.runFor(15_000);
-    await expect(async () => {
-      await page.clock.runFor(1000);
-      await expect(page.getByText(text)).toBeVisible({ timeout: 500 });
-    }).toPass();
-    await button(page, 'Close Dialog').click();
-    await expect(dialog(page)).toHaveCount(0);
+    await waitInVain(page, unknown);
+    backend.faults.set();
+    backend.log.clear();
+    raiseLate = () => raiseEmergency(backend, { room_group_id: SCIENCE_WING });
   });
-}
+
+  test('tells the displays through the client', async ({ backend, box, page }) => {
+    await raiseLate();
+    await expect(async () => {
+      await page.clock.runFor(5000);
+      expect(box.room.state.emergency?.message).toContain('Lockdown');
+    }).toPass();
+    await expect(page.getByText(unknown)).toHaveCount(0);
+    // Another press finds this emergency, and doesn't raise a second one.
+    backend.log.clear();
+    await settle(page, button(page, 'Confirm'));
+    await button(page, 'Confirm').click();
+    await expect(dialog(page)).toHaveCount(0);
+    expect(orders(backend)).toEqual([]);
+  });
+
+  test('gets no second order for its end if the user has pressed twice', async ({ backend, page }) => {
+    await settle(page, button(page, 'Confirm'));
+    await button(page, 'Confirm').click();
+    await expect.poll(() => orders(backend)).toHaveLength(1);
+    await raiseLate();
+    await button(page, 'Cancel Emergency').first().click();
+    await expect(button(page, 'Cancel Emergency')).toHaveCount(0);
+    expect(backend.state.data.emergencies.map(({ is_cancelled }) => is_cancelled)).toEqual([true, true]);
+  });
+});
 
 test('a refusal is told with its reason, though the list of emergencies never comes', async ({ backend, page }) => {
   await withoutAlerts(backend);

@@ -14,17 +14,18 @@ interface Question {
   mayComeLate: boolean;
 }
 
-/** After a failed request, finds out from the list of emergencies whether the backend has carried it out after all. */
+/**
+ * After a failed request, finds out from the list of emergencies whether the backend has carried it out after all. While
+ * the backend may still be working on it, nobody can say that it won't.
+ */
 export async function findOut({ ask, isDone, mayComeLate }: Question) {
   const end = performance.now() + TIMEOUT_MS;
   const left = () => Math.max(0, end - performance.now());
-  let isKnown = false;
   while (left() > 0) {
     const hasCome = await inTime(ask(), left()).catch(() => false);
     if (hasCome && isDone()) return 'done';
     if (hasCome && !mayComeLate) return 'not done';
-    isKnown ||= hasCome;
     await sleep(Math.min(PAUSE_MS, left()));
   }
-  return isKnown ? 'not done' : 'unknown';
+  return 'unknown';
 }

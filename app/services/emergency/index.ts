@@ -249,14 +249,19 @@ export default class EmergencyService extends DuruService {
   }
 
   /**
+   * Is set when the user's last order for an emergency got no answer. The backend may still raise this emergency, even a
+   * minute later. Finds it in the list if the user now orders the same again.
+   */
+  findUnanswered?: (type: EmergencyType, location: EmergencyLocation) => Emergency | undefined;
+
+  /**
    * Tries to end the emergencies in `conflicts`, and then to raise a new one. Resolves with null when the new one
    * wasn't raised, or when nobody can tell.
    */
   async trigger(type: EmergencyType, location: EmergencyLocation, conflicts: Pick<Emergency, 'id'>[]) {
     const orders = await this.loadOrders();
     if (!orders) return null;
-    await Promise.all(conflicts.map((conflict) => this.cancel(conflict, false)));
-    const emergency = await orders.raise(this, type, location);
+    const emergency = await orders.raise(this, type, location, conflicts);
     if (emergency) this.#questions.expectNews();
     if (emergency && type.deliver_to_displays) void this.floodEmergency(emergency, false);
     return emergency;

@@ -1,5 +1,8 @@
+import { atMost } from '../../lib/util/inTime.ts';
+import { sleep } from '../../lib/util/sleep.ts';
 import { isNotFound, isSurelyUndone, isUnanswered } from '../cloud/failure.ts';
 import { raisedEmergencyP, type RaisedEmergency } from '../cloud/operations/alerts.ts';
+import type { ListedToast } from '../notifications/toasts.ts';
 import { findOut } from './find-out.ts';
 import type EmergencyService from './index.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
@@ -31,8 +34,67 @@ function readListed({ emergencies, session }: EmergencyService, id?: string): Ra
   return listed && result.success ? { ...result.value, is_display_alert: listed.is_display_alert } : null;
 }
 
-/** Raises an emergency. Resolves with null when it wasn't raised, or when nobody can tell. */
-export async function raise(service: EmergencyService, type: EmergencyType, location: EmergencyLocation) {
+/** An overloaded backend may carry out an order this long after the client has stopped waiting for the answer. */
+const LATE_MS = 120_000;
+const LATE_PAUSE_MS = 5000;
+
+/**
+ * Looks out for an emergency that the backend raises or ends after the user was told that the outcome isn't known. Only
+ * this client can tell the displays then. `find` returns the emergency as soon as the list shows the outcome.
+ */
+async function lookOut(
+  service: EmergencyService,
+  notice: ListedToast | undefined,
+  isCancelled: boolean,
+  find: () => RaisedEmergency | null,
+) {
+  const { currentUser, notifications } = service;
+  const { partyKey } = currentUser;
+  const end = performance.now() + LATE_MS;
+  while (performance.now() < end) {
+    await sleep(LATE_PAUSE_MS);
+    const hasCome = await service.refreshEmergencies();
+    if (service.isDestroying || partyKey !== currentUser.partyKey) return;
+    const emergency = hasCome && find();
+    if (!emergency) continue;
+    if (notice) notifications.toasts.close(notice);
+    return service.floodEmergency(emergency, isCancelled);
+  }
+}
+
+/** Before the client repeats an order, it waits no longer than this for the list, because an alarm is urgent. */
+const LOOK_MS = 1000;
+
+const keyOf = (type: EmergencyType, location: EmergencyLocation) =>
+  [type.id, location.type, 'id' in location && location.id].join();
+
+/**
+ * Finds the emergency that the user has ordered before without an answer, if the backend has raised it since. A second
+ * one would alarm everybody twice.
+ */
+async function findEarlier(service: EmergencyService, type: EmergencyType, location: EmergencyLocation) {
+  if (!service.findUnanswered) return undefined;
+  await atMost(service.refreshEmergencies(), LOOK_MS);
+  const earlier = service.findUnanswered(type, location);
+  service.findUnanswered = undefined;
+  return earlier;
+}
+
+/**
+ * Ends the emergencies in `conflicts`, and then raises a new one. Resolves with null when it wasn't raised, or when
+ * nobody can tell.
+ */
+export async function raise(
+  service: EmergencyService,
+  type: EmergencyType,
+  location: EmergencyLocation,
+  conflicts: Pick<Emergency, 'id'>[],
+) {
+  const earlier = await findEarlier(service, type, location);
+  const others = conflicts.filter(({ id }) => id !== earlier?.id);
+  await Promise.all(others.map((conflict) => service.cancel(conflict, false)));
+  if (earlier) return readListed(service, earlier.id);
+
   const { cloud, currentUser, logger, network } = service;
   const room_group_id = location.type === 'location' ? location.id : undefined;
   const room_id = location.type === 'room' ? location.id : undefined;
@@ -55,7 +117,12 @@ export async function raise(service: EmergencyService, type: EmergencyType, loca
     const fate = isUndone ? 'not done' : await fateOf(service, error, wasOnline, () => service.emergencies.some(isNew));
     if (partyKey !== currentUser.partyKey) return null;
     if (fate === 'done') return readListed(service, service.emergencies.find(isNew)?.id);
-    warn(service, fate, whyNotRaised(service, error, fate, type));
+    const notice = warn(service, fate, whyNotRaised(service, error, fate, type));
+    if (fate === 'unknown') {
+      const key = keyOf(type, location);
+      service.findUnanswered = (...order) => (keyOf(...order) === key ? service.emergencies.find(isNew) : undefined);
+      void lookOut(service, notice, false, () => readListed(service, service.emergencies.find(isNew)?.id));
+    }
     return null;
   }
 }
@@ -78,7 +145,9 @@ export async function end(service: EmergencyService, id: string) {
     const isUndone = isSurelyUndone(error) && !isNotFound(error);
     const fate = isUndone ? 'not done' : await fateOf(service, error, wasOnline, hasEnded);
     if (fate === 'done') return listed;
-    if (partyKey === currentUser.partyKey) warn(service, fate, whyNotEnded(service, error, fate));
+    if (partyKey !== currentUser.partyKey) return false;
+    const notice = warn(service, fate, whyNotEnded(service, error, fate));
+    if (fate === 'unknown') void lookOut(service, notice, true, () => (hasEnded() ? listed : null));
     return false;
   }
 }
@@ -94,9 +163,7 @@ function whyNotRaised({ intl }: EmergencyService, error: unknown, fate: Fate, { 
   if (fate === 'offline')
     return intl.t('service_emergency.offline_no_emergency_error_notification_icu', { emergencyType });
   if (fate === 'unknown') return intl.t('service_emergency.unknown_outcome_icu', { isCancelled: false });
-  return isUnanswered(error)
-    ? intl.t('service_emergency.not_canceled_error_notification_icu', { isCancelled: false })
-    : intl.t('service_emergency.generic_error_notification');
+  return intl.t('service_emergency.generic_error_notification');
 }
 
 function whyNotEnded({ intl }: EmergencyService, error: unknown, fate: Fate) {
