@@ -1,4 +1,5 @@
 import { anotherPage, BEN, expect, logIn, logOut, signIn, test } from './client.ts';
+import { acknowledge, raiseEmergency } from './emergencies.ts';
 
 const mark = '[data-icon-name="unread-messages"]';
 
@@ -100,6 +101,31 @@ test('a message that is read stays as it is when a newer one comes, and when the
   backend.faults.set();
   await page.getByRole('button', { name: 'Back' }).click();
   await expect(cards).toHaveCount(3);
+});
+
+test('an alert interrupts a message, but not for good', async ({ page, backend }) => {
+  await backend.change('organisations', '1', { enable_messages: true });
+  await signIn(page);
+  await page.getByRole('button', { name: 'Messages' }).click();
+  const frame = page.frameLocator('iframe');
+  await frame.locator('body').evaluate((body) => {
+    body.insertAdjacentHTML('beforeend', '<textarea></textarea><audio loop></audio>');
+    // A second of silence, as a sound file.
+    const header = [0x46464952, 8036, 0x45564157, 0x20746d66, 16, 0x10001, 8000, 8000, 0x80001, 0x61746164, 8000];
+    const sound = new Blob([new Uint32Array(header), new Uint8Array(8000).fill(128)], { type: 'audio/wav' });
+    const audio = body.querySelector('audio')!;
+    audio.src = URL.createObjectURL(sound);
+    return audio.play();
+  });
+  const isPaused = () => frame.locator('audio').evaluate((audio: HTMLAudioElement) => audio.paused);
+  await frame.locator('textarea').fill('Two of us can help at the');
+  expect(await isPaused()).toBe(false);
+  await raiseEmergency(backend);
+  await expect(acknowledge(page)).toBeEnabled();
+  await expect.poll(isPaused).toBe(true);
+  await acknowledge(page).click();
+  await expect(frame.locator('textarea')).toHaveValue('Two of us can help at the');
+  await expect(frame.locator('textarea')).toBeVisible();
 });
 
 test('on phones a message takes the place of the list', async ({ browser, baseURL, backend }) => {
