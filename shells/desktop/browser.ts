@@ -180,20 +180,19 @@ const PATIENCE_MS = {
   close: 3000,
 };
 
-/** Waits for the browser's first page, and connects to it. */
-async function attach(pipe: Pipe) {
-  for (;;) {
-    const { targetInfos } = await pipe.send('Target.getTargets');
-    const page = targetInfos.find(({ type }: { type: string }) => type === 'page');
-    if (page) {
-      const target: string = page.targetId;
-      const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
-      const expression = 'navigator.languages[0]';
-      const { result } = await pipe.send('Runtime.evaluate', { expression }, session);
-      return { target, session: session as string, language: String(result.value) };
-    }
-    await wait(20);
-  }
+/** Resolves with the browser's first page as soon as it has a window, even if the user closes that at once. */
+const firstPage = (pipe: Pipe) =>
+  new Promise<string>((resolve) => {
+    pipe.listen(({ method, params }) => {
+      if (method === 'Target.targetCreated' && params.targetInfo.type === 'page') resolve(params.targetInfo.targetId);
+    });
+    pipe.tell('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
+  });
+
+async function attach(pipe: Pipe, target: string) {
+  const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
+  const { result } = await pipe.send('Runtime.evaluate', { expression: 'navigator.languages[0]' }, session);
+  return { target, session: session as string, language: String(result.value) };
 }
 
 async function fail(reason: Error, when: Promise<unknown>): Promise<never> {
@@ -244,14 +243,20 @@ async function startSteered(program: string, language: string, options: Options)
     flags.push(`--auto-select-desktop-capture-source=${screenName(language)}`);
     flags.push(`--auto-select-window-capture-source-by-title=${MARK}`);
   }
-  let hasWindow = false;
-  const visited = site.nextVisit().then(() => (hasWindow = true));
+  const visited = site.nextVisit();
   const browser = start(program, '/', { ...options, flags: [...flags, ...(options.flags ?? [])] });
   let hasAnswered = false;
   browser.pipe.send('Browser.getVersion').then(
     () => (hasAnswered = true),
     () => {}, // the browser has ended, which the commands below notice, too
   );
+  /** Stays false if the browser ends by itself, for example after its own update. */
+  let hasWindow = false;
+  async function connect() {
+    const target = await firstPage(browser.pipe);
+    hasWindow = true;
+    return attach(browser.pipe, target);
+  }
   const isKnown = notes?.last === program;
   async function silence() {
     await visited;
@@ -264,7 +269,7 @@ async function startSteered(program: string, language: string, options: Options)
   }
   try {
     const page = await Promise.race([
-      attach(browser.pipe),
+      connect(),
       fail(new Error('it has ended'), browser.exited),
       fail(new Refusal('it opens no window'), darkness()),
       fail(new Refusal('it answers no commands'), silence()),
@@ -274,7 +279,7 @@ async function startSteered(program: string, language: string, options: Options)
     await browser.end();
     const hasCrashed = (await browser.exited) !== 0;
     if (!hasCrashed && !hasWindow && (await isTaken(profile))) throw new Handover('it already shows Duru');
-    if (hasWindow && hasAnswered && !hasCrashed && !(error instanceof Refusal)) options.closed?.();
+    if (hasWindow && !hasCrashed && !(error instanceof Refusal)) options.closed?.();
     throw error;
   }
 }
