@@ -137,6 +137,35 @@ for (const status of [403, 500]) {
   });
 }
 
+test('two teachers raise the same alarm at once, and the displays go on with it when one ends theirs', async ({
+  backend,
+  baseURL,
+  box,
+  browser,
+  page,
+}) => {
+  const cora = backend.state.data.accounts.find(({ user }) => user.email === CORA)!;
+  cora.user.is_emergency_authorised = true;
+  const colleague = await anotherPage(browser, baseURL);
+  const teachers = [page, colleague];
+  await Promise.all([signIn(page), signIn(colleague, CORA)]);
+  await linked(backend, 2);
+  for (const teacher of teachers) {
+    await button(teacher, 'Emergency').click();
+    await choose(teacher, 'Lockdown', 'Science Wing');
+    await expect(button(teacher, 'Confirm')).toBeEnabled();
+  }
+  await Promise.all(teachers.map((teacher) => button(teacher, 'Confirm').click()));
+  await expect.poll(() => backend.state.data.emergencies.length).toBe(2);
+  await Promise.all(teachers.map((teacher) => acknowledge(teacher).click()));
+  await expect.poll(() => box.room.state.emergency).not.toBeNull();
+
+  const shown = box.room.state.emergency!;
+  const rest = backend.state.data.emergencies.find(({ id }) => id !== shown.id)!;
+  await button(shown.user_id === cora.user.id ? colleague : page, 'Cancel Emergency').click();
+  await expect.poll(() => box.room.state.emergency?.id).toBe(rest.id);
+});
+
 test('a dialog that was closed while the backend was slow stays closed', async ({ backend, page }) => {
   await signIn(page);
   await button(page, 'Emergency').click();

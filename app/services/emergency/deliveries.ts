@@ -8,6 +8,7 @@ const LOOK_EVERY_MS = 500;
 /** What this client has told boxes about an emergency. */
 interface Report {
   id: string;
+  emergency: RaisedEmergency;
   isCancelled: boolean;
   /** The emergencies that this client knew at that time. */
   known: Set<string>;
@@ -31,6 +32,8 @@ export default class Deliveries {
   #running = new Map<string, AbortController>();
   /** The last report about each emergency, by the emergency's id. */
   #reports = new Map<string, Report>();
+  /** The ids in the backend's last list. */
+  #listed = new Set<string>();
 
   constructor(private service: EmergencyService) {}
 
@@ -47,7 +50,13 @@ export default class Deliveries {
    * the reports that this client had sent when it asked for the list.
    */
   handleList(running: Set<string>, whenAsked: Report[]) {
-    for (const report of whenAsked) if (isOutdated(report, running)) this.forget(report);
+    const hasOneEnded = [...this.#listed].some((id) => !running.has(id));
+    this.#listed = running;
+    for (const report of whenAsked) {
+      if (isOutdated(report, running)) this.forget(report);
+      // Two teachers may have raised the same alarm. Displays show only one of them, and nothing once that one has ended.
+      else if (hasOneEnded && !report.isCancelled) void this.deliver(report.emergency, false);
+    }
   }
 
   private forget(report: Report) {
@@ -59,7 +68,10 @@ export default class Deliveries {
     if (notice && !isShared) this.service.notifications.toasts.close(notice);
   }
 
-  async deliver({ authentication_token, box_list, id }: RaisedEmergency, isCancelled: boolean) {
+  async deliver(emergency: RaisedEmergency, isCancelled: boolean) {
+    const { authentication_token, id } = emergency;
+    // The delivery notes its results in this list.
+    const box_list = emergency.box_list.map((box) => ({ ...box }));
     const { currentUser, logger, socket } = this.service;
     const { partyKey } = currentUser;
     const delivery = new AbortController();
@@ -68,7 +80,12 @@ export default class Deliveries {
     this.#running.set(id, delivery);
     const last = this.#reports.get(id);
     if (last) this.forget(last);
-    const report = { id, isCancelled, known: new Set([id, ...this.service.emergencies.map((one) => one.id)]) };
+    const report = {
+      id,
+      emergency,
+      isCancelled,
+      known: new Set([id, ...this.service.emergencies.map((one) => one.id)]),
+    };
     this.#reports.set(id, report);
     const whenThrough = (missing: number) => {
       if (this.#running.get(id) === delivery) this.#running.delete(id);
