@@ -81,6 +81,15 @@ export class Bridge<Events extends object = HostEvents> {
     return this.#inPage(`press(${JSON.stringify(key)})`);
   }
 
+  /**
+   * Lets a reload wait until the page has refused to be closed. Resolves with false if another page is already about to
+   * take its place.
+   */
+  async stay(): Promise<boolean> {
+    const answer = await this.#inPage('stay()');
+    return answer?.result.value === true;
+  }
+
   #remember({ params: { context } }: Message) {
     const { frameId, isDefault } = context.auxData;
     // Only scripts in the page's main frame may call the host. The id of this frame is the same as that of the page's

@@ -41,6 +41,17 @@ function giveHost({ channel, origin, info, shell, wishes }) {
   for (const group of Object.values(host)) Object.freeze(group);
   Object.defineProperty(globalThis, 'duruHost', { value: Object.freeze(host) });
 
+  /** Whether the client is about to load another page in place of this one. */
+  let leaving = false;
+  /** Whether the host is closing the page, only to hear its refusal. A reload that the user wants waits until then. */
+  let isHeld = false;
+  let reloadsLater = false;
+  function release() {
+    if (isHeld && reloadsLater) location.reload();
+    isHeld = false;
+    reloadsLater = false;
+  }
+
   // The host calls these functions from outside of the page. The page's own scripts could call them, too, without harm.
   Object.defineProperty(globalThis, channel, {
     value: {
@@ -58,12 +69,18 @@ function giveHost({ channel, origin, info, shell, wishes }) {
         // This call overtakes the `beforeunload` event of the reload that the key has begun. A timer doesn't.
         await new Promise((resolve) => setTimeout(resolve));
       },
+      /** Lets a reload wait until the page has refused to be closed. Returns false if the page is already being left. */
+      stay() {
+        if (leaving) return false;
+        isHeld = true;
+        setTimeout(release, 1000);
+        return true;
+      },
     },
   });
 
   if (shell !== 'electron' || !host.window) return;
   // The window's close button only hides the window, so the page refuses to be unloaded, unless it loads another page.
-  let leaving = false;
   navigation.addEventListener('navigate', ({ destination }) => {
     if (destination.sameDocument) return; // the client only opens another of its screens, and the page stays loaded
     leaving = true;
@@ -76,11 +93,13 @@ function giveHost({ channel, origin, info, shell, wishes }) {
     if (event.defaultPrevented) return;
     if (event.key !== 'F5' && !(event.key.toLowerCase() === 'r' && (event.ctrlKey || event.metaKey))) return;
     event.preventDefault();
-    location.reload();
+    if (isHeld) reloadsLater = true;
+    else location.reload();
   });
   addEventListener('beforeunload', (event) => {
     if (!leaving) event.preventDefault();
     // The user can still close the window before the other page has come.
     leaving = false;
+    setTimeout(release);
   });
 }

@@ -170,7 +170,9 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     visits: (address) => void bridge.raise('signIn.visits', address),
   });
   const keys = await watchKeys(pipe, { session, target, press: (key) => bridge.press(key) });
-  const loads = watchLoads(pipe, { session, target, origin: ORIGIN, countAsClick, isLeaving: keys.isLeaving, note });
+  const { isLeaving } = keys;
+  const stay = () => bridge.stay();
+  const loads = watchLoads(pipe, { session, target, origin: ORIGIN, countAsClick, isLeaving, stay, note });
   pipe.listen(({ method, params, sessionId }) => {
     if (method === 'Target.targetDestroyed' && params.targetId === target) ending.lose({ isByUser: !loads.hasAsked() });
     if (sessionId !== session) return;

@@ -13,11 +13,13 @@ interface Page {
   countAsClick: () => Promise<unknown>;
   /** Whether another page is about to take the place of the page. */
   isLeaving: () => boolean;
+  /** Lets a reload wait until the page has refused to be closed. Resolves with false if the page is already being left. */
+  stay: () => Promise<boolean>;
   /** Writes into the host's log. */
   note: (message: string) => void;
 }
 
-export function watchLoads(pipe: Pipe, { session, target, origin, countAsClick, isLeaving, note }: Page) {
+export function watchLoads(pipe: Pipe, { session, target, origin, countAsClick, isLeaving, stay, note }: Page) {
   /** Whether the page has all of its scripts. Its pictures may still follow. */
   let isLoaded = false;
   /** Whether there is a page that could answer whether it may be closed. */
@@ -32,8 +34,9 @@ export function watchLoads(pipe: Pipe, { session, target, origin, countAsClick, 
    * If the user has closed the window during a reload, the browser still waits for the answer of the page before, and
    * ignores the close button for good. When the new page refuses to be closed, the browser stops waiting.
    */
-  function freeCloseButton() {
-    if (!isReload || isLeaving()) return; // a page that another one replaces would be closed
+  async function freeCloseButton() {
+    // A page that another one replaces would be closed. That happens when the user presses F5 several times.
+    if (!isReload || !(await stay()) || isLeaving()) return;
     isFreeing = true;
     pipe.tell('Page.close', {}, session);
   }
@@ -49,7 +52,7 @@ export function watchLoads(pipe: Pipe, { session, target, origin, countAsClick, 
       // When the user closes the window, the client's `beforeunload` must be able to keep the page open. Browsers allow
       // that only after the user has pressed something in the page, so the host pretends a press.
       await countAsClick();
-      freeCloseButton();
+      await freeCloseButton();
       return;
     }
     note('the window shows another page');
