@@ -265,6 +265,27 @@ test.describe('a backend that raises an emergency long after the order', () => {
   });
 });
 
+test('the displays hear of an end that the backend answers too late', async ({ backend, box, page }) => {
+  await withoutAlerts(backend);
+  await page.clock.install();
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await choose(page, 'Lockdown', 'Science Wing');
+  await button(page, 'Confirm').click();
+  await expect.poll(() => box.room.state.emergency).not.toBeNull();
+  const { id } = backend.state.data.emergencies[0]!;
+  backend.faults.set({ path: 'POST emergencies', hang: true });
+  await settle(page, button(page, 'Cancel Emergency'));
+  await button(page, 'Cancel Emergency').click();
+  await waitInVain(page, 'It is not known whether the emergency has been cancelled.');
+  backend.faults.set();
+  await tellBackend(backend, `emergencies/${id}/cancel`, {});
+  await expect(async () => {
+    await page.clock.runFor(5000);
+    expect(box.room.state.emergency).toBeNull();
+  }).toPass();
+});
+
 test('a refusal is told with its reason, though the list of emergencies never comes', async ({ backend, page }) => {
   await withoutAlerts(backend);
   await raiseEmergency(backend, { room_group_id: SPORTS_HALL });

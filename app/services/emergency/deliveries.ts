@@ -55,7 +55,7 @@ export default class Deliveries {
     for (const report of whenAsked) {
       if (isOutdated(report, running)) this.forget(report);
       // Two teachers may have raised the same alarm. Displays show only one of them, and nothing once that one has ended.
-      else if (hasOneEnded && !report.isCancelled) void this.deliver(report.emergency, false);
+      else if (hasOneEnded && !report.isCancelled) void this.send(report);
     }
   }
 
@@ -69,35 +69,38 @@ export default class Deliveries {
   }
 
   async deliver(emergency: RaisedEmergency, isCancelled: boolean) {
-    const { authentication_token, id } = emergency;
-    // The delivery notes its results in this list.
-    const box_list = emergency.box_list.map((box) => ({ ...box }));
-    const { currentUser, logger, socket } = this.service;
-    const { partyKey } = currentUser;
+    const { box_list, id } = emergency;
+    const { partyKey } = this.service.currentUser;
+    const last = this.#reports.get(id);
+    if (last) this.forget(last);
+    const known = new Set([id, ...this.service.emergencies.map((one) => one.id)]);
+    const report = { id, emergency, isCancelled, known };
+    this.#reports.set(id, report);
+    await this.send(report, (missing) => {
+      if (missing > 0) void this.tell(report, { isCancelled, missing, total: box_list.length }, partyKey);
+    });
+  }
+
+  /** Calls `whenThrough` when all boxes were tried, with the number of boxes that haven't confirmed the report. */
+  private async send({ emergency, id, isCancelled }: Report, whenThrough?: (missing: number) => void) {
+    const { logger, socket } = this.service;
     const delivery = new AbortController();
     // Stop the earlier delivery: a slow one could bring the alert back to boxes that have already heard of its end.
     this.#running.get(id)?.abort();
     this.#running.set(id, delivery);
-    const last = this.#reports.get(id);
-    if (last) this.forget(last);
-    const report = {
-      id,
-      emergency,
-      isCancelled,
-      known: new Set([id, ...this.service.emergencies.map((one) => one.id)]),
-    };
-    this.#reports.set(id, report);
-    const whenThrough = (missing: number) => {
+    const finish = (missing: number) => {
       if (this.#running.get(id) === delivery) this.#running.delete(id);
-      if (missing > 0) void this.tell(report, { isCancelled, missing, total: box_list.length }, partyKey);
+      whenThrough?.(missing);
     };
+    // The delivery notes its results in this list.
+    const boxes = emergency.box_list.map((box) => ({ ...box }));
     try {
-      const options = { signal: delivery.signal, whenThrough };
-      await socket.floodEmergency(id, authentication_token, box_list, isCancelled, options);
+      const options = { signal: delivery.signal, whenThrough: finish };
+      await socket.floodEmergency(id, emergency.authentication_token, boxes, isCancelled, options);
     } catch (error) {
       logger.error('could not flood emergencies', { emergency: id, error, isCancelled });
       // The delivery is still running if it has never begun, because its code couldn't be loaded.
-      if (this.#running.get(id) === delivery) whenThrough(box_list.length);
+      if (this.#running.get(id) === delivery) finish(boxes.length);
     }
   }
 
