@@ -18,7 +18,7 @@ import type SocketService from '../socket/index.ts';
 import type StorageService from '../storage/index.ts';
 import type StreamService from '../stream/index.ts';
 import type SyncService from '../sync/index.ts';
-import Deliveries from './deliveries.ts';
+import type Deliveries from './deliveries.ts';
 import { concernsRoom } from './places.ts';
 import Questions from './questions.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
@@ -47,7 +47,8 @@ export default class EmergencyService extends DuruService {
   @service declare stream: StreamService;
   @service declare sync: SyncService;
 
-  #deliveries = new Deliveries(this);
+  /** Is loaded with the orders. Before the first order, there is nothing to deliver. */
+  #deliveries?: Deliveries;
   #questions = new Questions(this);
 
   protected created() {
@@ -157,7 +158,7 @@ export default class EmergencyService extends DuruService {
     const question = this.#questions.begin();
     const { partyKey } = this.currentUser;
     const { seen } = this.deviceAlerts;
-    const { reports } = this.#deliveries;
+    const reports = this.#deliveries?.reports ?? [];
     try {
       const { emergencies } = await this.cloud.getEmergencies(isRepeated);
       if (partyKey !== this.currentUser.partyKey) return false;
@@ -167,7 +168,7 @@ export default class EmergencyService extends DuruService {
       const wasHere = this.activeDeviceAlertAtCurrentLocation;
       this.cache.setCache('emergencies', emergencies);
       const active = new Set(this.activeEmergencies.map(({ id }) => id));
-      this.#deliveries.handleList(active, reports);
+      this.#deliveries?.handleList(active, reports);
       this.deviceAlerts.handleList(active, seen);
       // When the client reloads the list of emergencies by itself, don't stop the shares again in a room that already
       // had an emergency: new shares there would end every few seconds.
@@ -240,7 +241,9 @@ export default class EmergencyService extends DuruService {
    */
   async loadOrders() {
     try {
-      return await loadPart(() => import('./orders.ts'));
+      const orders = await loadPart(() => import('./orders.ts'));
+      this.#deliveries ??= new orders.Deliveries(this);
+      return orders;
     } catch (error) {
       this.logger.error('emergencies can neither be raised nor ended', { error });
       this.notifications.showWarning(this.intl.t('service_emergency.generic_error_notification'));
@@ -282,7 +285,7 @@ export default class EmergencyService extends DuruService {
    * not hear of it.
    */
   get isDelivering() {
-    return this.#deliveries.isRunning;
+    return this.#deliveries?.isRunning ?? false;
   }
 
   /** Takes the texts of an emergency off the displays. The emergency itself goes on. */
@@ -301,6 +304,6 @@ export default class EmergencyService extends DuruService {
    * rooms.
    */
   async floodEmergency(emergency: RaisedEmergency, isCancelled: boolean) {
-    if (emergency.is_display_alert) await this.#deliveries.deliver(emergency, isCancelled);
+    if (emergency.is_display_alert) await this.#deliveries?.deliver(emergency, isCancelled);
   }
 }

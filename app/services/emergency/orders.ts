@@ -8,6 +8,8 @@ import type EmergencyService from './index.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
 import { refusalOf } from './refusal.ts';
 
+export { default as Deliveries } from './deliveries.ts';
+
 /**
  * Whether an emergency was raised or ended although the request for this has failed. "offline" means that the device
  * had no network when the client sent the request.
