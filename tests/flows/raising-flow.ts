@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
-import { BEN, enterRoom, expect, logInAsGuest, openRoom, shareButton, signIn, test } from './client.ts';
+import { BEN, enterRoom, expect, isInSight, logInAsGuest, openRoom, shareButton, signIn, test } from './client.ts';
 import {
   choose,
   dialog,
@@ -143,6 +143,9 @@ test('a client that can’t tell the displays raises the emergency, and says so'
   await button(page, 'Acknowledge').click();
   await expect(page.getByText("Displays that haven't confirmed this: 4 of 4.")).toBeVisible({ timeout: 15_000 });
   expect(orders(backend)).toHaveLength(1);
+  // On a small phone, too, this notice lies on none of the dialog's buttons.
+  await page.setViewportSize({ width: 390, height: 600 });
+  await expect.poll(() => button(page, 'Trigger Another Emergency').evaluate(isInSight)).toBe(true);
 });
 
 test('in a room, an emergency is raised for that room, whatever goes on elsewhere', async ({ backend, box, page }) => {
