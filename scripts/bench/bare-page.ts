@@ -2,6 +2,8 @@ import type { Page } from '@playwright/test';
 import { Receiver } from '../../peers/box/receiver.ts';
 
 interface Settings {
+  /** The codec that the page offers first. */
+  codec?: string;
   contentHint?: string;
   picture?: RTCRtpEncodingParameters;
   sound?: RTCRtpEncodingParameters;
@@ -20,7 +22,7 @@ export async function makeBarePage(page: Page, settings: Settings = {}) {
   let receiver: Receiver | undefined;
   await page.exposeFunction('send', (message: object) => receiver?.handle(message));
   await page.goto('/');
-  await page.evaluate(({ contentHint = '', picture = {}, sound = {} }) => {
+  await page.evaluate(({ codec, contentHint = '', picture = {}, sound = {} }) => {
     const { send } = window as unknown as { send: (message: object) => void };
     let capture: MediaStream | undefined;
     let peer: RTCPeerConnection | undefined;
@@ -35,7 +37,11 @@ export async function makeBarePage(page: Page, settings: Settings = {}) {
       for (const track of capture.getTracks()) {
         const isPicture = track.kind === 'video';
         if (isPicture && contentHint) track.contentHint = contentHint;
-        peer.addTransceiver(track, { sendEncodings: [isPicture ? picture : sound], streams: [capture] });
+        const sendEncodings = [isPicture ? picture : sound];
+        const transceiver = peer.addTransceiver(track, { sendEncodings, streams: [capture] });
+        const codecs = RTCRtpReceiver.getCapabilities('video')?.codecs ?? [];
+        const rank = ({ mimeType }: RTCRtpCodec) => (mimeType === codec ? 0 : 1);
+        if (isPicture && codec) transceiver.setCodecPreferences(codecs.sort((a, b) => rank(a) - rank(b)));
       }
       await peer.setLocalDescription();
       send({ type: 'sdp', sdp: peer.localDescription?.sdp });

@@ -13,8 +13,11 @@ import { Watch } from './watch.ts';
 
 const HOST = '127.0.0.96';
 const FILM = new URL('../../../peers/backend/subjects/media/eruption.webm', import.meta.url);
-/** After this time, the encoder has found out what the network carries. */
-const SETTLE_MS = 8000;
+/**
+ * After this time, the encoder has found out what the network carries, and the browser has cleaned up after the start of
+ * the page. A share lasts much longer.
+ */
+const SETTLE_MS = 30_000;
 const CHANGES = 7;
 const GAPS = 3;
 const GAP_MS = 3000;
@@ -170,6 +173,7 @@ const shareBare =
   (scene: Scene): Share =>
   async (page, watch) => {
     const share = await makeBarePage(page, {
+      codec: 'video/VP9',
       contentHint: SCENES[scene].contentHint,
       picture: { maxBitrate: 6_000_000 },
       sound: { maxBitrate: 128_000 },

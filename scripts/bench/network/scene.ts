@@ -48,6 +48,8 @@ export async function prepareScreen(page: Page, scene: Scene, film: string) {
       const keepText = (now: number) => {
         texts.push([now, context.getImageData(crop.left, crop.top, crop.width, crop.height)]);
       };
+      /** Browsers send a screen that stands still again, until it is sharp. They send a canvas only when it is drawn. */
+      const resendEvery = 250;
       const write = () => {
         const now = Date.now();
         context.fillStyle = 'white';
@@ -59,7 +61,12 @@ export async function prepareScreen(page: Page, scene: Scene, film: string) {
         }
         sign(now);
         keepText(now);
-        setTimeout(write, (Math.round(now / every) + 1) * every - Date.now());
+        const resending = setInterval(sign, resendEvery, now);
+        const writeAgain = () => {
+          clearInterval(resending);
+          write();
+        };
+        setTimeout(writeAgain, (Math.round(now / every) + 1) * every - Date.now());
       };
       const scroll = () => {
         const table = Object.assign(document.createElement('canvas'), { height: 4 * size.height, width: size.width });
@@ -80,8 +87,7 @@ export async function prepareScreen(page: Page, scene: Scene, film: string) {
           requestAnimationFrame(draw);
           const now = Date.now();
           const moves = now % every >= every / 2;
-          // Browsers send a screen that stands still again, until it is sharp. With a canvas, they don't.
-          if (now - drawnAt < (moves || moved ? 40 : 250)) return;
+          if (now - drawnAt < (moves || moved ? 40 : resendEvery)) return;
           drawnAt = now;
           if (moves || moved) changedAt = now;
           const time = (Math.floor(now / every) * every) / 2 + Math.max(0, (now % every) - every / 2);
