@@ -411,38 +411,3 @@ for (const takesMusic of [false, true]) {
     await expect.poll(() => soundRate(box)).toBeGreaterThan(100);
   });
 }
-
-const CODECS: [network: string, mbit: number, displays: string, canAll: boolean, codec: string][] = [
-  ['a slow network', 1, 'displays that can show it', true, 'video/VP9'],
-  ['a slow network', 1, 'a display that can’t show VP9', false, 'video/VP8'],
-  ['a quick network', 5, 'displays that can show both', true, 'video/VP8'],
-];
-for (const [network, mbit, displays, canAll, codec] of CODECS) {
-  test(`over ${network}, the picture comes in ${codec} to ${displays}`, async ({ backend, page, box }) => {
-    box.room.streamOrder = {};
-    const room = backend.state.data.rooms.find(({ id }) => id === ROOM.id);
-    room?.screens.slice(0, 1).forEach((screen) => (screen.supports_vp9 = canAll));
-    await page.addInitScript((targetBitrate) => {
-      const { getStats } = RTCRtpSender.prototype;
-      RTCRtpSender.prototype.getStats = async function () {
-        const report = [...(await getStats.call(this))] as [string, RTCStats][];
-        return new Map(
-          report.map(([id, entry]) => [id, 'targetBitrate' in entry ? { ...entry, targetBitrate } : entry]),
-        );
-      };
-    }, 1_000_000 * mbit);
-    await pickScreen(page, 'green');
-    await enterRoom(page);
-    await shareButton(page).click();
-    await expect.poll(() => box.log.filter(({ name }) => name === 'stream_network_stats').length).toBeGreaterThan(2);
-    const before = receiver(box)?.lastFrame;
-    await expect.poll(() => receiver(box)?.lastFrame).not.toBe(before);
-    await expect
-      .poll(async () => {
-        const report = [...((await receiver(box)?.getStats())?.values() ?? [])] as Record<string, unknown>[];
-        const picture = report.find(({ kind, type }) => type === 'inbound-rtp' && kind === 'video');
-        return report.find(({ id }) => id === picture?.codecId)?.mimeType;
-      })
-      .toBe(codec);
-  });
-}

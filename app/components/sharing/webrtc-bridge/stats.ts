@@ -79,33 +79,23 @@ export function readReport(report: RTCStatsReport) {
   };
 }
 
-/** TypeScript doesn't know yet that a picture can change its codec. */
-interface Encoding extends RTCRtpEncodingParameters {
-  codec?: RTCRtpCodec;
-}
-
-/** The network is slow when it carries less than this part of the picture's highest bit rate. */
+/** A film gets smaller when the network carries less than this part of its highest bit rate. */
 const TIGHT = 0.25;
-/** A film gets its full size back when the network carries more than this part. */
+/** It gets its full size back when the network carries more than this part. */
 const WIDE = 0.4;
 
 /**
- * Makes the picture fit a slow network. Films get half their width and height: browsers that start at a high bit rate
- * keep them large otherwise, and leave out pictures. If the box takes VP9, the picture changes to it for good, because
- * text and films need much less data in it. The share doesn't begin with VP9, which would show its first picture later.
+ * Halves the width and height of a film while the network is slow. Browsers that start at a high bit rate keep it large
+ * otherwise, and leave out pictures.
  */
-export async function fitToNetwork(sender: RTCRtpSender, bitrate?: number, canUseVP9 = false) {
+export async function fitToNetwork(sender: RTCRtpSender, bitrate?: number) {
   const parameters = sender.getParameters();
-  const [encoding]: Encoding[] = parameters.encodings;
+  const [encoding] = parameters.encodings;
   if (!bitrate || !encoding?.maxBitrate) return;
-  const part = bitrate / encoding.maxBitrate;
   const isSmall = encoding.scaleResolutionDownBy === 2;
   const isFilm = sender.track?.contentHint === 'motion';
-  const fitsSmall = isFilm && part < (isSmall ? WIDE : TIGHT);
-  const vp9 = parameters.codecs.find(({ mimeType }) => mimeType === 'video/VP9');
-  const saves = canUseVP9 && vp9 !== undefined && !encoding.codec && part < TIGHT;
-  if (fitsSmall === isSmall && !saves) return;
+  const fitsSmall = isFilm && bitrate / encoding.maxBitrate < (isSmall ? WIDE : TIGHT);
+  if (fitsSmall === isSmall) return;
   encoding.scaleResolutionDownBy = fitsSmall ? 2 : 1;
-  if (saves) encoding.codec = vp9;
   await sender.setParameters(parameters);
 }
