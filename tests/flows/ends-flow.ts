@@ -214,7 +214,9 @@ test('who changes their mind while a screen loads is asked, too, before they lea
   await button(page, 'Cancel Option').click();
   await expect(question).toBeHidden();
   await expect(button(page, 'Clocks and Timers')).toBeEnabled();
+  await button(page, 'Clocks and Timers').click();
   await leaveInstead('Zuve Radirir');
+  await expect(button(page, 'Clocks and Timers')).toBeEnabled();
   // A colleague ends the film. The question still says what it is about.
   await box.act(box.enter({ name: 'Dana', presenter: true }), 'display_none', { version: 1 });
   await expect(strip(page)).toBeHidden();

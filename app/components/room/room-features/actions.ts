@@ -49,7 +49,8 @@ export class RoomActions {
     if (!hasScreen(route)) return undefined;
     const { router } = this.place;
     // While the screen still loads, the user may go elsewhere, or stay. The button then no longer waits for the screen.
-    const replaced = () => new Promise((resolve) => router.one('routeWillChange', resolve));
+    // `resolve` must not get the event: this is the new transition, and the promise would wait for that.
+    const replaced = () => new Promise<void>((resolve) => router.one('routeWillChange', () => resolve()));
     return { start: () => Promise.race([router.transitionTo(route, ...segments), replaced()]) };
   }
 
