@@ -189,6 +189,13 @@ const firstPage = (pipe: Pipe) =>
     pipe.tell('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
   });
 
+const pageClosed = (pipe: Pipe, target: string) =>
+  new Promise<void>((resolve) => {
+    pipe.listen(({ method, params }) => {
+      if (method === 'Target.targetDestroyed' && params.targetId === target) resolve();
+    });
+  });
+
 async function attach(pipe: Pipe, target: string) {
   const { sessionId: session } = await pipe.send('Target.attachToTarget', { targetId: target, flatten: true });
   const { result } = await pipe.send('Runtime.evaluate', { expression: 'navigator.languages[0]' }, session);
@@ -231,6 +238,9 @@ async function addNotes(profile: string, news: Notes) {
 /** The browser runs, but the host can't control it. Probably the school forbids remote control. */
 class Refusal extends Error {}
 
+/** The user has closed the window before the host controls the browser. */
+class ClosedWindow extends Error {}
+
 /** The browser has handed over to that of another host, which already shows the client to this user. */
 export class Handover extends Error {}
 
@@ -255,7 +265,9 @@ async function startSteered(program: string, language: string, options: Options)
   async function connect() {
     const target = await firstPage(browser.pipe);
     hasWindow = true;
-    return attach(browser.pipe, target);
+    // On a Mac, the browser goes on without a window, and a page that is closed just now never answers.
+    const closed = fail(new ClosedWindow('its window was closed'), pageClosed(browser.pipe, target));
+    return Promise.race([attach(browser.pipe, target), closed]);
   }
   const isKnown = notes?.last === program;
   async function silence() {
@@ -279,7 +291,8 @@ async function startSteered(program: string, language: string, options: Options)
     await browser.end();
     const hasCrashed = (await browser.exited) !== 0;
     if (!hasCrashed && !hasWindow && (await isTaken(profile))) throw new Handover('it already shows Duru');
-    if (hasWindow && !hasCrashed && !(error instanceof Refusal)) options.closed?.();
+    const hasEndedInOrder = hasWindow && !hasCrashed && !(error instanceof Refusal);
+    if (error instanceof ClosedWindow || hasEndedInOrder) options.closed?.();
     throw error;
   }
 }

@@ -117,19 +117,24 @@ test('a window that its user opens while the client loads at login stays open', 
   expect(await titles(desktop)).toContain('Duru');
 });
 
-test('a window that its user closes while it opens stays closed', async ({ desktop }) => {
-  desktop.launch({ env: DRIVEN });
-  const lines = async () => (await titles(desktop)).split('\n').filter(Boolean);
-  await expect.poll(lines, { intervals: [20] }).toHaveLength(1);
-  await desktop.command('wmctrl', '-i', '-c', (await titles(desktop)).split(' ')[0] ?? '');
-  await expect(async () => {
-    const page = await desktop.connect();
-    await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeAttached({ timeout: 5000 });
-  }).toPass();
-  await expect.poll(lines).toEqual([]);
-  expect(await desktop.launch().exited).toBe(0);
-  await expect.poll(() => titles(desktop)).toContain('Duru');
-});
+for (const [then, flag] of [
+  ['ends with it', ''],
+  ['goes on without a window, as on a Mac', ' --keep-alive-for-test'],
+] as const) {
+  test(`a window that its user closes while it opens stays closed, where the browser ${then}`, async ({ desktop }) => {
+    desktop.launch({ env: { DURU_BROWSER_FLAGS: `${DRIVEN.DURU_BROWSER_FLAGS}${flag}` } });
+    const lines = async () => (await titles(desktop)).split('\n').filter(Boolean);
+    await expect.poll(lines, { intervals: [20] }).toHaveLength(1);
+    await desktop.command('wmctrl', '-i', '-c', (await titles(desktop)).split(' ')[0] ?? '');
+    await expect(async () => {
+      const page = await desktop.connect();
+      await expect(page.getByRole('button', { name: 'Harbourview School' })).toBeAttached({ timeout: 5000 });
+    }).toPass();
+    await expect.poll(lines).toEqual([]);
+    expect(await desktop.launch().exited).toBe(0);
+    await expect.poll(() => titles(desktop)).toContain('Duru');
+  });
+}
 
 test('whoever ends the browser doesn’t end the application, unless a Windows session ends', async ({ desktop }) => {
   await desktop.start();
