@@ -12,6 +12,10 @@ interface Report {
   isCancelled: boolean;
   /** The emergencies that this client knew at that time. */
   known: Set<string>;
+  /** The user who has raised or ended the emergency. */
+  partyKey: string | null;
+  /** Is true once the client tells the user about boxes that haven't confirmed this. It does so only once. */
+  isTold: boolean;
   /** The notice about boxes that haven't confirmed this, if there is one. */
   notice?: ListedToast;
 }
@@ -53,9 +57,11 @@ export default class Deliveries {
     const hasOneEnded = [...this.#listed].some((id) => !running.has(id));
     this.#listed = running;
     for (const report of whenAsked) {
+      // The client may have ended this emergency since it asked for the list.
+      const isLast = this.#reports.get(report.id) === report;
       if (isOutdated(report, running)) this.forget(report);
       // Two teachers may have raised the same alarm. Displays show only one of them, and nothing once that one has ended.
-      else if (hasOneEnded && !report.isCancelled) void this.send(report);
+      else if (hasOneEnded && isLast && !report.isCancelled) void this.send(report);
     }
   }
 
@@ -69,38 +75,36 @@ export default class Deliveries {
   }
 
   async deliver(emergency: RaisedEmergency, isCancelled: boolean) {
-    const { box_list, id } = emergency;
+    const { id } = emergency;
     const { partyKey } = this.service.currentUser;
     const last = this.#reports.get(id);
     if (last) this.forget(last);
     const known = new Set([id, ...this.service.emergencies.map((one) => one.id)]);
-    const report = { id, emergency, isCancelled, known };
+    const report = { id, emergency, isCancelled, isTold: false, known, partyKey };
     this.#reports.set(id, report);
-    await this.send(report, (missing) => {
-      if (missing > 0) void this.tell(report, { isCancelled, missing, total: box_list.length }, partyKey);
-    });
+    await this.send(report);
   }
 
-  /** Calls `whenThrough` when all boxes were tried, with the number of boxes that haven't confirmed the report. */
-  private async send({ emergency, id, isCancelled }: Report, whenThrough?: (missing: number) => void) {
+  private async send(report: Report) {
+    const { emergency, id, isCancelled } = report;
     const { logger, socket } = this.service;
     const delivery = new AbortController();
     // Stop the earlier delivery: a slow one could bring the alert back to boxes that have already heard of its end.
     this.#running.get(id)?.abort();
     this.#running.set(id, delivery);
-    const finish = (missing: number) => {
+    const whenThrough = (missing: number) => {
       if (this.#running.get(id) === delivery) this.#running.delete(id);
-      whenThrough?.(missing);
+      if (missing > 0 && !report.isTold) void this.tell(report, missing);
     };
     // The delivery notes its results in this list.
     const boxes = emergency.box_list.map((box) => ({ ...box }));
     try {
-      const options = { signal: delivery.signal, whenThrough: finish };
+      const options = { signal: delivery.signal, whenThrough };
       await socket.floodEmergency(id, emergency.authentication_token, boxes, isCancelled, options);
     } catch (error) {
       logger.error('could not flood emergencies', { emergency: id, error, isCancelled });
       // The delivery is still running if it has never begun, because its code couldn't be loaded.
-      if (this.#running.get(id) === delivery) finish(boxes.length);
+      if (this.#running.get(id) === delivery) whenThrough(boxes.length);
     }
   }
 
@@ -108,16 +112,18 @@ export default class Deliveries {
    * Tells the user how many boxes haven't confirmed an emergency or its end. Waits until the user has acknowledged the
    * alert, which covers the page and would hide the notice.
    */
-  private async tell(
-    report: Report,
-    counts: { isCancelled: boolean; missing: number; total: number },
-    partyKey: string | null,
-  ) {
+  private async tell(report: Report, missing: number) {
     const { service } = this;
+    const { emergency, isCancelled, partyKey } = report;
+    report.isTold = true;
     await waitUntil(() => service.isDestroying || !service.activeUnacknowledgedDeviceAlert, LOOK_EVERY_MS);
     if (service.isDestroying || partyKey !== service.currentUser.partyKey) return;
     if (this.#reports.get(report.id) !== report) return;
-    const text = service.intl.t('service_emergency.displays_not_reached_icu', counts);
+    const text = service.intl.t('service_emergency.displays_not_reached_icu', {
+      isCancelled,
+      missing,
+      total: emergency.box_list.length,
+    });
     report.notice = service.notifications.showWarning(text, [], { stays: true });
   }
 }
