@@ -137,6 +137,19 @@ for (const status of [403, 500]) {
   });
 }
 
+test('an alarm doesn’t wait for long for the end of what stands in its way', async ({ backend, page }) => {
+  await backend.change('organisations', '1', { enable_device_alerts: false });
+  await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await button(page, 'Trigger Another Emergency').click();
+  await choose(page, 'Lockdown', 'Science Wing');
+  await button(page, 'Confirm').click();
+  backend.faults.set({ path: 'POST emergencies/', hang: true });
+  await button(page, 'Confirm Emergency').click();
+  await expect.poll(() => backend.state.data.emergencies.length, { timeout: 12_000 }).toBe(2);
+});
+
 test('two teachers raise the same alarm at once, and the displays go on with it when one ends theirs', async ({
   backend,
   baseURL,

@@ -242,6 +242,13 @@ test.describe('a backend that raises an emergency long after the order', () => {
     raiseLate = () => raiseEmergency(backend, { room_group_id: SCIENCE_WING });
   });
 
+  /** Waits until the client has found the late emergency, and takes its notice away. */
+  const untilKnown = (page: Page) =>
+    expect(async () => {
+      await page.clock.runFor(5000);
+      await expect(page.getByText(unknown)).toHaveCount(0, { timeout: 100 });
+    }).toPass();
+
   test('tells the displays through the client', async ({ backend, box, page }) => {
     await raiseLate();
     await expect(async () => {
@@ -257,6 +264,32 @@ test.describe('a backend that raises an emergency long after the order', () => {
     expect(orders(backend)).toEqual([]);
   });
 
+  test('ends no other alarm unasked', async ({ backend, page }) => {
+    await raiseLate();
+    await raiseEmergency(backend, { emergency_type_id: '2', room_group_id: SCIENCE_WING });
+    await untilKnown(page);
+    backend.log.clear();
+    await settle(page, button(page, 'Confirm'));
+    await button(page, 'Confirm').click();
+    await expect(button(page, 'Confirm Emergency')).toBeVisible();
+    expect(orders(backend)).toEqual([]);
+  });
+
+  test('gets another order if the list may be older than its end', async ({ backend, page }) => {
+    await raiseLate();
+    await untilKnown(page);
+    // The user has ended it on another device, and this client can't hear of that.
+    backend.state.data.emergencies[0]!.is_cancelled = true;
+    backend.faults.set({ path: 'GET emergencies', hang: true });
+    backend.log.clear();
+    await settle(page, button(page, 'Confirm'));
+    await button(page, 'Confirm').click();
+    await page.clock.runFor(1000);
+    await expect
+      .poll(() => orders(backend))
+      .toEqual([['emergencies', { emergency_type_id: '1', room_group_id: SCIENCE_WING }]]);
+  });
+
   test('gets no second order for its end if the user has pressed twice', async ({ backend, page }) => {
     await settle(page, button(page, 'Confirm'));
     await button(page, 'Confirm').click();
@@ -266,6 +299,18 @@ test.describe('a backend that raises an emergency long after the order', () => {
     await expect(button(page, 'Cancel Emergency')).toHaveCount(0);
     expect(backend.state.data.emergencies.map(({ is_cancelled }) => is_cancelled)).toEqual([true, true]);
   });
+});
+
+test('the end of one room’s emergency leaves the one next door', async ({ backend, page }) => {
+  await withoutAlerts(backend);
+  await raiseEmergency(backend, { room_id: '1' });
+  const nextDoor = await raiseEmergency(backend, { room_id: '7' });
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await button(page, 'Cancel Emergency').first().click();
+  await expect(button(page, 'Cancel Emergency')).toHaveCount(1);
+  const running = backend.state.data.emergencies.filter(({ is_cancelled }) => !is_cancelled);
+  expect(running.map(({ id }) => id)).toEqual([nextDoor.id]);
 });
 
 test('the displays hear of an end that the backend answers too late', async ({ backend, box, page }) => {

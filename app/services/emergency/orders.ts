@@ -1,4 +1,4 @@
-import { atMost } from '../../lib/util/inTime.ts';
+import { atMost, inTime } from '../../lib/util/inTime.ts';
 import { sleep } from '../../lib/util/sleep.ts';
 import { isNotFound, isSurelyUndone, isUnanswered } from '../cloud/failure.ts';
 import { raisedEmergencyP, type RaisedEmergency } from '../cloud/operations/alerts.ts';
@@ -23,7 +23,11 @@ async function fateOf(
   isDone: () => boolean,
 ): Promise<Fate> {
   if (!wasOnline) return 'offline';
-  return findOut({ ask: () => service.refreshEmergencies(), isDone, mayComeLate: isUnanswered(error) });
+  return findOut({
+    ask: () => service.refreshEmergencies({ isRepeated: true }),
+    isDone,
+    mayComeLate: isUnanswered(error),
+  });
 }
 
 /**
@@ -55,7 +59,7 @@ async function lookOut(
   const end = performance.now() + LATE_MS;
   while (performance.now() < end) {
     await sleep(LATE_PAUSE_MS);
-    const hasCome = await service.refreshEmergencies();
+    const hasCome = await service.refreshEmergencies({ isRepeated: true });
     if (service.isDestroying || partyKey !== currentUser.partyKey) return;
     const emergency = hasCome && find();
     if (!emergency) continue;
@@ -64,22 +68,32 @@ async function lookOut(
   }
 }
 
-/** Before the client repeats an order, it waits no longer than this for the list, because an alarm is urgent. */
+// An alarm is urgent. It waits no longer than this for the list, which shows whether an earlier order was carried out, and
+// for the end of other emergencies.
 const LOOK_MS = 1000;
+const ENDING_MS = 5000;
 
 const keyOf = (type: EmergencyType, location: EmergencyLocation) =>
   [type.id, location.type, 'id' in location && location.id].join();
 
 /**
- * Finds the emergency that the user has ordered before without an answer, if the backend has raised it since. A second
- * one would alarm everybody twice.
+ * Finds the emergency that the user has ordered before without an answer, if the backend has raised it since.
+ * `isRunning` is false if nobody can tell whether it still goes on, because the list didn't come.
  */
 async function findEarlier(service: EmergencyService, type: EmergencyType, location: EmergencyLocation) {
-  if (!service.findUnanswered) return undefined;
-  await atMost(service.refreshEmergencies(), LOOK_MS);
+  if (!service.findUnanswered) return {};
+  const isRunning = await inTime(service.refreshEmergencies(), LOOK_MS).catch(() => false);
   const earlier = service.findUnanswered(type, location);
   service.findUnanswered = undefined;
-  return earlier;
+  return { earlier, isRunning };
+}
+
+/** The emergencies that the backend has confirmed to this client. None of them belongs to an unanswered order. */
+const confirmed = new Set<string>();
+
+function confirm(emergency: RaisedEmergency | null) {
+  if (emergency) confirmed.add(emergency.id);
+  return emergency;
 }
 
 /**
@@ -92,12 +106,13 @@ export async function raise(
   location: EmergencyLocation,
   conflicts: Pick<Emergency, 'id'>[],
 ) {
-  const earlier = await findEarlier(service, type, location);
+  const { earlier, isRunning } = await findEarlier(service, type, location);
   const others = conflicts.filter(({ id }) => id !== earlier?.id);
-  await Promise.all(others.map((conflict) => service.cancel(conflict, false)));
-  if (earlier) return readListed(service, earlier.id);
+  await atMost(Promise.all(others.map((conflict) => service.cancel(conflict, false))), ENDING_MS);
+  // A second emergency would alarm everybody twice. But if the first one may have ended, raise another.
+  if (earlier && isRunning) return confirm(readListed(service, earlier.id));
 
-  const { cloud, currentUser, logger, network } = service;
+  const { cloud, currentUser, logger, network, socket } = service;
   const room_group_id = location.type === 'location' ? location.id : undefined;
   const room_id = location.type === 'room' ? location.id : undefined;
   logger.info('an emergency has been triggered', { place: location.type, room_group_id, room_id, type: type.name });
@@ -105,25 +120,32 @@ export async function raise(
   const { partyKey } = currentUser;
   const wasOnline = network.isOnline;
   const before = new Set(service.emergencies.map(({ id }) => id));
-  const isNew = (one: Emergency) => {
-    const isHere = location.type === 'room' || one.room_group_id === (room_group_id ?? null);
-    return isHere && !before.has(one.id) && one.emergency_type_id === type.id && service.isMine(one);
-  };
+  // Combined rooms may have no box of their own.
+  const box_id = room_id && socket.room?.box_id;
+  const isHere = (one: Emergency) =>
+    room_id ? !box_id || one.box_ids === box_id : one.room_group_id === (room_group_id ?? null);
+  const isNew = (one: Emergency) =>
+    isHere(one) &&
+    !before.has(one.id) &&
+    !confirmed.has(one.id) &&
+    one.emergency_type_id === type.id &&
+    service.isMine(one);
+  const findNew = () => service.activeEmergencies.find(isNew);
   try {
-    return (await cloud.createEmergency(type.id, room_group_id, room_id)).emergency;
+    return confirm((await cloud.createEmergency(type.id, room_group_id, room_id)).emergency);
   } catch (error) {
     logger.error('could not trigger an emergency', { error });
     const isUndone = isSurelyUndone(error);
     // The emergencies that made way for this one have ended all the same, and must leave the screen.
     if (isUndone) void service.refreshEmergencies();
-    const fate = isUndone ? 'not done' : await fateOf(service, error, wasOnline, () => service.emergencies.some(isNew));
+    const fate = isUndone ? 'not done' : await fateOf(service, error, wasOnline, () => Boolean(findNew()));
     if (partyKey !== currentUser.partyKey) return null;
-    if (fate === 'done') return readListed(service, service.emergencies.find(isNew)?.id);
+    if (fate === 'done') return confirm(readListed(service, findNew()?.id));
     const notice = warn(service, fate, whyNotRaised(service, error, fate, type));
     if (fate === 'unknown') {
       const key = keyOf(type, location);
-      service.findUnanswered = (...order) => (keyOf(...order) === key ? service.emergencies.find(isNew) : undefined);
-      void lookOut(service, notice, false, () => readListed(service, service.emergencies.find(isNew)?.id));
+      service.findUnanswered = (...order) => (keyOf(...order) === key ? findNew() : undefined);
+      void lookOut(service, notice, false, () => readListed(service, findNew()?.id));
     }
     return null;
   }

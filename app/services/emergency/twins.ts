@@ -15,6 +15,7 @@ export const withTwins = (emergency: Emergency, running: Emergency[]) => [
       one.user_id === emergency.user_id &&
       one.emergency_type_id === emergency.emergency_type_id &&
       one.room_group_id === emergency.room_group_id &&
+      one.box_ids === emergency.box_ids &&
       Math.abs(Date.parse(one.created_at) - Date.parse(emergency.created_at)) < TWIN_MS,
   ),
 ];
