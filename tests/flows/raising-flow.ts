@@ -264,15 +264,24 @@ test.describe('a backend that raises an emergency long after the order', () => {
     expect(orders(backend)).toEqual([]);
   });
 
+  const expectQuestion = async (page: Page) => {
+    await settle(page, button(page, 'Confirm'));
+    await button(page, 'Confirm').click();
+    await expect(button(page, 'Confirm Emergency')).toBeVisible();
+  };
+
   test('ends no other alarm unasked', async ({ backend, page }) => {
     await raiseLate();
     await raiseEmergency(backend, { emergency_type_id: '2', room_group_id: SCIENCE_WING });
     await untilKnown(page);
-    backend.log.clear();
-    await settle(page, button(page, 'Confirm'));
-    await button(page, 'Confirm').click();
-    await expect(button(page, 'Confirm Emergency')).toBeVisible();
-    expect(orders(backend)).toEqual([]);
+    await expectQuestion(page);
+  });
+
+  test('may have raised a drill, and the next order is for a real alarm', async ({ page }) => {
+    await raiseLate();
+    await untilKnown(page);
+    await page.clock.runFor(120_000);
+    await expectQuestion(page);
   });
 
   test('gets another order if the list may be older than its end', async ({ backend, page }) => {

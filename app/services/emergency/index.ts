@@ -253,7 +253,7 @@ export default class EmergencyService extends DuruService {
 
   /**
    * Is set when the user's last order for an emergency got no answer. The backend may still raise this emergency, even a
-   * minute later. Finds it in the list if the user now orders the same again.
+   * minute later. Finds it in the list if the user soon orders the same again.
    */
   findUnanswered?: (type: EmergencyType, location: EmergencyLocation) => Emergency | undefined;
 

@@ -144,7 +144,10 @@ export async function raise(
     const notice = warn(service, fate, whyNotRaised(service, error, fate, type));
     if (fate === 'unknown') {
       const key = keyOf(type, location);
-      service.findUnanswered = (...order) => (keyOf(...order) === key ? findNew() : undefined);
+      // Later, the same order means another emergency: the first one may have been a drill.
+      const end = performance.now() + LATE_MS;
+      service.findUnanswered = (...order) =>
+        keyOf(...order) === key && performance.now() < end ? findNew() : undefined;
       void lookOut(service, notice, false, () => readListed(service, findNew()?.id));
     }
     return null;
