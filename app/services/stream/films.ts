@@ -16,8 +16,11 @@ const LOGS: Record<Wrapper, typeof SOCKETS> = {
 
 /** Where a network lets nothing through to this port of the box, no answer comes at all. */
 const REACH_MS = 8000;
-/** The display is dark meanwhile. So after one film without an answer, the next ones wait only this long. */
-const REACH_AGAIN_MS = 1000;
+/**
+ * The display is dark meanwhile. So after one film without an answer, the next ones wait only this long. A slow network
+ * that works again needs a second or two.
+ */
+const REACH_AGAIN_MS = 3000;
 /** The notice about this says what to do, so it takes longer to read than others. */
 const NOTICE_MS = 15_000;
 
