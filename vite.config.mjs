@@ -4,23 +4,9 @@ import { defineConfig, normalizePath } from 'vite';
 import { extensions, ember } from '@embroider/vite';
 import { babel } from '@rollup/plugin-babel';
 import environment, { encode } from './config/environment.mjs';
+import { groups } from './build/groups.mjs';
 import { licences } from './build/licences.mjs';
 import { anyFolder, componentStyles, earlyParts, fetchParts, modulePreload } from './build/parts.mjs';
-
-const START = normalizePath(resolve('app/main.ts'));
-const ROOMS = normalizePath(resolve('app/templates/home/rooms/index.gts'));
-const found = new Map();
-
-/** Whether a file imports the module `id`, directly or through other modules. */
-function needs(file, id, graph) {
-  if (!found.has(file)) {
-    const modules = new Set([file]);
-    for (const module of modules)
-      for (const imported of graph.getModuleInfo(module)?.importedIds ?? []) modules.add(imported);
-    found.set(file, modules);
-  }
-  return found.get(file).has(id) && id !== START;
-}
 
 /** Stops the build if its files import each other. One of them would run while the other is still empty. */
 const noCircles = {
@@ -76,22 +62,7 @@ export default defineConfig(({ command, mode }) => ({
     // In every mode but production, the test page and the gallery are built beside the client.
     rolldownOptions: {
       checks: { pluginTimings: false }, // it warns that compiling the templates is most of the work, which is normal
-      output: {
-        // Browsers compile several files in parallel, and keep those that a new version doesn't change.
-        codeSplitting: {
-          groups: [
-            { name: 'framework', test: /node_modules\/(ember-source|@glimmer|@ember|@embroider)\//, priority: 2 },
-            { name: 'records', test: /node_modules\/@warp-drive\//, priority: 2 },
-            {
-              name: (id, graph) => (id.includes('/node_modules/') && needs(START, id, graph) ? 'libraries' : null),
-              priority: 1,
-            },
-            // The client's own code for the first screen gets one file, and that for the list of rooms gets another.
-            { name: (id, graph) => (needs(START, id, graph) ? 'client' : null) },
-            { name: (id, graph) => (needs(ROOMS, id, graph) ? 'rooms' : null) },
-          ],
-        },
-      },
+      output: { codeSplitting: { groups } },
       // Only the record store's development checks use this package. Otherwise the production build would contain it.
       treeshake: { moduleSideEffects: [{ test: /node_modules\/json-to-ast/, sideEffects: false }] },
       input:
