@@ -322,6 +322,39 @@ test('the end of one room’s emergency leaves the one next door', async ({ back
   expect(running.map(({ id }) => id)).toEqual([nextDoor.id]);
 });
 
+test('in a room, an emergency next door is not the one that the backend raises late', async ({
+  backend,
+  box,
+  page,
+}) => {
+  await withoutAlerts(backend);
+  await page.clock.install();
+  await enterRoom(page);
+  await expect(shareButton(page)).toBeVisible();
+  await button(page, 'Emergency').click();
+  await button(page, /^Lockdown/).click();
+  await button(page, 'Confirm').click();
+  await expect(dialog(page)).toContainText('Chemistry Lab');
+  backend.faults.set({ path: 'POST emergencies', hang: true });
+  await button(page, 'Confirm').click();
+  const unknown = 'It is not known whether the emergency has been triggered.';
+  await waitInVain(page, unknown);
+  backend.faults.set();
+  await raiseEmergency(backend, { room_id: '7' });
+  backend.log.clear();
+  await expect(async () => {
+    await page.clock.runFor(5000);
+    expect(backend.log.requests).toContain('GET emergencies');
+  }).toPass();
+  await expect(page.getByText(unknown)).toBeVisible();
+  await raiseEmergency(backend, { room_id: '1' });
+  await expect(async () => {
+    await page.clock.runFor(5000);
+    expect(box.room.state.emergency?.message).toContain('Lockdown');
+  }).toPass();
+  await expect(page.getByText(unknown)).toBeHidden();
+});
+
 test('the displays hear of an end that the backend answers too late', async ({ backend, box, page }) => {
   await withoutAlerts(backend);
   await page.clock.install();

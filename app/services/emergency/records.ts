@@ -72,6 +72,7 @@ export const readEmergency = (raw: Record<string, unknown>): Emergency => ({
   acknowledged_at: textOrNull(raw.acknowledged_at),
   box_ids: records(raw.box_list)
     .map(({ id }) => text(id))
+    .sort()
     .join(),
   category: words(raw.category),
   client_message: words(raw.client_message),
