@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { ask, openTestApplet, TITLE } from './applets.ts';
 import { AMIRA, BEN, enterRoom, expect, ROOM, settle, test } from './client.ts';
-import { button } from './content.ts';
+import { addFiles, button, openContent, picture } from './content.ts';
 
 /**
  * What can run in a room at the same time, and the request with which it begins. Only one applet can run. The question
@@ -228,9 +228,17 @@ test('who changes their mind while a screen loads is asked, too, before they lea
 test('who is no longer a teacher can still stop their own film and clock', async ({ page, backend, box }) => {
   await enterRoom(page);
   await expect(button(page, 'Share Screen')).toBeEnabled();
+  await openContent(page);
+  await addFiles(page, [await picture(300, 200)]);
+  await button(page, 'Play Queue From Start').click();
+  await expect.poll(() => running(box)).toEqual(['film']);
   await start(box, ['film', 'clock']);
   await backend.change('users', '100', { is_presenter: false });
   await expect(button(page, 'Request Control')).toBeVisible();
+  await button(page, 'Zuve Radirir').click();
+  await page.getByTitle('Queue', { exact: true }).click();
+  await expect(button(page, 'Play Queue From Start')).toBeDisabled();
+  await back(page);
   await stopOn(page, 'Zuve Radirir');
   await button(page, 'Clocks and Timers').click();
   await expect(button(page, 'Display Clock')).toBeDisabled();
