@@ -36,6 +36,7 @@ function forgetNewFunctions() {
 
 test('a browser of 2022 shares its screen and opens a document', async ({ page, box }) => {
   await page.addInitScript(forgetNewFunctions);
+  await page.addInitScript(() => Reflect.deleteProperty(RTCRtpTransceiver.prototype, 'setCodecPreferences'));
   await page.route(/worker.*\.js$/, async (route) => {
     const response = await route.fetch();
     await route.fulfill({ response, body: `(${String(forgetNewFunctions)})();${await response.text()}` });

@@ -36,6 +36,9 @@ export interface Connection {
   displayId?: string;
 }
 
+const videoOf = (peer: RTCPeerConnection) =>
+  peer.getTransceivers().find(({ sender }) => sender.track?.kind === 'video');
+
 /** Sets up the page's WebRTC connections to the room's box, for shares and for films. */
 export class Signalling {
   /** The connection that made the latest offer. The box doesn't say to which connection an answer belongs. */
@@ -95,6 +98,7 @@ export class Signalling {
 
   async makeOffer(connection: Connection, codec: WebrtcCodec | null, isCurrent: () => boolean) {
     const { peer } = connection;
+    if (!codec && this.socket.room?.supportsVP9) this.#preferVP9(peer);
     const offer = await peer.createOffer({ offerToReceiveAudio: true, offerToReceiveVideo: true });
     await peer.setLocalDescription({ sdp: rewriteOffer(offer.sdp ?? ''), type: 'offer' });
     if (!isCurrent()) return;
@@ -137,9 +141,25 @@ export class Signalling {
     this.#sendOffer(connection).catch((error: unknown) => this.logger.warn('failed to repeat the offer', { error }));
   }
 
+  /**
+   * Asks the box to answer with VP9 if it can. On a cheap laptop or a slow network, text is readable sooner with it, and
+   * films have several times as many pictures. Browsers themselves ask for VP8.
+   */
+  #preferVP9(peer: RTCPeerConnection) {
+    try {
+      const codecs = RTCRtpReceiver.getCapabilities('video')?.codecs ?? [];
+      const isVP9 = ({ mimeType }: RTCRtpCodec) => mimeType === 'video/VP9';
+      const others = codecs.filter((codec) => !isVP9(codec));
+      videoOf(peer)?.setCodecPreferences([...codecs.filter(isVP9), ...others]);
+    } catch (error) {
+      // Older browsers can't choose.
+      this.logger.info('the picture stays in the usual codec', { error });
+    }
+  }
+
   #preferCodec(peer: RTCPeerConnection, codec: WebrtcCodec) {
     this.logger.info('using specified codec', { specifiedCodec: codec });
-    const transceiver = peer.getTransceivers().find(({ sender }) => sender.track?.kind === 'video');
+    const transceiver = videoOf(peer);
     if (!transceiver) throw new Error('missing videoTransceiver');
     const capabilities = RTCRtpReceiver.getCapabilities('video');
     if (!capabilities) throw new Error('missing capabilities');
