@@ -7,6 +7,7 @@ import { findBrowsers } from './browsers.ts';
 import { startHost, type Host } from './host.ts';
 import { AT_LOGIN } from './login.ts';
 import { explainEnds } from './managed.ts';
+import { outliveFailures } from './outlive.ts';
 import type { Presence } from './presence.ts';
 import { findProfile } from './profile.ts';
 import { registerScheme } from './scheme.ts';
@@ -75,9 +76,7 @@ export async function runDesktop({ dist, launch, prepare }: Application) {
   findBrowsers();
 
   await prepare?.();
-  // The application brings the alarms, so it must not end because a small part of it has failed.
-  for (const event of ['uncaughtException', 'unhandledRejection'] as const)
-    process.on(event, (error) => console.warn('a part of Duru has failed:', error));
+  outliveFailures();
   registerScheme().catch((error: Error) => console.warn(`links don’t open Duru: ${error.message}`));
   const quit = (shutdown?: boolean) => {
     isEnding = true;
