@@ -69,6 +69,8 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
       server.state.reset();
       // A favourite is in the list twice, but most flows look for a room's name and expect it once.
       for (const { favourites } of server.state.data.accounts) favourites.clear();
+      // The flow of the development server starts a box at this room's usual address. The others expect none there.
+      for (const room of server.state.data.rooms) if (room.id === ROOM.id) room.ip_address = freeAddress();
       server.faults.set();
       server.log.clear();
       await use(server);

@@ -235,8 +235,8 @@ test('the wellbeing item that was chosen last plays, also when the picture of an
   const held = new Promise<Route>((resolve) => void page.route(/video_thumbnails/, resolve, { times: 1 }));
   const items = page.getByRole('listitem').getByRole('button');
   await items.first().click();
-  const picture = await held;
   await items.last().click();
+  const picture = await held;
   await expect.poll(() => playedBy(box)?.entries.map(({ title }) => title)).toEqual(['Stretch at the desk']);
   const hasCome = page.waitForResponse(/video_thumbnails/);
   await picture.continue();

@@ -332,7 +332,7 @@ test('the playing queue is reordered and shortened, and a refusal of the box is 
   const order = () => playerOf(box)?.queue.entries.map(({ url }) => url.split('?')[1]);
   await pause(page);
   // Look only at the queue that plays. The queue that the user has gathered is behind the player.
-  const playing = page.getByRole('listitem').filter({ has: button(page, 'preview') });
+  const playing = page.getByRole('listitem').filter({ has: page.getByLabel('preview') });
   const removals = playing.getByRole('button', { name: 'Remove' });
   await expect(removals).toHaveCount(2);
   await drag(page, playing.last(), playing.nth(1));
@@ -360,7 +360,7 @@ test('what the box refuses to move is shown where it is', async ({ page, box }) 
   box.faults = { video_move: { refuse: 'parameters' }, video_seek: { refuse: 'parameters' } };
   await slider.press('End');
   await expect(slider).toHaveValue(position);
-  const items = button(page, 'preview');
+  const items = page.getByLabel('preview');
   await drag(page, items.last(), items.first());
   await expect(page.getByText('Sorry, something went wrong.')).toBeVisible();
   await expect(items.first()).toHaveAttribute('title', 'first.webm');
