@@ -205,6 +205,7 @@ test('the screen takes the place of the camera after a countdown, and no picture
     media.getDisplayMedia = async (wishes) =>
       Object.assign(window, { screenShared: await capture(wishes) }).screenShared;
   });
+  await settle(page);
   await toggle.click();
   for (const display of [box, newerBox]) await seesColour(display, 'edge', SCREEN);
   await page.evaluate(() => {
@@ -214,6 +215,7 @@ test('the screen takes the place of the camera after a countdown, and no picture
   });
   for (const display of [box, newerBox]) await seesColour(display, 'edge', CAMERA);
 
+  await settle(page);
   await toggle.click();
   await page.getByRole('button', { name: 'Stop Live Broadcast' }).click();
   await expectOnlyPreview(page, box, newerBox);
