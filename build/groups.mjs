@@ -17,7 +17,7 @@ const ROOMS = fileOf('templates/home/rooms/index.gts');
  * what several of them need.
  */
 const LATE = {
-  account: screensIn('.').filter((file) => !/\/(application|error|index|select-org|box-setup)/.test(file)),
+  account: screensIn('.').filter((file) => !/templates\/(application|error|index|select-org|box-setup)/.test(file)),
   room: [fileOf('templates/home/rooms/room.gts'), fileOf('components/alerts/emergency-button/popups/index.gts')],
   lesson: [...screensIn('home'), ...screensIn('home/rooms/room'), fileOf('components/accounts/guest-dialog/index.gts')],
 };
