@@ -39,6 +39,9 @@ export interface Connection {
 const videoOf = (peer: RTCPeerConnection) =>
   peer.getTransceivers().find(({ sender }) => sender.track?.kind === 'video');
 
+/** The browser's codecs for a picture. The one that it would ask for comes first. */
+const videoCodecs = () => RTCRtpReceiver.getCapabilities('video')?.codecs ?? [];
+
 /** Sets up the page's WebRTC connections to the room's box, for shares and for films. */
 export class Signalling {
   /** The connection that made the latest offer. The box doesn't say to which connection an answer belongs. */
@@ -98,7 +101,8 @@ export class Signalling {
 
   async makeOffer(connection: Connection, codec: WebrtcCodec | null, isCurrent: () => boolean) {
     const { peer } = connection;
-    if (!codec && this.socket.room?.supportsVP9) this.#preferVP9(peer);
+    // Films come without a `codec`, but the box or the user may have named one for them, too.
+    if (!this.bridge.stream.webrtcCodec && this.socket.room?.supportsVP9) this.#preferVP9(peer);
     const offer = await peer.createOffer({ offerToReceiveAudio: true, offerToReceiveVideo: true });
     await peer.setLocalDescription({ sdp: rewriteOffer(offer.sdp ?? ''), type: 'offer' });
     if (!isCurrent()) return;
@@ -142,12 +146,14 @@ export class Signalling {
   }
 
   /**
-   * Asks the box to answer with VP9 if it can. On a cheap laptop or a slow network, text is readable sooner with it, and
-   * films have several times as many pictures. Browsers themselves ask for VP8.
+   * Asks the box to answer with VP9 if it can, where the browser itself would ask for VP8. On a cheap laptop or a slow
+   * network, text is readable sooner with it, and films have several times as many pictures. Safari asks for H.264, which
+   * takes less of an iPad's battery than VP9.
    */
   #preferVP9(peer: RTCPeerConnection) {
     try {
-      const codecs = RTCRtpReceiver.getCapabilities('video')?.codecs ?? [];
+      const codecs = videoCodecs();
+      if (codecs[0]?.mimeType !== 'video/VP8') return;
       const isVP9 = ({ mimeType }: RTCRtpCodec) => mimeType === 'video/VP9';
       const others = codecs.filter((codec) => !isVP9(codec));
       videoOf(peer)?.setCodecPreferences([...codecs.filter(isVP9), ...others]);
@@ -161,10 +167,8 @@ export class Signalling {
     this.logger.info('using specified codec', { specifiedCodec: codec });
     const transceiver = videoOf(peer);
     if (!transceiver) throw new Error('missing videoTransceiver');
-    const capabilities = RTCRtpReceiver.getCapabilities('video');
-    if (!capabilities) throw new Error('missing capabilities');
     const mimeType = `video/${codec.toUpperCase()}`;
-    const preferredCodecs = capabilities.codecs.filter((candidate) => candidate.mimeType === mimeType);
+    const preferredCodecs = videoCodecs().filter((candidate) => candidate.mimeType === mimeType);
     if (preferredCodecs.length === 0) throw new Error(`unable to use specified ${codec} codec, not available`);
     this.logger.info('preferred codecs', { preferredCodecs });
     transceiver.setCodecPreferences(preferredCodecs);
