@@ -38,8 +38,11 @@ interface Page {
 export async function watchKeys(pipe: Pipe, { session, target, press }: Page) {
   /** Whether the client's page has asked for another page, which the browser hasn't begun to load yet. */
   let isWanted = false;
-  /** Why the browser loads another page in place of the client's: the key for a reload, or the page itself wants it. */
-  let departure: 'wanted' | KeyboardEventInit | undefined;
+  /**
+   * Why the browser loads another page in place of the client's: the key for a reload, or the page itself wants it. Is
+   * `agreed` as soon as the page and its frames have agreed to be left.
+   */
+  let departure: 'wanted' | 'agreed' | KeyboardEventInit | undefined;
   const isLeaving = () => isWanted || departure !== undefined;
   /** The key about which the client decides now. */
   let pressed: KeyboardEventInit | undefined;
@@ -58,7 +61,9 @@ export async function watchKeys(pipe: Pipe, { session, target, press }: Page) {
       departure = isWanted ? 'wanted' : (RELOADS.get(params.navigationType) ?? 'wanted');
       isWanted = false;
     }
-    // If the user closes the window meanwhile, the browser stops loading before it asks whether it may leave the page.
+    // The browser requests the other page only after it has asked whether it may leave this one. If it asks once more,
+    // the user closes the window.
+    if (method === 'Fetch.requestPaused') departure &&= 'agreed';
     if (method === 'Page.frameNavigated' || method === 'Page.frameStoppedLoading') {
       departure = undefined;
       isWanted = false;
@@ -97,7 +102,7 @@ export async function watchKeys(pipe: Pipe, { session, target, press }: Page) {
      */
     whyLeave() {
       if (departure === 'wanted') return 'wanted';
-      if (departure) void pass(departure);
+      if (typeof departure === 'object') void pass(departure);
       departure = undefined;
       // The browser asks once for each frame that wants to be asked, and the frames answer at different times.
       return pressed ? 'key' : 'closed';

@@ -157,18 +157,21 @@ test('a form in a frame neither hides the window nor keeps its user from a reloa
 test('closing the window before a reload has come only hides it', async ({ desktop }) => {
   const page = await desktop.start();
   await enterRoom(page);
-  let goOn = () => {};
-  const slow = new Promise<void>((resolve) => (goOn = resolve));
-  await page.route('**/*', async (route) => {
-    if (route.request().isNavigationRequest()) await slow;
-    await route.continue();
+  // The client shows another of its screens meanwhile.
+  await page.evaluate(() => {
+    const goOn = () => history.pushState(history.state, '', `${location.href}#later`);
+    addEventListener('beforeunload', () => void setTimeout(goOn), { once: true });
   });
-  const asked = page.waitForRequest((request) => request.isNavigationRequest());
+  // `page.route` would hold back the request before the application sees it.
+  const session = await page.context().newCDPSession(page);
+  await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] });
+  const answered = new Promise((resolve) => session.once('Fetch.requestPaused', resolve));
   await press(desktop, 'F5');
-  await asked;
+  await answered;
+  await expect.poll(() => page.url()).toContain('#later');
   await desktop.command('wmctrl', '-c', 'Duru');
   await expect.poll(() => titles(desktop)).not.toContain('Duru');
-  goOn();
+  await session.detach();
   expect(await desktop.launch().exited).toBe(0);
   await expect.poll(() => titles(desktop)).toContain('Duru');
   expect(page.isClosed()).toBe(false);
