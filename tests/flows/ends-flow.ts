@@ -238,6 +238,16 @@ test('who is no longer a teacher can still stop their own film and clock', async
   await button(page, 'Zuve Radirir').click();
   await page.getByTitle('Queue', { exact: true }).click();
   await expect(button(page, 'Play Queue From Start')).toBeDisabled();
+  const plays = { 'Video Card Options': 'Play This', 'Playlist Options': 'Play Playlist' };
+  for (const [options, play] of Object.entries(plays)) {
+    await button(page, options).click();
+    await expect(button(page, play)).toBeDisabled();
+  }
+  await button(page, 'Remove All').click();
+  await button(page, 'Clear Queue').click();
+  await page.getByLabel('Media Link Input').fill('https://volcanoes.example/eruption.mp4');
+  await expect(button(page, 'Add Media Links')).toBeEnabled();
+  await expect(button(page, 'Play Link')).toBeDisabled();
   await back(page);
   await stopOn(page, 'Zuve Radirir');
   await button(page, 'Clocks and Timers').click();
