@@ -1,4 +1,3 @@
-import type Owner from '@ember/owner';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
@@ -21,14 +20,11 @@ export default class PermissionService extends DuruService {
 
   @tracked private statuses: Partial<Record<Right, string>> = {};
 
-  constructor(owner: Owner) {
-    super(owner);
-    queueMicrotask(() => {
-      void this.refresh();
-      // The user may have changed a right in the system's settings, so read the rights again when they come back to the
-      // window.
-      if (this.platform.host.rights) this.platform.on('window_focus', () => void this.refresh());
-    });
+  protected created() {
+    void this.refresh();
+    // The user may have changed a right in the system's settings, so read the rights again when they come back to the
+    // window.
+    if (this.platform.host.rights) this.platform.on('window_focus', () => void this.refresh());
   }
 
   async refresh() {

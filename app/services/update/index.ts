@@ -1,4 +1,3 @@
-import type Owner from '@ember/owner';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
@@ -17,11 +16,8 @@ export default class UpdateService extends DuruService {
   /** Tells whether an update is downloaded and can be installed. */
   @tracked updateAvailable = false;
 
-  constructor(owner: Owner) {
-    super(owner);
-    queueMicrotask(() => {
-      if (this.isAutoUpdateLevelDefined) void this.use((updater) => updater.begin());
-    });
+  protected created() {
+    if (this.isAutoUpdateLevelDefined) void this.use((updater) => updater.begin());
   }
 
   get isAutoUpdateLevelDefined() {

@@ -1,4 +1,3 @@
-import type Owner from '@ember/owner';
 import { service } from '@ember/service';
 import { tracked } from '@glimmer/tracking';
 import DuruService from '../../lib/bases/duru-service.ts';
@@ -17,11 +16,8 @@ export default class UsbService extends DuruService {
   /** Controls the program that connects the devices. Is null at first, and stays null where that program can't run. */
   @tracked program: UsbProgram | null = null;
 
-  constructor(owner: Owner) {
-    super(owner);
-    queueMicrotask(() => {
-      this.start().catch((error: unknown) => this.logger.warn('the USB program could not be used', { error }));
-    });
+  protected created() {
+    this.start().catch((error: unknown) => this.logger.warn('the USB program could not be used', { error }));
   }
 
   private async start() {
