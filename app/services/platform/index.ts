@@ -431,14 +431,6 @@ export default class PlatformService extends Capabilities {
     return opaqueFile(this.isDesktopShell ? await this.getPathFromFileDesktop(file) : file);
   }
 
-  /**
-   * Keeps the pictures in saved playlists, and the sounds and videos found in PDF files. Is null outside the desktop
-   * application.
-   */
-  get contentCache() {
-    return this.host.files.contentCache;
-  }
-
   // Identity
 
   setVersion(source: string | RegExpMatchArray | null | undefined, separator: string, defaults: number[]) {

@@ -7,7 +7,7 @@ import type PlayContentService from './index.ts';
 
 /** Opens the cache on the disk. The function `isOwn` in the result tells whether this user may see a file. */
 function open({ currentUser, platform, session }: PlayContentService) {
-  const files = platform.contentCache;
+  const files = platform.host.files.contentCache;
   if (!files) throw new Error('not available');
   const organisationId = session.read('organisation')?.id;
   if (!organisationId) throw new Error('missing organisation');
