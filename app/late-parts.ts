@@ -39,7 +39,7 @@ const parts: (() => Promise<unknown>)[] = [
 
   () => import('./lib/whiteboard/sheet/index.ts'),
   () => import('./services/play-content/adding.ts'),
-  () => import('./services/socket/queue.ts'),
+  () => import('./services/socket/display-video.ts'),
   () => import('./services/stream/films.ts'),
   () => import('./services/play-content/conversion.ts'),
   () => import('./services/play-content/cloud-items.ts'),

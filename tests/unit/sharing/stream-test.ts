@@ -4,7 +4,7 @@ import { captureCamera, captureScreen } from 'duru/components/sharing/webrtc-bri
 import type WebrtcBridge from 'duru/components/sharing/webrtc-bridge/index.gts';
 import { rewriteAnswer, rewriteOffer } from 'duru/components/sharing/webrtc-bridge/sdp.ts';
 import { fitToNetwork } from 'duru/components/sharing/webrtc-bridge/stats.ts';
-import { moveIntoChunks, playQueue, type QueueItem } from 'duru/services/socket/queue.ts';
+import { moveIntoChunks, playQueue, type QueueItem } from 'duru/services/socket/display-video.ts';
 import { ANY_WINDOW } from 'duru/services/platform/capture.ts';
 import type { DisplayRecord } from 'duru/services/socket/index.ts';
 import type StreamService from 'duru/services/stream/index.ts';

@@ -2,7 +2,7 @@ import { tracked } from '@glimmer/tracking';
 import type Video from '../../../lib/content-item/index.ts';
 import type VideoPlaylist from '../../../models/video-playlist.ts';
 import { usePlaylist } from '../../../services/play-content/playlist-reader.ts';
-import type { PlayOptions } from '../../../services/socket/queue.ts';
+import type { PlayOptions } from '../../../services/socket/display-video.ts';
 import type RouteDirectVideo from './index.gts';
 
 /** What to play, and the item to begin with. */

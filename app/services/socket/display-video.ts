@@ -77,6 +77,10 @@ function servedFiles(items: QueueItem[], displayId: string) {
   return Object.fromEntries(entries);
 }
 
+/**
+ * Plays items on a display. The request has the first pictures, and the box gets all others once the display has started.
+ * Resolves when it has got them.
+ */
 export async function playQueue(
   socket: SocketService,
   items: QueueItem[],
