@@ -81,8 +81,9 @@ function giveHost({ channel, origin, info, shell, wishes }) {
 
   if (shell !== 'electron' || !host.window) return;
   // The window's close button only hides the window, so the page refuses to be unloaded, unless it loads another page.
-  navigation.addEventListener('navigate', ({ destination }) => {
-    if (destination.sameDocument) return; // the client only opens another of its screens, and the page stays loaded
+  navigation.addEventListener('navigate', ({ destination, downloadRequest }) => {
+    // The client only opens another of its screens, or saves a file, and the page stays loaded.
+    if (destination.sameDocument || downloadRequest !== null) return;
     leaving = true;
     setTimeout(() => (leaving = false), 1000);
   });
