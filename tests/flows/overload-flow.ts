@@ -6,6 +6,8 @@ import { acknowledge, raiseEmergency } from './emergencies.ts';
 
 const linked = (backend: Backend, count = 1) => expect.poll(() => backend.sync.connections()).toBe(count);
 const count = (backend: Backend, wanted: string) => backend.log.requests.filter((request) => request === wanted).length;
+/** How often the backend has answered when a client asked for the list of emergencies. */
+const answers = ({ log }: Backend) => log.entries.filter(({ path, status }) => path === 'emergencies' && status).length;
 const comeBack = (page: Page) => page.evaluate(() => void window.dispatchEvent(new Event('focus')));
 
 for (const [when, isInEmergency] of [
@@ -26,28 +28,35 @@ for (const [when, isInEmergency] of [
     backend.faults.set({ path: '', delay: 10_000 });
     backend.log.clear();
     await comeBack(page);
-    const answered = () => backend.log.entries.filter(({ path, status }) => path === 'emergencies' && status).length;
-    await expect.poll(answered).toBe(1);
+    await expect.poll(() => answers(backend)).toBe(1);
     expect(count(backend, 'GET emergencies')).toBe(1);
   });
 }
 
 test('in a drill, a client that would hear of the end rarely asks a failing backend', async ({ backend, page }) => {
   await page.clock.install();
+  // The client takes the shortest of its random pauses.
+  await page.addInitScript(() => void (Math.random = () => 0));
   await signIn(page, BEN);
   await linked(backend);
-  // After a new link, the client asks once, at some time in the next five seconds.
-  await page.clock.runFor(6000);
-  await page.waitForLoadState('networkidle');
   await raiseEmergency(backend);
   await acknowledge(page).click();
+  // Only with a list that is newer than the link, the client knows that it will hear of the end.
+  backend.log.clear();
+  await comeBack(page);
+  await expect.poll(() => answers(backend)).toBeGreaterThan(0);
   backend.faults.set({ path: 'GET emergencies', status: 503 });
-  // The pauses grow. After 45 seconds on this clock, the sync link would miss the backend's next sign of life.
-  for (let second = 0; second < 40; second += 1) {
-    if (second === 12) backend.log.clear();
-    await page.clock.runFor(1000);
-  }
-  expect(count(backend, 'GET emergencies')).toBeLessThan(5);
+  backend.log.clear();
+  await comeBack(page);
+  // The pauses grow. After six requests, the next one takes eight seconds. A client that may miss the end asks again
+  // after three.
+  await expect(async () => {
+    await page.clock.runFor(500);
+    expect(count(backend, 'GET emergencies')).toBeGreaterThan(5);
+  }).toPass();
+  backend.log.clear();
+  for (let second = 0; second < 5; second += 1) await page.clock.runFor(1000);
+  expect(count(backend, 'GET emergencies')).toBe(0);
 });
 
 test('a start asks for the rooms once', async ({ backend, page }) => {
