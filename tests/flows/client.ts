@@ -1,4 +1,4 @@
-import { expect as baseExpect, test as base, type Browser, type Page } from '@playwright/test';
+import { expect as baseExpect, test as base, type Browser, type Page, type Route } from '@playwright/test';
 import { PASSWORD, startBackend, type Backend } from '../../peers/backend/index.ts';
 import { startBox, type Box, type BoxOptions } from '../../peers/box/index.ts';
 import { serveClient } from '../../scripts/serve.mjs';
@@ -180,6 +180,11 @@ export const signInAs = (popup: Page, person: string) =>
  * of students.
  */
 export const settle = (page: Page) => page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 600)));
+
+/** Stands for a server that has lost a part of the client, or a filter that blocks it. */
+export const lose = (page: Page, part: string, answer = (route: Route) => route.abort()) =>
+  // The name is followed by eight letters, which change with the content.
+  page.route(new RegExp(`/assets/${part}-.{8}\\.`), answer);
 
 export const shareButton = (page: Page) => page.getByRole('button', { name: 'Share Screen' });
 

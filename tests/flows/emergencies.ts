@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
-import { expect } from './client.ts';
+import { expect, signIn } from './client.ts';
 
 /** Raises or ends an emergency at the backend, as the user with this id would. Resolves with the emergency. */
 export async function tellBackend(backend: Backend, path: string, body: object, id = '100') {
@@ -32,6 +32,29 @@ export async function choose(page: Page, type: string, place: string) {
   await page.getByRole('button', { name: 'Confirm' }).click();
   await page.getByLabel('Emergency Location Dialog').click();
   await page.getByRole('option', { name: place }).click();
+}
+
+/** Raises a lockdown in the Science Wing. Call this when the first dialog for it opens. */
+export async function raiseLockdown(page: Page) {
+  await choose(page, 'Lockdown', 'Science Wing');
+  await page.getByRole('button', { name: 'Confirm' }).click();
+}
+
+/**
+ * Switches device alerts off. The school's clients then hear of emergencies from the list alone, so no alert covers
+ * what comes next.
+ */
+export const withoutAlerts = (backend: Backend) =>
+  backend.change('organisations', '1', { enable_device_alerts: false });
+
+/** Signs in, and orders a lockdown where another emergency goes on. The client asks whether to end that one. */
+export async function meetConflict(backend: Backend, page: Page) {
+  await withoutAlerts(backend);
+  await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
+  await signIn(page);
+  await page.getByRole('button', { name: 'Emergency', exact: true }).click();
+  await page.getByRole('button', { name: 'Trigger Another Emergency' }).click();
+  await raiseLockdown(page);
 }
 
 /** The requests with which the client has raised and ended emergencies. */

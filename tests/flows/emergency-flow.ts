@@ -21,12 +21,15 @@ import {
   choose,
   correctAlert,
   dialog,
+  meetConflict,
   orders,
   raiseEmergency,
+  raiseLockdown,
   SCIENCE_WING,
   SPORTS_HALL,
   tellBackend,
   untilKeysCount,
+  withoutAlerts,
 } from './emergencies.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
@@ -122,13 +125,7 @@ for (const status of [403, 500]) {
     page,
   }) => {
     // Without device alerts, the backend doesn't tell the client that an emergency has ended. The client has to ask.
-    await backend.change('organisations', '1', { enable_device_alerts: false });
-    await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
-    await signIn(page);
-    await button(page, 'Emergency').click();
-    await button(page, 'Trigger Another Emergency').click();
-    await choose(page, 'Lockdown', 'Science Wing');
-    await button(page, 'Confirm').click();
+    await meetConflict(backend, page);
     await expect(dialog(page).getByLabel('Current Emergency')).toHaveCount(1);
     backend.faults.set({ path: 'POST emergencies/' }, { path: 'POST emergencies', status });
     await button(page, 'Confirm Emergency').click();
@@ -138,13 +135,7 @@ for (const status of [403, 500]) {
 }
 
 test('an alarm doesn’t wait for long for the end of what stands in its way', async ({ backend, page }) => {
-  await backend.change('organisations', '1', { enable_device_alerts: false });
-  await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
-  await signIn(page);
-  await button(page, 'Emergency').click();
-  await button(page, 'Trigger Another Emergency').click();
-  await choose(page, 'Lockdown', 'Science Wing');
-  await button(page, 'Confirm').click();
+  await meetConflict(backend, page);
   backend.faults.set({ path: 'POST emergencies/', hang: true });
   await button(page, 'Confirm Emergency').click();
   await expect.poll(() => backend.state.data.emergencies.length, { timeout: 12_000 }).toBe(2);
@@ -422,7 +413,7 @@ test('whoever raises an emergency that can’t be listed yet can go on with the 
   backend,
   page,
 }) => {
-  await backend.change('organisations', '1', { enable_device_alerts: false });
+  await withoutAlerts(backend);
   await raiseEmergency(backend, { room_group_id: SCIENCE_WING });
   await signIn(page);
   await button(page, 'Emergency').click();
@@ -439,7 +430,7 @@ test('whoever raises an emergency that can’t be listed yet can go on with the 
 });
 
 test('an emergency goes on, and ends, though the backend’s answers were lost', async ({ backend, page }) => {
-  await backend.change('organisations', '1', { enable_device_alerts: false });
+  await withoutAlerts(backend);
   await signIn(page);
   await button(page, 'Emergency').click();
   await choose(page, 'Lockdown', 'Science Wing');
@@ -563,7 +554,6 @@ test('a browser that stores nothing shows alarms all the same, and can raise the
   await signIn(page);
   await linked(backend);
   await button(page, 'Emergency').click();
-  await choose(page, 'Lockdown', 'Science Wing');
-  await button(page, 'Confirm').click();
+  await raiseLockdown(page);
   await expect(acknowledge(page)).toBeVisible();
 });

@@ -1,25 +1,32 @@
 import type { Locator, Page } from '@playwright/test';
-import type { Backend } from '../../peers/backend/index.ts';
-import { BEN, enterRoom, expect, isInSight, logInAsGuest, openRoom, shareButton, signIn, test } from './client.ts';
+import {
+  BEN,
+  enterRoom,
+  expect,
+  isInSight,
+  logInAsGuest,
+  lose,
+  openRoom,
+  shareButton,
+  signIn,
+  test,
+} from './client.ts';
 import {
   choose,
   dialog,
+  meetConflict,
   orders,
   raiseEmergency,
+  raiseLockdown,
   SCIENCE_WING,
   SPORTS_HALL,
   tellBackend,
   untilKeysCount,
+  withoutAlerts,
 } from './emergencies.ts';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' });
-
-/**
- * Switches device alerts off. The school's clients then hear of emergencies from the list alone, so no alert covers
- * what comes next.
- */
-const withoutAlerts = (backend: Backend) => backend.change('organisations', '1', { enable_device_alerts: false });
 
 const LAYOUTS = { desktop: { width: 1280, height: 800 }, phone: { width: 390, height: 844 } };
 /** The second press of a user in a hurry comes 60 to 400 ms after the first press. */
@@ -118,9 +125,6 @@ test('whoever is raising an emergency when an alert comes can go on with it', as
   expect(orders(backend)).toEqual([['emergencies', { emergency_type_id: '1', room_group_id: SCIENCE_WING }]]);
 });
 
-/** Stands for a server that has lost a part of the client, or a filter that blocks it. */
-const lose = (page: Page, part: string) => page.route(new RegExp(`/assets/${part}-`), (route) => route.abort());
-
 test('a client that can’t raise emergencies says so at the first press', async ({ backend, page }) => {
   await lose(page, 'orders');
   await signIn(page);
@@ -129,8 +133,7 @@ test('a client that can’t raise emergencies says so at the first press', async
   await expect(dialog(page)).toHaveCount(0);
   await page.unrouteAll();
   await button(page, 'Emergency').click();
-  await choose(page, 'Lockdown', 'Science Wing');
-  await button(page, 'Confirm').click();
+  await raiseLockdown(page);
   await expect.poll(() => orders(backend)).toHaveLength(1);
 });
 
@@ -138,8 +141,7 @@ test('a client that can’t tell the displays raises the emergency, and says so'
   await lose(page, 'flood');
   await signIn(page);
   await button(page, 'Emergency').click();
-  await choose(page, 'Lockdown', 'Science Wing');
-  await button(page, 'Confirm').click();
+  await raiseLockdown(page);
   await button(page, 'Acknowledge').click();
   await expect(page.getByText("Displays that haven't confirmed this: 4 of 4.")).toBeVisible({ timeout: 15_000 });
   expect(orders(backend)).toHaveLength(1);
@@ -180,13 +182,7 @@ test('the whole school is not the first choice while nobody knows its buildings'
 });
 
 test('a question about conflicts that have ended offers another try', async ({ backend, page }) => {
-  await withoutAlerts(backend);
-  await raiseEmergency(backend, { emergency_type_id: '3', room_group_id: SCIENCE_WING });
-  await signIn(page);
-  await button(page, 'Emergency').click();
-  await button(page, 'Trigger Another Emergency').click();
-  await choose(page, 'Lockdown', 'Science Wing');
-  await button(page, 'Confirm').click();
+  await meetConflict(backend, page);
   await expect(dialog(page).getByLabel('Current Emergency')).toBeVisible();
   backend.state.data.emergencies[0]!.is_cancelled = true;
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
@@ -360,8 +356,7 @@ test('the displays hear of an end that the backend answers too late', async ({ b
   await page.clock.install();
   await signIn(page);
   await button(page, 'Emergency').click();
-  await choose(page, 'Lockdown', 'Science Wing');
-  await button(page, 'Confirm').click();
+  await raiseLockdown(page);
   await expect.poll(() => box.room.state.emergency).not.toBeNull();
   const { id } = backend.state.data.emergencies[0]!;
   backend.faults.set({ path: 'POST emergencies', hang: true });
@@ -390,8 +385,7 @@ test('a refusal is told with its reason, though the list of emergencies never co
   await button(page, 'Cancel Emergency').click();
   await expect(page.getByText('the emergency has NOT been cancelled. The office is in charge.')).toBeVisible();
   await button(page, 'Trigger Another Emergency').click();
-  await choose(page, 'Lockdown', 'Science Wing');
-  await button(page, 'Confirm').click();
+  await raiseLockdown(page);
   await expect(page.getByText('Emergency could not be triggered: The office is in charge.')).toBeVisible();
   await expect(button(page, 'Confirm')).toBeEnabled();
 });

@@ -3,7 +3,7 @@ import type { Backend } from '../../peers/backend/index.ts';
 import type { Box } from '../../peers/box/index.ts';
 import { serveClient } from '../../scripts/serve.mjs';
 import { buildOf, Site } from './builds.ts';
-import { AMIRA, enterRoom, expect, openRoom, shareButton, signIn, test as base } from './client.ts';
+import { AMIRA, enterRoom, expect, lose, openRoom, shareButton, signIn, test as base } from './client.ts';
 
 const PIN = 'duru:client_version';
 
@@ -29,10 +29,9 @@ const button = (page: Page, name: string) => page.getByRole('button', { exact: t
  * Makes the client fail to load a part ahead. The function in the result waits for this failure, and then lets the part
  * through.
  */
-async function lose(page: Page, name: string) {
+async function loseAhead(page: Page, name: string) {
   const lost = page.waitForEvent('console', (message) => message.text().includes('could not be loaded ahead'));
-  // The name is followed by eight letters, which change with the content.
-  await page.route(new RegExp(`/assets/${name}-.{8}\\.`), (route) => route.abort());
+  await lose(page, name);
   return async () => {
     await lost;
     await page.unrouteAll();
@@ -73,7 +72,7 @@ for (const missing of ['refuses', 'nearest'] as const) {
     test.use({ missing });
 
     test('a press that finds half of a new build arrives with the whole one', async ({ box, page, site }) => {
-      const isLost = await lose(page, 'room');
+      const isLost = await loseAhead(page, 'room');
       await signIn(page);
       await expect(roomList(page)).toBeVisible();
       await isLost();
@@ -107,7 +106,7 @@ for (const missing of ['refuses', 'nearest'] as const) {
       page,
       site,
     }) => {
-      const isLost = await lose(page, 'sheet');
+      const isLost = await loseAhead(page, 'sheet');
       await enterRoom(page);
       await share(page, box);
       await isLost();
