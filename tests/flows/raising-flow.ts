@@ -137,6 +137,24 @@ test('a client that can’t raise emergencies says so at the first press', async
   await expect.poll(() => orders(backend)).toHaveLength(1);
 });
 
+test('"Emergency" is busy while a part for it doesn’t come, then says so, and a later press works', async ({
+  page,
+}) => {
+  let isAsked = false;
+  await lose(page, 'orders', async (route) => {
+    if (isAsked) await route.continue();
+    isAsked = true;
+  });
+  await signIn(page);
+  await button(page, 'Emergency').click();
+  await expect(button(page, 'Emergency')).toHaveAttribute('aria-busy', 'true');
+  await expect(page.getByText('Sorry, an error occurred. Please try again.')).toBeVisible({ timeout: 8000 });
+  await expect(async () => {
+    await button(page, 'Emergency').click();
+    await expect(dialog(page)).toBeVisible({ timeout: 6000 });
+  }).toPass();
+});
+
 test('a client that can’t tell the displays raises the emergency, and says so', async ({ backend, page }) => {
   await lose(page, 'flood');
   await signIn(page);

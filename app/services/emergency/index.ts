@@ -2,6 +2,7 @@ import { service } from '@ember/service';
 import { cached } from '@glimmer/tracking';
 import { loadPart } from '../../lib/util/loadPart.ts';
 import DuruService from '../../lib/bases/duru-service.ts';
+import { inTime } from '../../lib/util/inTime.ts';
 import { oneAtATime } from '../../lib/util/oneAtATime.ts';
 import type AppletService from '../applet/index.ts';
 import type CacheService from '../cache/index.ts';
@@ -29,6 +30,8 @@ import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
  * time.
  */
 const SPREAD_S = 3;
+/** If a part of the client isn't loaded after this time, whoever wants to raise an emergency must hear of it. */
+const LOAD_TIMEOUT_MS = 5000;
 
 /** The organisation's emergencies. Lists those that go on, and raises and ends them. */
 export default class EmergencyService extends DuruService {
@@ -236,19 +239,24 @@ export default class EmergencyService extends DuruService {
   // Raising and ending
 
   /**
-   * Loads what raises and ends emergencies, which the first screen doesn't need. If this fails, tells the user and
+   * Waits for a part of the client without which the user can't go on. If it doesn't come in time, tells the user and
    * resolves with null.
    */
-  async loadOrders() {
+  async waitFor<Part>(part: Promise<Part>) {
     try {
-      const orders = await loadPart(() => import('./orders.ts'));
-      this.#deliveries ??= new orders.Deliveries(this);
-      return orders;
+      return await inTime(part, LOAD_TIMEOUT_MS);
     } catch (error) {
       this.logger.error('emergencies can neither be raised nor ended', { error });
       this.notifications.showWarning(this.intl.t('service_emergency.generic_error_notification'));
       return null;
     }
+  }
+
+  /** Loads what raises and ends emergencies, which the first screen doesn't need. Resolves with null if this fails. */
+  async loadOrders() {
+    const orders = await this.waitFor(loadPart(() => import('./orders.ts')));
+    if (orders) this.#deliveries ??= new orders.Deliveries(this);
+    return orders;
   }
 
   /**
