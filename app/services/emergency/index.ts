@@ -24,6 +24,7 @@ import { concernsRoom } from './places.ts';
 import Questions from './questions.ts';
 import { readEmergencies, readEmergency, readTypes } from './records.ts';
 import type { Emergency, EmergencyLocation, EmergencyType } from './records.ts';
+import type { Order } from './unanswered.ts';
 
 /**
  * All clients of a school can lose their connection to the backend at once, so they spread their requests over this
@@ -260,10 +261,10 @@ export default class EmergencyService extends DuruService {
   }
 
   /**
-   * Is set when the user's last order for an emergency got no answer. The backend may still raise this emergency, even a
-   * minute later. Finds it in the list if the user soon orders the same again.
+   * The user's last order for an emergency, if it got no answer. The backend may still raise this emergency, even a
+   * minute later.
    */
-  findUnanswered?: (type: EmergencyType, location: EmergencyLocation) => Emergency | undefined;
+  unanswered?: Order;
 
   /**
    * Tries to end the emergencies in `conflicts`, and then to raise a new one. Resolves with null when the new one
