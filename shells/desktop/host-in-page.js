@@ -83,7 +83,7 @@ function giveHost({ channel, origin, info, shell, wishes }) {
   // The window's close button only hides the window, so the page refuses to be unloaded, unless it loads another page.
   navigation.addEventListener('navigate', ({ destination, downloadRequest }) => {
     // The client only opens another of its screens, or saves a file, and the page stays loaded.
-    if (destination.sameDocument || downloadRequest !== null) return;
+    if (destination.sameDocument || typeof downloadRequest === 'string') return;
     leaving = true;
     setTimeout(() => (leaving = false), 1000);
   });

@@ -728,6 +728,9 @@ test('the browser asks before drawings are lost, but not once they are saved', a
   await press(page, 'Whiteboard Show Board Manager', 'Add Board', 'Board 2', 'Close Board Manager');
   await drag(page, line);
   await save();
+  // The user closes the tab at once, although the other board isn't saved yet.
+  await page.close({ runBeforeUnload: true });
+  await expect.poll(() => questions).toHaveLength(2);
   await expect(page.getByText('Board 2 is saved to your device. You have other boards')).toBeVisible();
   await press(page, 'Previous Board');
   await save();
@@ -735,7 +738,7 @@ test('the browser asks before drawings are lost, but not once they are saved', a
   const closed = page.waitForEvent('close');
   await page.close({ runBeforeUnload: true });
   await closed;
-  expect(questions).toHaveLength(1);
+  expect(questions).toHaveLength(2);
 });
 
 test('a drawing on a display’s picture outlives the link; a reload leads back to the room', async ({ page, box }) => {

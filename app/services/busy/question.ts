@@ -3,6 +3,8 @@ const ANNOUNCED_MS = 1000;
 
 interface Move extends Event {
   destination: { sameDocument: boolean };
+  /** The name of the file that the client saves. Then the page stays. */
+  downloadRequest?: string | null;
   navigationType: 'push' | 'reload' | 'replace' | 'traverse';
 }
 
@@ -14,8 +16,8 @@ export function askBeforeLeaving(isNeeded: () => boolean) {
   let leavesByItself = false;
   const { navigation } = window as { navigation?: EventTarget };
   navigation?.addEventListener('navigate', (event) => {
-    const { destination, navigationType } = event as Move;
-    if (destination.sameDocument || navigationType === 'traverse') return;
+    const { destination, downloadRequest, navigationType } = event as Move;
+    if (destination.sameDocument || typeof downloadRequest === 'string' || navigationType === 'traverse') return;
     leavesByItself = true;
     setTimeout(() => (leavesByItself = false), ANNOUNCED_MS);
   });
