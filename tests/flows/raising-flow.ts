@@ -137,9 +137,7 @@ test('a client that can’t raise emergencies says so at the first press', async
   await expect.poll(() => orders(backend)).toHaveLength(1);
 });
 
-test('"Emergency" is busy while a part for it doesn’t come, then says so, and a later press works', async ({
-  page,
-}) => {
+test('"Emergency" is busy while a part for it doesn’t come, says so, and opens when it comes', async ({ page }) => {
   let isAsked = false;
   await lose(page, 'orders', async (route) => {
     if (isAsked) await route.continue();
@@ -149,10 +147,8 @@ test('"Emergency" is busy while a part for it doesn’t come, then says so, and 
   await button(page, 'Emergency').click();
   await expect(button(page, 'Emergency')).toHaveAttribute('aria-busy', 'true');
   await expect(page.getByText('Sorry, an error occurred. Please try again.')).toBeVisible({ timeout: 8000 });
-  await expect(async () => {
-    await button(page, 'Emergency').click();
-    await expect(dialog(page)).toBeVisible({ timeout: 6000 });
-  }).toPass();
+  await expect(dialog(page)).toBeVisible({ timeout: 15_000 });
+  await expect(button(page, 'Emergency')).not.toHaveAttribute('aria-busy');
 });
 
 test('a client that can’t tell the displays raises the emergency, and says so', async ({ backend, page }) => {

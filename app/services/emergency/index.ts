@@ -240,16 +240,16 @@ export default class EmergencyService extends DuruService {
   // Raising and ending
 
   /**
-   * Waits for a part of the client without which the user can't go on. If it doesn't come in time, tells the user and
-   * resolves with null.
+   * Waits for a part of the client without which the user can't go on. If it doesn't come in time, tells the user, but
+   * goes on waiting: over a slow network it may still come. Resolves with null if it can't be loaded.
    */
   async waitFor<Part>(part: Promise<Part>) {
     try {
       return await inTime(part, LOAD_TIMEOUT_MS);
     } catch (error) {
-      this.logger.error('emergencies can neither be raised nor ended', { error });
+      this.logger.error('emergencies can neither be raised nor ended yet', { error });
       this.notifications.showWarning(this.intl.t('service_emergency.generic_error_notification'));
-      return null;
+      return part.catch(() => null);
     }
   }
 
