@@ -159,8 +159,11 @@ test('two teachers raise the same alarm at once, and the displays go on with it 
     await choose(teacher, 'Lockdown', 'Science Wing');
     await expect(button(teacher, 'Confirm')).toBeEnabled();
   }
+  // Otherwise one teacher’s alarm could cover the other one’s dialog before the press there.
+  backend.faults.set({ path: 'POST emergencies', delay: 3000 });
   await Promise.all(teachers.map((teacher) => button(teacher, 'Confirm').click()));
   await expect.poll(() => backend.state.data.emergencies.length).toBe(2);
+  backend.faults.set();
   await Promise.all(teachers.map((teacher) => acknowledge(teacher).click()));
   await expect.poll(() => box.room.state.emergency).not.toBeNull();
 
