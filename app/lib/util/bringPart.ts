@@ -1,3 +1,5 @@
+import { fetchWithTimeout } from './fetchWithTimeout.ts';
+
 type Elements = Iterable<HTMLScriptElement | HTMLLinkElement>;
 
 /**
@@ -29,17 +31,11 @@ const isPage = ({ headers }: Response) => /html/i.test(headers.get('Content-Type
 /** A server that hasn't begun to answer after this time may never answer. `loadPart` then asks it again. */
 const SILENCE_MS = 10_000;
 
-async function ask(address: string, options?: RequestInit) {
-  const patience = new AbortController();
-  const timer = setTimeout(() => patience.abort(), SILENCE_MS);
-  return fetch(address, { ...options, signal: patience.signal }).finally(() => clearTimeout(timer));
-}
-
 async function download(address: string) {
-  let response = await ask(address);
+  let response = await fetchWithTimeout(address, {}, SILENCE_MS);
   // The server may have sent a page while the build was still being copied to it, and the browser may have cached this
   // wrong answer. Ask the server again, without the cache.
-  if (isPage(response)) response = await ask(address, { cache: 'reload' });
+  if (isPage(response)) response = await fetchWithTimeout(address, { cache: 'reload' }, SILENCE_MS);
   if (response.status === 404 || isPage(response)) throw new FileGone(`${address} is gone`);
   if (!response.ok) throw new Error(`${address} could not be loaded: ${response.status}`);
   await response.arrayBuffer();
