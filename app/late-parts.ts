@@ -16,17 +16,21 @@ const ICONS = [
   ...['previous', 'next', 'playlist', 'thic-captions-off', 'thic-captions-on'],
 ];
 
-/**
- * Parts that a lesson may need besides its screens, the most urgent first. The client loads them in advance, so that a
- * lesson can go on when the server gets a new build in the middle of it.
- */
-const parts: (() => Promise<unknown>)[] = [
+/** What a room and an alarm need at once. */
+export const urgentParts: (() => Promise<unknown>)[] = [
   () => import('./services/socket/open-socket.ts'),
   () => import('./services/socket/relay.ts'),
   () => Promise.all(ICONS.map((name) => fetchDrawing(fileOf(name)))),
   () => import('./components/alerts/emergency-button/popups/index.gts'),
   () => import('./services/emergency/orders.ts'),
   () => import('./services/socket/flood.ts'),
+];
+
+/**
+ * Parts that a lesson may need besides its screens. The client loads them in advance, so that a lesson can go on when the
+ * server gets a new build in the middle of it.
+ */
+const parts: (() => Promise<unknown>)[] = [
   () => import('./services/broadcast/transmission.ts'),
   () => import('./services/socket/video-announcement.ts'),
 

@@ -1,5 +1,12 @@
 import type Owner from '@ember/owner';
 import { loadPart } from './lib/util/loadPart.ts';
+import { sleep } from './lib/util/sleep.ts';
+
+/**
+ * The user's first half minute belongs to what they press. On a cheap laptop, loading everything else takes the processor
+ * for seconds.
+ */
+const AHEAD_AFTER_MS = 30_000;
 
 /**
  * The screens that are loaded late. `./templates/home/rooms/room.gts` is the screen of the route `home.rooms.room`.
@@ -36,9 +43,12 @@ export function loadScreen(owner: Owner, route: string): Promise<void> | undefin
   return loads.get(route);
 }
 
-/** Yields functions that load the screens one by one, and then the other parts that a lesson needs. */
+/** Yields functions that load the room's screen, and later the other screens and the parts that a lesson needs. */
 export async function* partsAhead(owner: Owner) {
+  const { default: parts, urgentParts } = await loadPart(() => import('./late-parts.ts'));
+  yield () => loadScreen(owner, 'home.rooms.room');
+  for (const load of urgentParts) yield () => loadPart(load);
+  await sleep(Math.max(0, AHEAD_AFTER_MS - performance.now()));
   for (const route of screens.keys()) yield () => loadScreen(owner, route);
-  const { default: parts } = await loadPart(() => import('./late-parts.ts'));
   for (const load of parts) yield () => loadPart(load);
 }

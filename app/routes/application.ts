@@ -157,7 +157,9 @@ export default class Application extends Route {
     // Before anything else is loaded, give the browser a moment to ask for the first screen's pictures.
     await sleep(100);
     this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
-    for (let pause = AHEAD_AGAIN_MS; !(await this.loadParts()) && !this.isDestroying; pause *= 2)
+    // The list of the parts is a part itself, so it can be missing, too.
+    const load = () => this.loadParts().catch((error: unknown) => error instanceof FileGone);
+    for (let pause = AHEAD_AGAIN_MS; !(await load()) && !this.isDestroying; pause *= 2)
       await sleep(Math.min(pause, LONGEST_AHEAD_AGAIN_MS));
   }
 

@@ -28,15 +28,15 @@ export default class Index extends DuruRoute<Model> {
 
   redirect() {
     if (!this.session.isAuthenticated) return;
-    const { defaultRoomId, isBoxSetupUser, needsEula } = this.currentUser;
+    const { isBoxSetupUser, needsEula, roomToEnter } = this.currentUser;
     if (this.boxReports.waiting.length > 0) {
       this.router.transitionTo('box-setup', BoxSetupWizardSteps.BOX_SETUP_APPLY);
     } else if (isBoxSetupUser) {
       this.router.transitionTo('box-setup', BoxSetupWizardSteps.PROFILE);
     } else if (needsEula) {
       this.router.transitionTo('eula');
-    } else if (defaultRoomId) {
-      this.router.transitionTo('home.rooms.room', defaultRoomId);
+    } else if (roomToEnter) {
+      this.router.transitionTo('home.rooms.room', roomToEnter);
     } else {
       this.router.transitionTo('home.rooms');
     }

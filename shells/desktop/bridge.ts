@@ -107,7 +107,9 @@ export class Bridge<Events extends object = HostEvents> {
       if (!run) throw new Error(`unknown wish ${wish}`);
       answer.result = await run(...args);
     } catch (error) {
-      answer.error = (error as Error).message;
+      // A failed request says only "fetch failed". Its cause tells whether the network or a certificate is to blame.
+      const { cause, message } = error as Error & { cause?: { code?: string; message: string } };
+      answer.error = cause ? `${message}: ${cause.code ?? cause.message}` : message;
     }
     // Answer only the page that has asked. A page that was loaded since then counts its calls from 1 again, and would
     // take this answer for one of its own.

@@ -181,8 +181,10 @@ async function showClient(browser: SteeredBrowser, site: Site, options: Options)
     if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
       const reason = keys.whyLeave();
       const isOwn = loads.hasAsked();
+      // A hidden window has no close button: a Mac asks because it shuts down, and a refusal would hold that up.
+      const isShutdown = info.system === 'mac' && presence.isHidden && reason === 'closed';
       // A frame, such as a message's form, doesn't keep the client from loading another page.
-      const accept = ending.isEnding() || (reason === 'wanted' && !isOwn);
+      const accept = ending.isEnding() || ((reason === 'wanted' || isShutdown) && !isOwn);
       pipe.tell('Page.handleJavaScriptDialog', { accept }, session);
       if (accept || isOwn || reason === 'key') return;
       close().catch((error: Error) => console.warn(error.message));

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { deliver } from '../../peers/backend/subjects/saved-pictures.ts';
-import { applet, ask, openApplet, openTestApplet, TITLE } from './applets.ts';
+import { applet, ask, frameOf, openApplet, openTestApplet, TITLE } from './applets.ts';
 import { AMIRA, anotherPage, BEN, enterRoom, expect, shareButton, signInAs, test } from './client.ts';
 import { stored } from './stored.ts';
 
@@ -241,12 +241,16 @@ test('a silent page is fetched three times more, then its applet ends', async ({
     await other.context().close();
   }
 
-  // After a lost network, the presenter's computer may find the box some seconds before it reaches the applet's site.
-  await page.unrouteAll();
-  await page.route('http://other.localhost/**', (route) => route.abort());
+  // A lost network leaves the presenter's page as it is, with all that was entered there.
+  const handshakes = () => box.requests.filter((name) => name === 'handshake').length;
+  const before = handshakes();
+  const frame = await frameOf(page);
+  await frame.evaluate(() => void Object.assign(globalThis, { written: 'an hour of work' }));
   box.dropLinks();
-  await expect(failure(page)).toBeVisible();
-  expect(box.requests.filter((name) => name === 'applet_stop')).toHaveLength(1);
+  await expect.poll(handshakes).toBeGreaterThan(before);
+  await button(page, 'Applets').click();
+  await expect(page.locator(TITLE)).toBeVisible();
+  expect(await frame.evaluate(() => (globalThis as unknown as { written: string }).written)).toBe('an hour of work');
 });
 
 for (const [computer, work, silence] of [

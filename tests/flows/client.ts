@@ -158,7 +158,7 @@ export async function logInAsGuest(page: Page, code: string, name: string) {
   await page.getByLabel('Guest Name').press('Enter');
 }
 
-/** Logs out. A user who `loses` something by that, such as a share or a drawing, is asked first. */
+/** Logs out. A user who `loses` drawings by that is asked first. */
 export async function logOut(page: Page, { loses = false } = {}) {
   await page.getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('button', { name: 'Log Out' }).click();

@@ -92,8 +92,10 @@ test('whoever begins on another screen of the room is asked for its code, too', 
   await expect(shareButton(page)).toBeVisible();
 });
 
-test('what keeps somebody from a room is said in the words for it', async ({ page, box }) => {
+test('what keeps somebody from a room is said in the words for it', async ({ context, page, box }) => {
   const heading = (name: string) => expect(page.getByRole('heading', { name, exact: true })).toBeVisible();
+  // The test driver refuses all rights that it doesn't grant.
+  await context.grantPermissions(['local-network-access']);
   box.door.refusal = 'chain_broken';
   await enterRoom(page);
   await heading('Unable to connect to Chemistry Lab.');
@@ -106,6 +108,9 @@ test('what keeps somebody from a room is said in the words for it', async ({ pag
   await box.close();
   await heading('Unable to connect to Chemistry Lab');
   await expect(page.getByText("Please check that you're connected to the correct wireless network.")).toBeVisible();
+  await context.clearPermissions();
+  await context.grantPermissions(['camera']);
+  await expect(page.getByText('Your browser is blocking the connection to this room.')).toBeVisible();
   box.door.refusal = null;
   await box.start();
   await expect(shareButton(page)).toBeVisible();

@@ -309,6 +309,13 @@ test.describe('a backend that raises an emergency long after the order', () => {
       .toEqual([['emergencies', { emergency_type_id: '1', room_group_id: SCIENCE_WING }]]);
   });
 
+  test('leaves no doubt once a second press has raised it', async ({ backend, page }) => {
+    await settle(page, button(page, 'Confirm'));
+    await button(page, 'Confirm').click();
+    await expect.poll(() => orders(backend)).toHaveLength(1);
+    await expect(page.getByText(unknown)).toHaveCount(0);
+  });
+
   test('gets no second order for its end if the user has pressed twice', async ({ backend, page }) => {
     await settle(page, button(page, 'Confirm'));
     await button(page, 'Confirm').click();

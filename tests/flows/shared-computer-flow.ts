@@ -50,7 +50,7 @@ const waysOut: [way: string, leave: (page: Page, backend: Backend) => Promise<Pa
   [
     'Log Out',
     async (page) => {
-      await logOut(page, { loses: true });
+      await logOut(page);
       return page;
     },
   ],
@@ -58,7 +58,7 @@ const waysOut: [way: string, leave: (page: Page, backend: Backend) => Promise<Pa
     'Log Out, and the tab closed at once',
     async (page, backend) => {
       backend.faults.set({ path: 'POST events', hang: true });
-      await logOut(page, { loses: true });
+      await logOut(page);
       const next = await page.context().newPage();
       await page.close();
       backend.faults.set();
@@ -81,7 +81,7 @@ const waysOut: [way: string, leave: (page: Page, backend: Backend) => Promise<Pa
       const next = await page.context().newPage();
       await next.goto('/');
       await expect(next.getByText('can only be run in a single tab')).toBeVisible();
-      await logOut(page, { loses: true });
+      await logOut(page);
       await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
       await page.close();
       return next;

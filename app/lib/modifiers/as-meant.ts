@@ -17,11 +17,10 @@ const meaningOf = (button: HTMLElement) =>
     .join('|')
     .replace(/[\d\s]+/g, '');
 
-/** Whether the user has just pressed another control. */
-function isExpectedOf(button: HTMLElement) {
+/** Whether the user has just pressed another control. `own` is the last press on this one. */
+function isExpectedOf(own: PointerEvent | null) {
   const press = latestPress();
-  if (!press || button.contains(press.target as Node)) return false;
-  return performance.now() - press.timeStamp < EXPECTED_MS;
+  return press !== null && press !== own && performance.now() - press.timeStamp < EXPECTED_MS;
 }
 
 /**
@@ -39,11 +38,13 @@ export default modifier((button: HTMLElement) => {
   let turned: Moment = { at: -Infinity };
   /** How the present press has begun, if it is one by a pointer. */
   let press: PointerEvent | null = null;
+  /** The last press by a pointer, also after its end. What it has hit may be gone, such as the lines of an icon. */
+  let own: PointerEvent | null = null;
   /** How the last press by a key has begun. Is null when the focus has come from another control since then. */
   let key: KeyboardEvent | null = null;
 
   const observer = new MutationObserver(() => {
-    const hasTurned = meaning !== meaningOf(button) && !isExpectedOf(button);
+    const hasTurned = meaning !== meaningOf(button) && !isExpectedOf(own);
     // The button may have moved to a window of its own, such as the floating toolbar.
     if (hasTurned || does !== button.dataset.does) turned = whenDrawn(button.ownerDocument.defaultView ?? window);
     meaning = meaningOf(button);
@@ -56,7 +57,7 @@ export default modifier((button: HTMLElement) => {
     subtree: true,
   });
 
-  const beginPress = (event: PointerEvent) => (press = event);
+  const beginPress = (event: PointerEvent) => (own = press = event);
   /** Enter that is held down presses again and again, also the control that gets the focus meanwhile. */
   const hold = (event: KeyboardEvent) => {
     if (event.key !== 'Enter') return;

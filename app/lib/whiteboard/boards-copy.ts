@@ -4,29 +4,46 @@ import { largeStore } from '../device-storage/large-store.ts';
 import { recordsP } from '../device-storage/shapes.ts';
 import { blobToDataUrl } from '../util/blobToDataUrl.ts';
 import { jpegOf } from '../util/jpegOf.ts';
+import { sideBySide } from '../util/sideBySide.ts';
 import { tryParseJson } from '../util/tryParseJson.ts';
-import { arrayP, nullableP, numberP, objectP, stringP } from '../validation/index.ts';
+import { arrayP, nullableP, numberP, objectP, optionalP, stringP } from '../validation/index.ts';
 import type { Background } from './board.ts';
+import { largestMultiplier } from './geometry.ts';
 import { gridTypes } from './grids.ts';
 import { loadPicture, sizeOfPicture } from './pictures.ts';
 
 const QUALITY = 0.9;
+/** Tablets have little memory for canvases. */
+const PICTURES_AT_ONCE = 2;
 
 const copyP = objectP({
   index: numberP,
   owner: stringP,
+  /** The id of the only room in which the boards may come back. */
+  room: optionalP(stringP),
   /** A background is the name of a paper, or a picture as a data URL. */
   slots: arrayP(objectP({ background: nullableP(stringP), objects: recordsP, preview: stringP })),
 });
 
+/** Each change of tab can store the boards. This takes long with many pictures, so encode each picture only once. */
+const jpegs = new WeakMap<HTMLImageElement, Blob>();
+
 async function textOf(background: Background) {
   if (!(background instanceof HTMLImageElement)) return background;
-  const canvas = Object.assign(document.createElement('canvas'), sizeOfPicture(background));
+  const jpeg = jpegs.get(background) ?? (await encode(background));
+  jpegs.set(background, jpeg);
+  return blobToDataUrl(jpeg);
+}
+
+function encode(background: HTMLImageElement) {
+  const { height, width } = sizeOfPicture(background);
+  const scale = Math.min(1, largestMultiplier({ height, width }));
+  const canvas = Object.assign(document.createElement('canvas'), { height: height * scale, width: width * scale });
   const context = canvas.getContext('2d');
   if (context) context.fillStyle = 'white';
   context?.fillRect(0, 0, canvas.width, canvas.height);
-  context?.drawImage(background, 0, 0);
-  return blobToDataUrl(await jpegOf(canvas, QUALITY));
+  context?.drawImage(background, 0, 0, canvas.width, canvas.height);
+  return jpegOf(canvas, QUALITY);
 }
 
 async function backgroundOf(text: string | null): Promise<Background> {
@@ -34,17 +51,19 @@ async function backgroundOf(text: string | null): Promise<Background> {
   return gridTypes.find((type) => type === text) ?? null;
 }
 
-/** Stores the boards on this device, because the application ends. */
-export async function storeBoards(data: BoardData, owner: string) {
+/** Stores the boards on this device, because the application ends. With `room`, they come back only in that room. */
+export async function storeBoards(data: BoardData, owner: string, room?: string) {
   const { backgrounds, boards, boardsPreviews, boardsSize, index } = data;
-  const slots = await Promise.all(
-    boards.slice(0, boardsSize).map(async ({ objects = [] }, slot) => ({
+  const slots = await sideBySide(
+    boards.slice(0, boardsSize),
+    async ({ objects = [] }, slot) => ({
       background: await textOf(backgrounds[slot] ?? null),
       objects,
       preview: boardsPreviews[slot] ?? '',
-    })),
+    }),
+    PICTURES_AT_ONCE,
   );
-  await largeStore.write(STORED_BOARDS, JSON.stringify({ index, owner, slots }));
+  await largeStore.write(STORED_BOARDS, JSON.stringify({ index, owner, room, slots }));
 }
 
 let isRestored = false;
@@ -55,8 +74,13 @@ export async function restoreBoards(data: BoardData, owner: string | null) {
   isRestored = true;
   const text = await largeStore.read(STORED_BOARDS);
   if (!text) return;
-  await forgetStoredBoards();
   const result = copyP(tryParseJson(text));
+  if (result.success && result.value.owner === owner && (result.value.room ?? data.room) !== data.room) {
+    // Another class must not see these boards. They wait until the user draws in their room again.
+    isRestored = false;
+    return;
+  }
+  await forgetStoredBoards();
   if (!result.success || result.value.owner !== owner || data.isDrawnOn || data.boardsSize > 1) return;
   const { index, slots } = result.value;
   const backgrounds = await Promise.all(slots.map(({ background }) => backgroundOf(background)));

@@ -89,11 +89,17 @@ export function exportMultiplier(canvas: Size, picture: Size | null) {
   return Math.max(1, needed);
 }
 
-/** Browsers leave a larger canvas empty. The number of pixels is the limit of iPads. */
+/**
+ * Browsers leave a larger canvas empty. The number of pixels is a little below the limit of iPads, 4096 × 4096, because a
+ * canvas has whole pixels, and rounding can add some.
+ */
 const LONGEST_SIDE = 16_384;
-const MOST_PIXELS = 4096 * 4096;
+const MOST_PIXELS = 4090 * 4090;
 
-/** How much an area can be scaled up, or must be scaled down, to become a picture. A long line of text is such an area. */
+/**
+ * How much an area can be scaled up, or must be scaled down, to become a picture. A long line of text is such an area, and
+ * so is a board on a large photo.
+ */
 export const largestMultiplier = ({ height, width }: Size) =>
   Math.min(LONGEST_SIDE / Math.max(height, width), Math.sqrt(MOST_PIXELS / (height * width)));
 

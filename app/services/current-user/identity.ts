@@ -91,8 +91,10 @@ export default class IdentityCheck {
 
   /** Signs the user out, and shows a notice with the reason, because the user hasn't asked for this. */
   async endSession() {
-    const { intl, notifications, session } = this.user;
+    const { intl, notifications, platform, session } = this.user;
     void session.invalidate();
+    // Without a user, this device gets no alarms. Nobody would notice that while the window is closed.
+    if (platform.closed) platform.show();
     // The notice that the session has expired needs the client's texts. They may still be loading.
     await intl.ready.catch(() => {});
     const words = intl.t('service_current_user.expired_session_error_notification');

@@ -167,6 +167,16 @@ export default class Party extends FeatureSwitches {
     return this.enableDefaultRooms ? (this.user?.default_room_id?.toString() ?? null) : null;
   }
 
+  /**
+   * The id of the room that the client enters by itself. After a sign-in on a computer that was last in another room, it
+   * enters none: this may be a classroom's computer, and the user would show their screen to another class.
+   */
+  get roomToEnter() {
+    const { room_id } = this.storage.consecutiveRoomJoinCount;
+    const isElsewhere = this.session.hasSignedIn && room_id !== null && room_id !== this.defaultRoomId;
+    return isElsewhere ? null : this.defaultRoomId;
+  }
+
   get guestRoomId() {
     return this.guest?.room_id?.toString() ?? null;
   }

@@ -30,11 +30,14 @@ export default class Registration {
     const { client } = await cloud.updateClient();
     // Drop the answer if the user has changed or signed out meanwhile, because it belongs to the earlier user.
     if (this.user.partyKey !== partyKey) throw new Error('somebody else is signed in now');
+    const isFirst = !this.user.clientId;
     this.user.clientId = client.id;
     this.keepFormerId(client.id);
     void storage.write('cached_client_id', client.id);
     void storage.write('cached_client_auth_token', client.auth_token);
     this.scheduleRefresh();
+    // Without an id, the sync link couldn't open. If the first attempt to register has failed, nobody else opens it.
+    if (isFirst) void this.user.sync.openSocketIo();
     return client;
   }
 

@@ -36,7 +36,8 @@ export default class SystemNotice {
   private open = () => {
     this.dismiss();
     const alert = this.alert();
-    if (!alert || document.fullscreenElement) return;
+    // A page that fills the screen can still be behind the windows of other programs.
+    if (!alert || (document.fullscreenElement && document.hasFocus())) return;
     try {
       this.#notice = new Notification(alert.message.trim() || 'Emergency Alert', {
         body: 'Click to view emergency alert',

@@ -39,7 +39,9 @@ export default class Deliveries {
   /** The ids in the backend's last list. */
   #listed = new Set<string>();
 
-  constructor(private service: EmergencyService) {}
+  constructor(private service: EmergencyService) {
+    void this.followPermission();
+  }
 
   get isRunning() {
     return this.#running.size > 0;
@@ -83,6 +85,20 @@ export default class Deliveries {
     const report = { id, emergency, isCancelled, isTold: false, known, partyKey };
     this.#reports.set(id, report);
     await this.send(report);
+  }
+
+  /**
+   * Some browsers ask the user whether the page may reach devices in the local network, perhaps only when the first
+   * emergency is raised. The client doesn't wait so long, so tell the boxes again when the user has allowed it.
+   */
+  private async followPermission() {
+    const name = 'local-network-access' as PermissionName;
+    const permission = await navigator.permissions.query({ name }).catch(() => null); // most browsers don't know it
+    permission?.addEventListener('change', () => {
+      if (permission.state !== 'granted') return;
+      for (const { emergency, isCancelled, partyKey } of this.reports)
+        if (partyKey === this.service.currentUser.partyKey) void this.deliver(emergency, isCancelled);
+    });
   }
 
   private async send(report: Report) {

@@ -273,7 +273,9 @@ export default class EmergencyService extends DuruService {
   async trigger(type: EmergencyType, location: EmergencyLocation, conflicts: Pick<Emergency, 'id'>[]) {
     const orders = await this.loadOrders();
     if (!orders) return null;
+    const { unanswered } = this;
     const emergency = await orders.raise(this, type, location, conflicts);
+    if (emergency) unanswered?.closeNotice(type, location);
     if (emergency) this.#questions.expectNews();
     if (emergency && type.deliver_to_displays) void this.floodEmergency(emergency, false);
     return emergency;

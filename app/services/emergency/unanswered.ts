@@ -64,6 +64,8 @@ export class Order {
   #boxId?: string | null;
   /** Is set when the client has stopped waiting for the answer. */
   #end = 0;
+  /** The notice that the outcome isn't known. */
+  #notice?: ListedToast;
 
   constructor(
     private service: EmergencyService,
@@ -96,8 +98,15 @@ export class Order {
   /** Call this when nobody can tell whether the backend will still raise the emergency. */
   giveUp(notice: ListedToast | undefined) {
     this.#end = performance.now() + LATE_MS;
+    this.#notice = notice;
     this.service.unanswered = this;
     void lookOut(this.service, notice, false, this.read);
+  }
+
+  /** Call this when another order has raised an emergency. If it was the same order, its outcome is known now. */
+  closeNotice(type: EmergencyType, location: EmergencyLocation) {
+    const isSame = keyOf(type, location) === keyOf(this.type, this.location);
+    if (isSame && this.#notice) this.service.notifications.toasts.close(this.#notice);
   }
 
   /**

@@ -264,7 +264,7 @@ export default class PlatformService extends Capabilities {
   /** Keeps the screen on in a plain browser. Rejects in other shells, which use `insomnia`. */
   requestWakeLock() {
     if (this.platform !== 'browser') return Promise.reject(new Error('only available on browser'));
-    return requestWakeLock(this.logger);
+    return requestWakeLock(this.logger, this.signal);
   }
 
   /** Keeps the device awake until the lock is released. Resolves with null when that is impossible. */

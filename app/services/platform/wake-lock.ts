@@ -4,11 +4,15 @@ export interface WakeLock {
   release(): Promise<void>;
 }
 
-/** Keeps the screen on until the lock is released. Resolves with null when the browser refuses. */
-export async function requestWakeLock(logger: Logger): Promise<WakeLock | null> {
+/**
+ * Keeps the screen on until the lock is released. Resolves with null when the browser refuses. Once the signal `gone` is
+ * aborted, the lock is no longer renewed.
+ */
+export async function requestWakeLock(logger: Logger, gone?: AbortSignal): Promise<WakeLock | null> {
+  const ending = new AbortController();
+  gone?.addEventListener('abort', () => ending.abort());
   let lock = acquire(logger);
   if (!(await lock)) return null;
-  const ending = new AbortController();
   // The browser ends the lock when the page is hidden, for example behind the shared slides. Get a new lock when the
   // page is visible again.
   const renew = () => {

@@ -66,14 +66,20 @@ async function processCloudItem(
 export async function processCloudItems(service: PlayContentService, target: Target, items: CloudItem[], room: number) {
   const { drive, intl, notifications } = service;
   const files: CloudItem[] = [];
+  const refused: CloudItem[] = [];
   for (const item of items) {
-    const { mime, name, type } = item;
-    if (type === 'folder') continue;
-    if (isConverted(mime ?? '') || isAudioOrVideo(mime ?? '')) files.push(item);
-    else {
-      const text = intl.t('service_play_content.item_support_error_notification_icu', { item: name });
-      notifications.showWarning(text);
-    }
+    if (item.type === 'folder') continue;
+    const mime = item.mime ?? '';
+    (isConverted(mime) || isAudioOrVideo(mime) ? files : refused).push(item);
+  }
+  const [first] = refused;
+  // "Select All" also selects all texts and tables of a folder.
+  if (refused.length > 1) {
+    const text = intl.t('service_play_content.items_support_error_notification_icu', { num: refused.length });
+    notifications.showWarning(text);
+  } else if (first) {
+    const text = intl.t('service_play_content.item_support_error_notification_icu', { item: first.name });
+    notifications.showWarning(text);
   }
   const cards = addCards(
     service,

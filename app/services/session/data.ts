@@ -97,8 +97,8 @@ const CONFIGURATION = {
   /** What the user last shared over WebRTC: "monitor" is a screen, "window" a window, and "browser" a tab. */
   webrtc_display_surface: devices(stringP),
   /** The volume that was last set for a display, from 0 to 1. */
-  volume: devices(numberP),
-  mute: devices(booleanP),
+  volume: persons(numberP),
+  mute: persons(booleanP),
   locale_preference: persons(stringP),
   proxy_username: persons(stringP),
   proxy_password: secret(persons(stringP)),

@@ -30,6 +30,9 @@ export type {
 export type { Source, SpoofedRoom, StartStream } from './subjects/streams.ts';
 export type { TimerUpdate } from './subjects/timer.ts';
 
+/** Whoever comes back to a room within this time finds the answers of their class again. */
+const SAME_LESSON_MS = 5 * 60_000;
+
 type Verdict<Value> = { succeed: Value } | { fail: Error } | 'retry';
 
 /**
@@ -48,10 +51,15 @@ export default class SocketService extends linkWithSubjects() {
 
   /** The last room that the user has entered, also when they have left it. */
   #lastRoomId: string | null = null;
+  /** When the user has left that room. */
+  #leftAt?: number;
 
   /** Prepares the link for a room. `connect` opens it. */
   enter(room: Room) {
     if (room.id !== this.#lastRoomId) this.forgetRoom();
+    // In the next lesson, another class sits there.
+    else if (this.#leftAt !== undefined && Date.now() - this.#leftAt > SAME_LESSON_MS) this.lastPoll = null;
+    this.#leftAt = undefined;
     this.#lastRoomId = room.id;
     this.room = room;
     this.roomNeedsReload = true;
@@ -64,6 +72,7 @@ export default class SocketService extends linkWithSubjects() {
 
   disconnect() {
     super.disconnect();
+    this.#leftAt ??= Date.now();
     // The user may leave the room while the connection is lost. `roomLeft` must run then, too.
     if (!this.isDestroying) for (const { roomLeft } of allSubjects) roomLeft?.(this);
   }

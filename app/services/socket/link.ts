@@ -95,6 +95,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
   /** Send nothing while the socket isn't connected: it would keep the messages, and send them before the handshake. */
   protected socket: BoxSocket | null = null;
   protected framing = new Framing(this.logger);
+  /** The address of the box that `socket` leads to. Is null behind the relay. */
+  #address: string | null = null;
 
   /** Ends with each attempt to connect, and in `disconnect`. An attempt that has ended opens no socket. */
   #attempt = new Span();
@@ -256,6 +258,17 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
     this.trigger('status_changed');
   }
 
+  /**
+   * Connects anew if the room's new record has another address. The old one may belong to another room's box by now,
+   * which would show the user's screen to another class. A record without an address ends no link that works.
+   */
+  checkAddress() {
+    const address = this.room && this.getSocketAddress(this.room);
+    if (!this.socket || !this.#address || !address || address === this.#address) return;
+    this.logger.warn('the room has another address now', { old: this.#address });
+    this.connectAgain();
+  }
+
   /** Opens a new connection after a pause. */
   connectAgain() {
     this.retry('scheduling generic connection retry', () => this.connect());
@@ -301,6 +314,8 @@ export default class Link extends createTypedEvented<LinkEvents & SubjectEvents>
       if (room.isUnsupported) return this.setStatus('disconnected');
       const query = { features: JSON.stringify(this.supportedFeatures) };
       const address = this.getSocketAddress(room);
+      this.#address = relay ? null : address;
+      this.logger.info('opening a socket', { address: this.#address, room: room.id });
       if (relay) this.setUpSocket(new relay.default(openSocket, this, room.id ?? ''));
       else if (address) this.setUpSocket(openSocket(address, { ...commonClientOptions, query }));
       else {

@@ -60,5 +60,7 @@ export default class RoomRecord {
       // A computer that wakes up may have no network yet. Its request reaches nobody, so the next one needn't wait.
       if (this.#link.room === room) this.#hasFailed = wasOnline && navigator.onLine;
     }
+    // If this request has failed, the list of rooms may have brought the new address meanwhile.
+    if (this.#link.room === room) this.#link.checkAddress();
   }
 }

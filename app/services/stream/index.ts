@@ -178,6 +178,10 @@ export default class StreamService extends StreamTargets {
    * after a click. Rejects if the share ends before.
    */
   afterClick<Value>(action: () => Promise<Value>) {
+    const { intl, notifications } = this.platform;
+    // The user may have gone to another tab, where the button can't be seen.
+    const text = intl.t('share_instructions.select_from_popup_message');
+    notifications.show('screen-share', text, [], { desktopOnly: true });
     return new Promise<Value>((resolve, reject) => {
       this.awaitedClick = () => {
         this.awaitedClick = null;

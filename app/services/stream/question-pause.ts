@@ -149,7 +149,7 @@ export default class QuestionPause {
     const share = this.#runningShare;
     const isShown = share && !socket.frozen && isForQuestions(router.currentRouteName) && socket.canPauseStream(share);
     if (!isShown || !currentUser.enableStreamFreeze) return false;
-    if (socket.instantPoll && !isRepeated) return false;
+    if (socket.ownInstantPoll && !isRepeated) return false;
     this.#pauseAtOnce(share);
     return true;
   }

@@ -8,6 +8,7 @@ import { TimerPhase, TimerPosition } from '../../lib/enums/index.ts';
 import { twoDigits } from '../../lib/util/formatSeconds.ts';
 import { untilDoneOrSilent } from '../socket/patience.ts';
 import { setIntervalInRunLoop } from '../../lib/util/setIntervalInRunLoop.ts';
+import type ConnectedDevicesService from '../connected-devices/index.ts';
 import type CurrentUserService from '../current-user/index.ts';
 import type EndingsService from '../endings/index.ts';
 import type PlatformService from '../platform/index.ts';
@@ -33,6 +34,7 @@ const TIMING: TimerPhase[] = [TimerPhase.START, TimerPhase.LOW, ...PAUSED];
  * controls and follows it. Durations are in seconds.
  */
 export default class TimerService extends DuruService {
+  @service declare connectedDevices: ConnectedDevicesService;
   @service declare currentUser: CurrentUserService;
   @service declare endings: EndingsService;
   @service declare platform: PlatformService;
@@ -134,10 +136,11 @@ export default class TimerService extends DuruService {
     return (this.currentTimeRemaining / (this.isTimerLow ? LOW_TIME_S : this.originalTime)) * 100;
   }
 
-  /** True when another client has started the timer. */
+  /** True when another client has started the timer. Once that client has left the room, any presenter may stop it. */
   get isTimerDisabled() {
     const owner = this.record?.ownerSessionId ?? null;
-    return owner !== null && owner !== this.currentUser.sessionId;
+    if (owner === null || owner === this.currentUser.sessionId) return false;
+    return !this.currentUser.isPresenter || this.connectedDevices.deviceInfo.some(({ id }) => id === owner);
   }
 
   get isTimerEnabled() {

@@ -213,7 +213,7 @@ module('The link to a room', function (hooks) {
     assert.deepEqual(devices.deviceInfo, []);
   });
 
-  test('the computer may sleep once the room is left, even while the link is lost', function (assert) {
+  test('the computer may sleep once the room is left, even while the link is lost', async function (assert) {
     const { box, socket } = enterRoom(this.owner);
     const insomnia = { start: () => assert.step('awake'), stop: () => assert.step('asleep') };
     Object.assign(socket.platform, { insomnia });
@@ -222,6 +222,7 @@ module('The link to a room', function (hooks) {
     Object.assign(socket, { socket: null });
     assert.verifySteps(['awake'], 'the clock goes on when the link comes back');
     socket.disconnect();
+    await settled();
     assert.verifySteps(['asleep']);
   });
 

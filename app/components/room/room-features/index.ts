@@ -78,11 +78,10 @@ export function featuresOf({
   const playsContent = socket.hasVideoQueuesFeature || hasLibrary;
 
   const asksClass = isPresenter && currentUser.enableFeedback && socket.hasInstantPollFeature;
-  const pollRuns = socket.instantPoll !== null;
-  // The first question tells whether students answer by emojis or in an assessment. The client knows the questions
-  // only if this user has started the poll (`ownInstantPoll`), and otherwise assumes an assessment.
-  const isWellbeing = pollRuns && socket.ownInstantPoll?.questions?.[0]?.type === 'emoji';
-  const isAssessment = pollRuns && !isWellbeing;
+  // The first question tells whether students answer by emojis or in an assessment. A colleague's question disables
+  // neither button: it may be forgotten, and only the screens behind them offer to end it.
+  const isWellbeing = socket.ownInstantPoll?.questions?.[0]?.type === 'emoji';
+  const isAssessment = socket.ownInstantPoll !== null && !isWellbeing;
 
   const route = router.currentRoute;
   const showsWellness = route?.localName === 'direct-video' && route.params?.type === 'headspace';

@@ -23,7 +23,7 @@ export default abstract class OpenFeedback implements RoomAction {
     const { currentUser, platform, router, socket } = this.place;
     const mayPause = socket.isSharingScreen && currentUser.enableStreamFreeze;
     // `goToStudentFeedback` opens the screen, and pauses the share until the user leaves this screen.
-    if (mayPause && this.screen && socket.instantPoll === null) return platform.goToStudentFeedback(this.kind, true);
+    if (mayPause && this.screen && socket.ownInstantPoll === null) return platform.goToStudentFeedback(this.kind, true);
     const isPaused = mayPause && !this.screen;
     const move = router.transitionTo(`home.rooms.room.student-${this.kind}`);
     // Nobody else needs to pause the share. This pause stays when the user leaves the screen.

@@ -9,8 +9,12 @@ const NEEDS_CLICK = ['InvalidAccessError', 'InvalidStateError'];
 /** Nobody closes the browser's picker so soon. The device's administrator forbids captures then. */
 const FORBIDDEN_MS = 200;
 
-/** Whether the user has closed the browser's picker. They need no notice of that. */
-export const isDeclined = (error: unknown) => error instanceof DOMException && error.name === 'NotAllowedError';
+/**
+ * Whether the user has closed the browser's picker. They need no notice of that. Chromium raises the same error when
+ * macOS doesn't let the browser record the screen, but says so in the message.
+ */
+export const isDeclined = (error: unknown) =>
+  error instanceof DOMException && error.name === 'NotAllowedError' && !error.message.includes('by system');
 
 async function openPicker(options: DisplayMediaStreamOptions) {
   // Don't measure the time instead: a slow computer may handle the refusal late. This timer then fires late, too.

@@ -126,10 +126,13 @@ export class Signalling {
     }
   }
 
-  /** Whether the connection of a running share has failed, or can no longer get an answer from the box. */
+  /**
+   * Whether the connection of a running share has failed, or can no longer get an answer from the box. Browsers also
+   * close connections when the computer falls asleep.
+   */
   isLost(connection: Connection) {
     if (!this.#displayOf(connection)) return false;
-    if (connection.isOverdue || connection.peer.connectionState === 'failed') return true;
+    if (connection.isOverdue || ['closed', 'failed'].includes(connection.peer.connectionState)) return true;
     return this.#isUnanswered(connection);
   }
 

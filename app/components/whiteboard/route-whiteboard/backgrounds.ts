@@ -6,7 +6,7 @@ import { uuid } from '../../../lib/util/uuid.ts';
 import type { Background } from '../../../lib/whiteboard/board.ts';
 import type { GridType } from '../../../lib/whiteboard/grids.ts';
 import { loadPicture } from '../../../lib/whiteboard/pictures.ts';
-import { opaqueFile, type OpaqueFile } from '../../../services/platform/index.ts';
+import type { OpaqueFile } from '../../../services/platform/index.ts';
 import type RouteWhiteboard from './index.gts';
 
 export interface CustomBackgroundImage {
@@ -14,6 +14,8 @@ export interface CustomBackgroundImage {
   createdAt: number;
   /** The file in which the installed application keeps the picture for the next visit. Is null where it can't. */
   file: OpaqueFile | null;
+  /** Whether this is a page of a PDF. */
+  isPage: boolean;
   src: string;
 }
 
@@ -33,9 +35,13 @@ interface Plan {
 const CACHE_LIMIT = 50;
 const PAGE_LIMIT = 50;
 const PAGE = { width: 1920, height: 1080 };
+/** Stands at the end of each stored page of a PDF. Browsers ignore what follows the picture. */
+const PAGE_SIGN = 'page of a PDF';
 
 const beginOf = (bytes: Uint8Array) => new TextDecoder('latin1').decode(bytes.subarray(0, 1024));
 const isPdf = (bytes: Uint8Array) => beginOf(bytes).includes('%PDF-');
+const endsAsPage = (bytes: Uint8Array) =>
+  new TextDecoder('latin1').decode(bytes.subarray(-PAGE_SIGN.length)) === PAGE_SIGN;
 const isSvg = (bytes: Uint8Array) => beginOf(bytes).trimStart().startsWith('<') && beginOf(bytes).includes('<svg');
 
 /**
@@ -115,9 +121,11 @@ export default class Backgrounds {
       try {
         const file = await platform.openFile('picture');
         if (!file) return;
-        this.choice = await this.add(
-          platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageFile(file) : file,
-        );
+        const stored = platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageFile(file) : null;
+        const picture = await this.read(stored ?? file);
+        // Old pages go before the user's own pictures.
+        if (!(await this.makeRoom(({ isPage }) => isPage))) await this.makeRoom(() => true);
+        this.choice = this.add({ ...picture, file: stored });
       } catch (error) {
         logger.error('openNewImage', { error });
       }
@@ -134,13 +142,17 @@ export default class Backgrounds {
         if (!isPdf(buffer)) throw new Error('no PDF');
         const { pdfPages } = await loadPart(() => import('../../../lib/pdf/index.ts'));
         const skip = (error: unknown) => logger.warn('error converting pdf page', { error });
+        const begin = Date.now();
         let latest = this.choice;
         for await (const { jpeg, number } of pdfPages(buffer, PAGE, skip)) {
           if (this.screen.isDestroying) return;
           if (number > PAGE_LIMIT) break;
-          const page = await this.add(
-            platform.supportsCachedBackgroundImages ? await platform.cacheBackgroundImageBlob(jpeg) : opaqueFile(jpeg),
-          );
+          // A long PDF must not delete the user's own pictures. Pages without room are there only for this visit.
+          const isStored =
+            platform.supportsCachedBackgroundImages &&
+            (await this.makeRoom(({ createdAt, isPage }) => isPage && createdAt < begin));
+          const file = isStored ? await platform.cacheBackgroundImageBlob(new Blob([jpeg, PAGE_SIGN])) : null;
+          const page = this.add({ file, isPage: true, src: URL.createObjectURL(jpeg) });
           // Mark the added PDF page as the chosen background, unless the user has picked another background meanwhile.
           if (this.choice === latest) this.choice = latest = page;
         }
@@ -167,27 +179,30 @@ export default class Backgrounds {
     }
   };
 
-  private async add(file: OpaqueFile): Promise<Choice> {
-    const image = await this.imageOf(file, Date.now());
-    const [oldest] = this.images;
-    if (image.file && oldest && this.images.length >= CACHE_LIMIT) await this.remove(oldest);
+  /**
+   * If no more pictures can be stored, deletes the oldest of those that may go. Resolves with false if none of them may.
+   */
+  private async makeRoom(mayGo: (image: CustomBackgroundImage) => boolean) {
+    const stored = this.images.filter(({ file }) => file);
+    if (stored.length < CACHE_LIMIT) return true;
+    const oldest = stored.find(mayGo);
+    if (oldest) await this.remove(oldest);
+    return oldest !== undefined;
+  }
+
+  private add(picture: Pick<CustomBackgroundImage, 'file' | 'isPage' | 'src'>): Choice {
+    const image = { ...picture, createdAt: Date.now(), id: uuid() };
     this.images = [...this.images, image];
     return { type: 'image', image };
   }
 
-  private async imageOf(file: OpaqueFile, createdAt: number): Promise<CustomBackgroundImage> {
-    const { platform } = this.screen;
+  private async read(file: OpaqueFile) {
     // Copy the picture into the page's memory. If a board contained a picture with an address on the disk, the browser
     // would not let the page save the board.
-    const { blob, buffer } = await platform.getFileData(file);
+    const { blob, buffer } = await this.screen.platform.getFileData(file);
     // Browsers recognise all pictures by their content, but not SVG.
     const picture = isSvg(buffer) ? new Blob([blob], { type: 'image/svg+xml' }) : blob;
-    return {
-      id: uuid(),
-      createdAt,
-      file: platform.supportsCachedBackgroundImages ? file : null,
-      src: URL.createObjectURL(picture),
-    };
+    return { isPage: endsAsPage(buffer), src: URL.createObjectURL(picture) };
   }
 
   /** Reads the pictures of earlier visits. Is called when the user opens the picker, because they need much memory. */
@@ -198,7 +213,8 @@ export default class Backgrounds {
     const files = await platform.getCachedBackgroundImages();
     const read = async (file: OpaqueFile) => {
       try {
-        return [await this.imageOf(file, Number(await platform.getFileModifiedAt(file)))];
+        const createdAt = Number(await platform.getFileModifiedAt(file));
+        return [{ ...(await this.read(file)), createdAt, file, id: uuid() }];
       } catch (error) {
         logger.warn('a stored background cannot be read', { error });
         return [];

@@ -218,7 +218,7 @@ export default class Boards {
     const area = picture ? undefined : sheet.extent;
     const { height, width } = area ?? sheet.size;
     const wanted = exportMultiplier({ height, width }, picture && sizeOfPicture(picture));
-    const multiplier = area ? Math.min(wanted, largestMultiplier(area)) : wanted;
+    const multiplier = Math.min(wanted, largestMultiplier({ height, width }));
     return sheet.paint({ height: height * multiplier, width: width * multiplier }, area).toDataURL(`image/${format}`);
   }
 }

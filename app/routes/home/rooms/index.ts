@@ -14,11 +14,11 @@ export default class Rooms extends AuthenticatedRoute<HomeModel> {
   }
 
   afterModel(model: HomeModel, transition: Transition) {
-    const { defaultRoom } = this.currentUser;
+    const { defaultRoom, roomToEnter } = this.currentUser;
     if (transition.from?.name.startsWith('home.rooms.')) {
       void model.refreshRooms();
       void model.refreshRoomGroups();
-    } else if (defaultRoom && this.shouldTransitionToDefaultRoom(transition)) {
+    } else if (defaultRoom && roomToEnter && this.shouldTransitionToDefaultRoom(transition)) {
       this.router.transitionTo('home.rooms.room', defaultRoom.id);
     }
   }

@@ -27,6 +27,7 @@ import type StoreService from '../../../services/store/index.ts';
 import type StreamService from '../../../services/stream/index.ts';
 import type TabLockService from '../../../services/tab-lock/index.ts';
 import type UsbService from '../../../services/usb/index.ts';
+import type VersionCheckService from '../../../services/version-check/index.ts';
 
 const ROOM = 'home.rooms.room';
 const STEP_MS = 500;
@@ -37,8 +38,8 @@ const WHITEBOARD = `${ROOM}.whiteboard`;
 const TOOLBAR = `${ROOM}.stream-toolbar`;
 /** These screens stay open when the user loses control of the displays. */
 const INDEPENDENT_SCREENS = [WHITEBOARD, `${ROOM}.applets`];
-/** The client opens these screens by itself: in an emergency, or when this version can't be used any more. */
-const URGENT_SCREENS = ['home.device-alert', 'home.emergency-announcements', 'update'];
+/** The client opens these screens by itself in an emergency. */
+const URGENT_SCREENS = ['home.device-alert', 'home.emergency-announcements'];
 
 /** Connects to the room, reacts to what its box reports, and ends everything when the user leaves. */
 export default class RoomDesktop extends AuthenticatedRoute<Visit> {
@@ -59,6 +60,7 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   @service declare stream: StreamService;
   @service declare tabLock: TabLockService;
   @service declare usb: UsbService;
+  @service declare versionCheck: VersionCheckService;
 
   /**
    * The user's visit to the open room: the room, and the questions that the user is asked there. Null while no room is
@@ -156,10 +158,15 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
     visit.losesOnlyClocks = endsWithVisit.every(({ type }) => type === DisplayType.WIDGET);
     visit.leavingTransition = transition;
     transition.abort();
+    // The window of a toolbar is too small for the question.
+    if (this.router.currentRouteName?.endsWith('-toolbar')) next(this.returnToRoom);
   }
 
   private isUsersWayOut({ to }: Transition, { isKicked, room }: Visit) {
-    if (!to || isKicked || this.socket.emergency || !this.session.isAuthenticated) return false;
+    const { emergency, session, socket, versionCheck } = this;
+    if (!to || isKicked || !session.isAuthenticated) return false;
+    // An alert leads to the list of rooms, and a version that can't be used any more to the screen for updates.
+    if (socket.emergency || emergency.activeUnacknowledgedDeviceAlert || versionCheck.lockout) return false;
     const next = to.find(({ name }) => name === ROOM);
     return next ? (next.params?.room_id ?? room.id) !== room.id : !URGENT_SCREENS.includes(to.name);
   }
@@ -325,6 +332,8 @@ export default class RoomDesktop extends AuthenticatedRoute<Visit> {
   handleMyPollStarted = () => {
     const { currentUser, platform, router, socket } = this;
     if (platform.isMobile || router.currentRouteName !== `${ROOM}.index`) return;
+    // The user steers the lesson from the other device, and nobody would let this share go on.
+    if (document.hidden && socket.isSharingScreen && !socket.frozen) return;
     const kind = socket.instantPoll?.template_id ? 'polling' : 'assessment';
     if (socket.frozen || (socket.isSharingScreen && currentUser.enableStreamFreeze)) {
       platform.goToStudentFeedback(kind).catch((error: unknown) => this.logger.warn('no answers open', { error }));

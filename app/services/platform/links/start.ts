@@ -2,6 +2,9 @@ import { firstScreen } from '../../../lib/util/firstScreen.ts';
 import type PlatformService from '../index.ts';
 import { readStartAddress, signsIn } from './link.ts';
 
+/** A tab that has waited for longer was probably left open by somebody who has gone. */
+const SIGN_IN_WAITS_MS = 60_000;
+
 /**
  * In a browser, a link and a sign-in token can reach the client as parameters of the page's address. This signs the
  * user in with the token, and then follows the link.
@@ -11,15 +14,18 @@ export async function followStartLink(platform: PlatformService) {
   if (cleaned === location.href) return;
   // The token signs a user in, so it must stay neither in the address nor in the history.
   history.replaceState(history.state, '', cleaned);
+  // Unlike `performance.now`, this clock also runs while the computer sleeps.
+  const openedAt = Date.now();
   await firstScreen;
   // If the client is already open in another tab, follow the link only when that tab is closed. By then, somebody else
-  // may sit here: don't sign them in with a token or code that has waited, and don't do what another user has asked for.
+  // may sit here: don't sign them in with a token or code that has waited for long, and don't do what another user has
+  // asked for. But whoever closes the last user's tab at once wants their own account.
   const { currentUser, tabLock } = platform;
   const { partyKey } = currentUser;
   const hasWaited = !(await tabLock.acquire({ wait: false }));
   await tabLock.ready;
-  const isSignIn = token || (link && signsIn(link));
-  if (hasWaited && (isSignIn || currentUser.partyKey !== partyKey)) return;
+  const isOldSignIn = (token || (link && signsIn(link))) && Date.now() - openedAt > SIGN_IN_WAITS_MS;
+  if (hasWaited && (isOldSignIn || currentUser.partyKey !== partyKey)) return;
   if (token) await platform.handleAutoSignIn(token);
   if (link) await platform.handleLink(link);
 }

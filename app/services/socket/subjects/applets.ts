@@ -60,12 +60,15 @@ export const state = {
     key: 'activeApplet',
     shape: activeAppletP,
     empty: null,
+    keeps: true,
     changed: (socket: SocketService, before: ActiveApplet | null) =>
       socket.trigger('active_applet', before?.applet_config ?? null),
   },
   applets: { key: 'applets', shape: tolerantListP(appletP), empty: null },
   enableApplets: { key: 'enable_applets', shape: booleanP, empty: null },
 };
+
+export const roomLeft = (socket: SocketService) => void (socket.activeApplet = null);
 
 export const methods = {
   startApplet: (socket: SocketService, applet_id: string, custom_params?: object) => {

@@ -225,8 +225,11 @@ export const methods = {
   /** Whether the display shows something of this device: its own share or clock, or a film that it has started. */
   displayIsMine: (socket: SocketService, display: DisplayRecord) =>
     display.type === DisplayType.VIDEO ? socket.displayStartedByMe(display) : socket.displayBelongsToMe(display),
-  displayStartedByUser: (socket: SocketService, { client }: DisplayRecord) => {
-    const { boxUserId, userType } = socket.currentUser;
+  /** All guests of a lesson have the same code, so only their names tell them apart. */
+  displayStartedByUser: (socket: SocketService, display: DisplayRecord) => {
+    const { client } = display;
+    const { boxUserId, isGuest, name, userType } = socket.currentUser;
+    if (isGuest && client.name !== name) return socket.displayStartedByMe(display);
     return client.user_type === userType && client.user_id === boxUserId;
   },
 

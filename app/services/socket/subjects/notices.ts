@@ -27,6 +27,6 @@ const NOTICES = new Map<string, { icon: string; text: TextKey }>([
 export const messages = {
   notice: message(fieldsP({ topic: stringP }), ({ intl, notifications }, { topic }) => {
     const notice = NOTICES.get(topic);
-    if (notice) notifications.show(notice.icon, intl.t(notice.text));
+    if (notice) notifications.show(notice.icon, intl.t(notice.text), [], { persistAfterTransition: true });
   }),
 };

@@ -119,9 +119,8 @@ export const state = {
   },
 };
 
-export const roomLeft = (socket: SocketService) => void (socket.lastPoll = null);
-
 export function roomForgotten(socket: SocketService) {
+  socket.lastPoll = null;
   socket.typedAnswer = '';
   socket.unsentAnswer = null;
   socket.acceptedAnswer = null;

@@ -1,3 +1,4 @@
+import type { WakeLock } from '../../platform/wake-lock.ts';
 import type SocketService from '../index.ts';
 import { keptField } from '../subject.ts';
 
@@ -5,6 +6,7 @@ import { keptField } from '../subject.ts';
 export const state = {
   /** Is true while the client keeps the device awake because a display shows one of this client's widgets. */
   myWidgetsActive: keptField(false),
+  widgetWakeLock: keptField<Promise<WakeLock | null> | null>(null),
 };
 
 export const roomLeft = (socket: SocketService) => socket.checkMyWidgetsActive();
@@ -13,11 +15,10 @@ export const methods = {
   checkMyWidgetsActive: (socket: SocketService) => {
     const isActive = socket.widgetDisplays.some((display) => socket.displayBelongsToMe(display));
     if (isActive === socket.myWidgetsActive) return;
-    const { insomnia } = socket.platform;
-    if (!insomnia) return;
     socket.myWidgetsActive = isActive;
-    if (isActive) insomnia.start();
-    else insomnia.stop();
+    if (isActive) socket.widgetWakeLock = socket.platform.keepAwake();
+    // The browser may grant the wake lock only after the widget has ended. Release it then, too.
+    else void socket.widgetWakeLock?.then((lock) => lock?.release());
   },
 
   displayWidget: async (socket: SocketService, config: { type: string; data: object }, screens?: number[]) => {

@@ -3,6 +3,9 @@ import type { Place } from '../index.ts';
 
 const GIVE_CONTROL = 'home.rooms.room.give-control';
 const PAUSE_MS = 60_000;
+/** A notice stays for this long. If a whole class asks, only the first notices name a student. */
+const TOGETHER_MS = 5000;
+const MOST_NAMES = 2;
 
 /**
  * Notifies the presenter when a student asks for control of the displays. A student who withdraws the request and asks
@@ -15,8 +18,12 @@ export function announceControlRequests(screen: Place) {
     if (!currentUser.isPresenter || router.currentRouteName === GIVE_CONTROL) return;
     const now = performance.now();
     if (now < (announced.get(id) ?? -Infinity) + PAUSE_MS) return;
+    const isNamed = [...announced.values()].filter((at) => now - at < TOGETHER_MS).length < MOST_NAMES;
     announced.set(id, now);
-    notifications.show('give-control', t('route_room_main.control_requested_notification_icu', { name }), [
+    const text = isNamed
+      ? t('route_room_main.control_requested_notification_icu', { name })
+      : t('route_room_main.control_requested_by_several_notification');
+    notifications.show('give-control', text, [
       {
         text: t('route_room_main.control_requested_button'),
         onClick: () => router.transitionTo(GIVE_CONTROL),

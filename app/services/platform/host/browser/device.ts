@@ -2,6 +2,7 @@ import { getStoredHardwareId, hashHardwareId } from '../../hardware-id.ts';
 import type PlatformService from '../../index.ts';
 import { followStartLink } from '../../links/start.ts';
 import { readUserAgent } from '../../user-agent.ts';
+import { keepBoardsWhileHidden } from '../keep-boards.ts';
 
 const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange', 'mozfullscreenchange', 'MSFullscreenChange'];
 
@@ -32,6 +33,8 @@ export function setUpBrowser(platform: PlatformService) {
   platform.isPwa = platform.isHttpsContext || matchMedia('(display-mode: standalone)').matches;
 
   listenToPage(platform);
+  const keepBoards = keepBoardsWhileHidden(platform);
+  document.addEventListener('visibilitychange', () => keepBoards(document.hidden), { signal: platform.signal });
   // Follow the link in the page's address only when the constructor of `PlatformService` has ended.
   queueMicrotask(() => void followStartLink(platform).catch(startLinkFailed(platform)));
 

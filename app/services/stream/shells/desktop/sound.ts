@@ -1,6 +1,10 @@
+import { sleep } from '../../../../lib/util/sleep.ts';
 import type { Module } from '../../../platform/modules.ts';
 import type Share from '../../share.ts';
 import type Desktop from './desktop.ts';
+
+/** Within this time, Windows has reported that a share has muted the computer. */
+const REPORT_MS = 3000;
 
 /**
  * Silences the computer's loudspeakers during a share, if the settings ask for that. A share can end before the audio
@@ -54,6 +58,14 @@ export default class Sound {
       wish(audio.unmute());
     });
     await audio.mute();
+    void this.endWait(share);
+  }
+
+  /** Windows doesn't report the mute of a computer that was silent before. Its next report then counts again. */
+  private async endWait(share: Share) {
+    await sleep(REPORT_MS);
+    const { stream } = this.desktop;
+    if (!share.isStopped && stream.computerMutedBy === 'unreported share') stream.computerMutedBy = 'share';
   }
 
   private load() {
