@@ -8,8 +8,8 @@ import { fileURLToPath } from 'node:url';
 import type { Browser, CDPSession, Page } from '@playwright/test';
 import { startBox, type Box } from '../../peers/box/index.ts';
 import { localVideos, playersOf } from '../../peers/box/subjects/content/index.ts';
-import { enterRoom, ROOM } from '../../tests/flows/client.ts';
-import { addFiles, button, openContent } from '../../tests/flows/content.ts';
+import { button, enterRoom, ROOM } from '../../tests/flows/client.ts';
+import { addFiles, openContent } from '../../tests/flows/content.ts';
 import { inMs, median, newPage, startClient, type Result } from './stage.ts';
 
 const HOST = '127.0.0.97';

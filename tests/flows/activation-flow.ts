@@ -1,13 +1,11 @@
 import type { Page } from '@playwright/test';
 import { activate } from '../../peers/backend/subjects/activation.ts';
-import { AMIRA, BEN, expect, signIn, test } from './client.ts';
+import { AMIRA, BEN, button, expect, signIn, test } from './client.ts';
 
 /** Tara is a technician. She belongs to two locations: Ground Floor and Science Wing. */
 const TARA = 'tara@harbourview.example';
 
 const heading = (page: Page, name: string) => page.getByRole('heading', { name });
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-
 async function choose(page: Page, list: string, option: string) {
   await page.getByRole('combobox', { name: list, exact: true }).click();
   await page.getByRole('option', { name: option }).click();
@@ -16,7 +14,7 @@ async function choose(page: Page, list: string, option: string) {
 /** Signs in, chooses a profile, and enters the code that the display shows. */
 async function enterCode(page: Page, profile: string, code = 'M3TB', email = TARA) {
   await signIn(page, email);
-  await press(page, 'Installation');
+  await button(page, 'Installation').click();
   await page.getByRole('button', { name: profile }).click();
   await page.keyboard.type(code.toLowerCase());
   await expect(page.getByRole('button', { name: 'Next' })).toBeFocused();
@@ -27,8 +25,8 @@ test('a display gets its room as soon as an administrator has let it in', async 
   await enterCode(page, 'New rooms by location');
   await choose(page, 'Location', 'Science Wing');
   await page.getByLabel('Room Name').fill('  Microscopy ');
-  await press(page, 'Common Area');
-  await press(page, 'Next');
+  await button(page, 'Common Area').click();
+  await button(page, 'Next').click();
   await expect(heading(page, 'Waiting for approval...')).toBeVisible();
 
   const { data } = backend.state;
@@ -61,11 +59,11 @@ test('a display gets its room as soon as an administrator has let it in', async 
   await page.goForward();
   await expect(heading(page, 'Your display is activated!')).toBeVisible();
   expect(backend.log.requests.filter((one) => one === 'POST boxes/activation_audit')).toHaveLength(1);
-  await press(page, 'Activate another display');
+  await button(page, 'Activate another display').click();
   await expect(page.getByRole('textbox').first()).toHaveValue('');
-  await press(page, 'Next');
+  await button(page, 'Next').click();
   await expect(page.getByText('Please enter your 4-digit code')).toBeVisible();
-  await press(page, 'Home');
+  await button(page, 'Home').click();
   await page.getByText('Science Wing').click();
   await expect(page.getByText('Microscopy')).toBeVisible();
 });
@@ -78,7 +76,7 @@ test('a technician can set up displays also when the first question for the prof
   await signIn(page, TARA);
   await expect(page.getByText('Failed to fetch profiles.')).toBeVisible();
   backend.faults.set();
-  await press(page, 'Installation');
+  await button(page, 'Installation').click();
   await expect(page.getByRole('button', { name: 'Corridor displays' })).toBeVisible();
 });
 
@@ -88,9 +86,9 @@ test('what the backend says about a refused code stands on the page', async ({ p
   await expect(page.getByText('No display shows the code ZZZZ.')).toBeVisible();
 
   const enterAgain = async (code: string) => {
-    await press(page, 'Activate another display');
+    await button(page, 'Activate another display').click();
     await page.keyboard.type(code);
-    await press(page, 'Next');
+    await button(page, 'Next').click();
   };
   await enterAgain('P9XC');
   await expect(
@@ -99,7 +97,7 @@ test('what the backend says about a refused code stands on the page', async ({ p
   backend.faults.set({ path: 'GET boxes/activation_status', status: 500 });
   await enterAgain('K7QA');
   await expect(heading(page, 'Unable to activate display')).toBeVisible();
-  await press(page, 'Choose a different profile');
+  await button(page, 'Choose a different profile').click();
   await expect(heading(page, 'Select Your Profile')).toBeVisible();
   expect(backend.state.data.display_activations.map(({ location }) => location)).toEqual([
     { room_configuration: 'new_room_with_default_name' },
@@ -170,9 +168,9 @@ test('a room of another location never stands in the list', async ({ page, backe
   await choose(page, 'Location', 'Science Wing');
   await expect(page.getByText('An error occurred')).toBeVisible();
   backend.faults.set();
-  await press(page, 'Retry');
+  await button(page, 'Retry').click();
   await choose(page, 'Room', 'Physics Lab');
-  await press(page, 'Next');
+  await button(page, 'Next').click();
   await expect
     .poll(() => backend.state.data.display_activations.map(({ location }) => location))
     .toEqual([{ room_configuration: 'existing_room', room_id: '8' }]);
@@ -184,11 +182,11 @@ test('whoever gets stuck finds a way on', async ({ page, backend }) => {
   first.profile_type = 'projector';
   await enterCode(page, 'Replacement displays');
   await page.reload();
-  await press(page, 'Back');
-  await press(page, 'Back');
+  await button(page, 'Back').click();
+  await button(page, 'Back').click();
   await page.getByRole('button', { name: first.name }).click();
   await expect(page.getByText('Sorry, something went wrong')).toBeVisible();
-  await press(page, 'Home');
+  await button(page, 'Home').click();
   await expect(page.getByText('Science Wing')).toBeVisible();
 });
 
@@ -197,7 +195,7 @@ test('only those who may set devices up get past the first page', async ({ page 
   await expect(page.getByText('Science Wing')).toBeVisible();
   await page.goto('/box-setup/display_activation_code');
   await expect(heading(page, 'Access denied')).toBeVisible();
-  await press(page, 'Home');
+  await button(page, 'Home').click();
   await expect(page.getByText('Science Wing')).toBeVisible();
 });
 
@@ -224,7 +222,7 @@ test('boxes whose report is refused for good hold up no others', async ({ page, 
   backend.faults.set();
   await page.goto('/');
   await expect(failure).toBeVisible();
-  await press(page, 'Skip');
+  await button(page, 'Skip').click();
   await expect(page.getByRole('button', { name: 'Scan for Devices' })).toBeEnabled();
   await page.goto('/');
   await expect(page.getByText('Science Wing')).toBeVisible();

@@ -2,10 +2,9 @@ import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { deliver } from '../../peers/backend/subjects/saved-pictures.ts';
 import { applet, ask, frameOf, openApplet, openTestApplet, TITLE } from './applets.ts';
-import { AMIRA, anotherPage, BEN, enterRoom, expect, shareButton, signInAs, test } from './client.ts';
+import { AMIRA, anotherPage, BEN, enterRoom, expect, lastButton, shareButton, signInAs, test } from './client.ts';
 import { stored } from './stored.ts';
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
 const failure = (page: Page) => page.getByText('This applet could not be loaded.');
 const header = (page: Page) => page.getByText('Announcements', { exact: true });
 
@@ -37,7 +36,7 @@ test('a presenter starts an applet, and its pages in two browsers hear of each o
   await openTestApplet(page, box);
   const student = await anotherPage(browser, baseURL);
   await enterRoom(student, BEN);
-  await button(student, 'Applets').click();
+  await lastButton(student, 'Applets').click();
   await applet(student).getByRole('button', { name: 'applet', exact: true }).click();
   await expect(applet(page).getByText('Hello to all other pages')).toBeVisible();
 });
@@ -45,13 +44,13 @@ test('a presenter starts an applet, and its pages in two browsers hear of each o
 test('the page keeps its state while other screens show, and hears whether it is seen', async ({ page, box }) => {
   const frame = await openTestApplet(page, box);
   await frame.evaluate(() => void Object.assign(globalThis, { written: 'an hour of work' }));
-  await button(page, 'Clocks and Timers').click();
+  await lastButton(page, 'Clocks and Timers').click();
   await expect(page).toHaveURL(/clocks/);
   await expect(page.locator(TITLE)).toBeHidden();
   // With each push, the client gets a new copy of the applet's record.
   const { activeApplet } = box.room.state;
   for (let count = 0; count < 100; count += 1) box.room.set({ activeApplet: structuredClone(activeApplet) });
-  await button(page, 'Applets').click();
+  await lastButton(page, 'Applets').click();
   await expect(page.locator(TITLE)).toBeVisible();
   expect(await frame.evaluate(() => (globalThis as unknown as { written: string }).written)).toBe('an hour of work');
   const news = applet(page).getByText('client-applet-visibility-changed');
@@ -111,23 +110,23 @@ test('Live Captions and Whiteboard replace each other after a question, and capt
 }) => {
   box.room.set({ enable_applets: true });
   await enterRoom(page);
-  await button(page, 'Live Captions').click();
+  await lastButton(page, 'Live Captions').click();
   const student = await anotherPage(browser, baseURL);
   await enterRoom(student, BEN);
-  await button(student, 'Live Captions').click();
+  await lastButton(student, 'Live Captions').click();
   await expect(applet(student).getByLabel('Line')).toBeVisible();
   await applet(page).getByLabel('Line').fill('Today: volcanoes');
   await applet(page).getByRole('button', { name: 'Say' }).click();
   await expect(applet(student).getByText('Today: volcanoes')).toBeVisible();
-  await button(student, 'Back').click();
+  await lastButton(student, 'Back').click();
   await expect(student.getByText('Today: volcanoes')).toBeVisible();
 
-  await button(page, 'Whiteboard').click();
+  await lastButton(page, 'Whiteboard').click();
   await expect(page.getByText('Are you sure you want to start Whiteboard?')).toBeVisible();
-  await button(page, 'Cancel Option').click();
+  await lastButton(page, 'Cancel Option').click();
   expect(box.room.state.activeApplet?.applet_config.name).toBe('Live Captions');
-  await button(page, 'Whiteboard').click();
-  await button(page, 'Confirm Option').click();
+  await lastButton(page, 'Whiteboard').click();
+  await lastButton(page, 'Confirm Option').click();
   await expect(applet(page).getByLabel('Board')).toBeVisible();
   await expect(student.getByText('Today: volcanoes')).toBeHidden();
 });
@@ -138,17 +137,17 @@ test('a screenshot opens in the room’s whiteboard, and an applet can take over
   await enterRoom(page);
   await shareButton(page).click();
   await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
-  await button(page, 'Screenshot').click();
-  await button(page, 'Annotate').click();
+  await lastButton(page, 'Screenshot').click();
+  await lastButton(page, 'Annotate').click();
   await expect(applet(page).getByText('Draw on the picture')).toBeVisible();
 
-  await button(page, 'Stop All').click();
-  await button(page, 'Confirm Option').click();
+  await lastButton(page, 'Stop All').click();
+  await lastButton(page, 'Confirm Option').click();
   await expect.poll(() => box.room.displays.length).toBe(0);
-  await button(page, 'Applets').click();
-  await button(page, 'Applet test-applet').click();
+  await lastButton(page, 'Applets').click();
+  await lastButton(page, 'Applet test-applet').click();
   await applet(page).getByLabel('Take over shares').check();
-  await button(page, 'Home').click();
+  await lastButton(page, 'Home').click();
   await shareButton(page).click();
   await expect.poll(() => box.requests.filter((name) => name === 'display_none').length).toBe(2);
   expect(box.room.displays).toEqual([]);
@@ -167,8 +166,8 @@ test('a picture waits for a whiteboard that its room starts late, also over a lo
   const set = box.room.set.bind(box.room);
   const reports: (() => void)[] = [];
   box.room.set = (changes) => ('activeApplet' in changes ? void reports.push(() => set(changes)) : set(changes));
-  await button(page, 'Screenshot').click();
-  await button(page, 'Annotate').click();
+  await lastButton(page, 'Screenshot').click();
+  await lastButton(page, 'Annotate').click();
   await expect.poll(() => reports.length).toBe(1);
   box.dropLinks();
   await page.waitForTimeout(6000);
@@ -189,16 +188,16 @@ test('a picture opens in the user’s own whiteboard beside an applet, and is de
   const display = box.room.add('stream', box.enter({ name: 'Dana', presenter: true }), [1], { ready: true });
   box.room.pictures.set(display.id, { data: new Uint8Array(64 * 36 * 1.5), height: 36, width: 64 });
   box.room.pushDisplays();
-  await button(student, 'Screenshot').click();
-  await button(student, 'Annotate').click();
+  await lastButton(student, 'Screenshot').click();
+  await lastButton(student, 'Annotate').click();
   await expect(student).toHaveURL(/whiteboard/);
   expect(box.room.state.activeApplet?.applet_config.name).toBe('test-applet');
-  await button(student, 'Back').click();
+  await lastButton(student, 'Back').click();
 
   box.room.set({ activeApplet: null });
   box.faults = { applet_start: { refuse: 'later' } };
-  await button(student, 'Screenshot').click();
-  await button(student, 'Annotate').click();
+  await lastButton(student, 'Screenshot').click();
+  await lastButton(student, 'Annotate').click();
   await expect(failure(student)).toBeVisible();
   await expect(student.locator(TITLE)).toHaveCount(0);
   expect(await stored(student)).not.toContain('annotation-screenshot');
@@ -208,7 +207,7 @@ test('an applet keeps nobody in the room after another one has taken its place',
   const frame = await openTestApplet(page, box);
   const back = page.getByRole('button', { description: 'Room List' });
   await ask(frame, 'set-client-can-leave-room', { canLeaveRoom: false });
-  await button(page, 'Home').click();
+  await lastButton(page, 'Home').click();
   await expect(shareButton(page)).toBeVisible();
   await expect(back).toBeHidden();
   // Another presenter starts the captions. They are an applet, too, and take the place of the running one.
@@ -224,17 +223,17 @@ test('a silent page is fetched three times more, then its applet ends', async ({
   await expect(failure(page)).toBeVisible();
   expect(loads).toHaveLength(4);
   await expect.poll(() => box.room.state.activeApplet).toBeNull();
-  await expect(button(page, 'Applet other')).toBeVisible();
+  await expect(lastButton(page, 'Applet other')).toBeVisible();
 
   // The bad network of a student or a colleague ends the applet for that person alone.
   await page.unrouteAll();
   await offer(page, box, `setTimeout(() => { ${say('ready')} }, 300)`);
-  await button(page, 'Applet other').click();
+  await lastButton(page, 'Applet other').click();
   for (const email of [BEN, 'farah@harbourview.example']) {
     const other = await anotherPage(browser, baseURL);
     await other.route('http://other.localhost/**', (route) => route.abort());
     await enterRoom(other, email);
-    await button(other, 'Applets').click();
+    await lastButton(other, 'Applets').click();
     await expect(failure(other)).toBeVisible();
     await expect(other.locator(TITLE)).toHaveCount(0);
     expect(box.requests.filter((name) => name === 'applet_stop')).toHaveLength(1);
@@ -248,7 +247,7 @@ test('a silent page is fetched three times more, then its applet ends', async ({
   await frame.evaluate(() => void Object.assign(globalThis, { written: 'an hour of work' }));
   box.dropLinks();
   await expect.poll(handshakes).toBeGreaterThan(before);
-  await button(page, 'Applets').click();
+  await lastButton(page, 'Applets').click();
   await expect(page.locator(TITLE)).toBeVisible();
   expect(await frame.evaluate(() => (globalThis as unknown as { written: string }).written)).toBe('an hour of work');
 });
@@ -286,7 +285,7 @@ test('nobody but the applet’s own page is heard', async ({ page, box }) => {
   await page.evaluate(() => void window.open('http://other.localhost/popup'));
   await (await popup).evaluate((script) => eval(script.replace('top', 'opener')) as unknown, caption('another window'));
   await (await popup).close();
-  await button(page, 'Back').click();
+  await lastButton(page, 'Back').click();
   await expect(page.getByText('the page itself')).toBeVisible();
 });
 
@@ -295,14 +294,14 @@ test('an applet that is a script, or a page of the client itself, never runs', a
   await enterRoom(page);
   for (const client_url of ['javascript:top.harmed = true', 'data:text/html,<p>Hello', client.url, 'nonsense']) {
     box.room.set({ applets: [{ id: client_url, name: 'hostile', client_url }] });
-    await button(page, 'Applets').click();
-    await button(page, 'Applet hostile').click();
+    await lastButton(page, 'Applets').click();
+    await lastButton(page, 'Applet hostile').click();
     await expect(failure(page).first()).toBeVisible();
     await expect(page.locator(TITLE)).toHaveCount(0);
-    await button(page, 'Stop All').click();
-    await button(page, 'Confirm Option').click();
-    await expect(button(page, 'Applet hostile')).toBeVisible();
-    await button(page, 'Back').click();
+    await lastButton(page, 'Stop All').click();
+    await lastButton(page, 'Confirm Option').click();
+    await expect(lastButton(page, 'Applet hostile')).toBeVisible();
+    await lastButton(page, 'Back').click();
   }
   expect(await page.evaluate(() => 'harmed' in window)).toBe(false);
 });
@@ -323,14 +322,14 @@ test('a thousand messages a second, a slow box and a lost link lock nobody out',
   await expect
     .poll(() => frame.evaluate(() => (globalThis as unknown as { answered: number }).answered))
     .toBeGreaterThan(500);
-  await button(page, 'Home').click();
+  await lastButton(page, 'Home').click();
   await expect(shareButton(page)).toBeVisible();
-  await button(page, 'Message Class').click();
+  await lastButton(page, 'Message Class').click();
   await expect(page).toHaveURL(/share-message/);
 
   box.dropLinks();
   await expect(page.getByText('Chemistry Lab', { exact: true })).toBeVisible();
-  await button(page, 'Applets').click();
+  await lastButton(page, 'Applets').click();
   await expect(page.locator(TITLE)).toBeVisible();
 });
 
@@ -345,7 +344,7 @@ test('the page hears once how the user has ended the dialog, and a late upload a
     ask(frame, 'export-to-cloud', { dataUrl: `data:image/png;base64,${picture}`, destination });
   const answerOf = async (answer: ReturnType<typeof save>) => (await answer).response?.payload;
   const link = async (press: string) => {
-    const [popup] = await Promise.all([page.waitForEvent('popup'), button(page, press).click()]);
+    const [popup] = await Promise.all([page.waitForEvent('popup'), lastButton(page, press).click()]);
     return popup;
   };
 
@@ -363,14 +362,14 @@ test('the page hears once how the user has ended the dialog, and a late upload a
   await signInAs(await link('Log in to Google'), AMIRA);
   await expect(page.getByText(`Logged in as ${AMIRA}`)).toBeVisible();
   backend.faults.set({ path: 'services/s3-upload-proxy', delay: 3000 });
-  await button(page, 'Save Google Drive').click();
+  await lastButton(page, 'Save Google Drive').click();
   await page.keyboard.press('Escape');
   expect(await answerOf(late)).toMatchObject({ failureReason: 'upload-cancelled' });
 
   const saved = save('google-drive');
   await expect(page.getByText('Saved your annotation to Google Drive successfully.')).toBeVisible();
   await expect(page.getByText(`Logged in as ${AMIRA}`)).toBeVisible();
-  await button(page, 'Save Google Drive').click();
+  await lastButton(page, 'Save Google Drive').click();
   expect(await answerOf(saved)).toEqual({ message: 'Saved to Google Drive.', success: true });
   deliver(backend.state);
   expect(backend.state.data.driveFiles.map(({ file }) => file.toString('base64'))).toEqual([picture, picture]);

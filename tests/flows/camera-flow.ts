@@ -1,8 +1,6 @@
 import type { Page } from '@playwright/test';
 import { holdCamera } from './captures.ts';
-import { anotherPage, enterRoom, expect, frames, openRoom, shareButton, test } from './client.ts';
-import { button } from './content.ts';
-
+import { anotherPage, button, enterRoom, expect, frames, openRoom, shareButton, test } from './client.ts';
 test('a camera changes without a new stream, the sound comes with the screen, and a failed change changes nothing', async ({
   page,
   box,

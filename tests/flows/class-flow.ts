@@ -3,18 +3,18 @@ import type { Box } from '../../peers/box/index.ts';
 import {
   anotherPage,
   BEN,
+  button,
   CORA,
   enterRoom,
   expect,
   frames,
   openRoom,
   PHONE,
-  settle,
+  press,
   shareButton,
   test,
 } from './client.ts';
 
-const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 const column = (page: Page, name: string) => page.getByRole('group', { name });
 const cardOf = (page: Page, student: string) =>
   page.getByRole('listitem', { name: 'Give Control' }).filter({ hasText: student });
@@ -101,8 +101,7 @@ test('Stop All asks first, and then empties the displays', async ({ page, browse
   const ben = await enterClass(page, browser, baseURL);
   await button(ben, 'Request Control').click();
   await expect(page.getByText('Control Requests (1)')).toBeVisible();
-  await settle(page);
-  await button(page, 'Grant Control').first().click();
+  await press(button(page, 'Grant Control').first());
   await expect.poll(() => frames(box)).toBeGreaterThan(0);
 
   const stopAll = page.getByRole('region', { name: 'Give Student Control' }).getByRole('button', { name: 'Stop All' });
@@ -122,8 +121,7 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   // Students double-click everything. That must not withdraw the request at once.
   await button(cora, 'Request Control').dblclick({ delay: 50 });
   await expect(button(cora, 'Cancel Request')).toBeVisible();
-  await settle(cora);
-  await button(cora, 'Cancel Request').click();
+  await press(button(cora, 'Cancel Request'));
   await button(ben, 'Request Control').press('Enter');
   await expect(button(ben, 'Cancel Request')).toBeFocused();
   const requests = column(page, 'Student Request Column');
@@ -135,8 +133,7 @@ test('a student asks for the display, gets it, and gives it back', async ({ page
   await expect(grant, 'heard by those who see no card around it').toHaveAccessibleDescription(/Ben Okafor/);
   box.faults = { display_stream: { refuse: 'later' } };
   // The request has moved the list.
-  await settle(page);
-  await grant.click();
+  await press(grant);
   await expect(page.getByText(/^Sorry, something went wrong giving control/)).toBeVisible();
   await expect(requests.getByText('Control Requests (1)'), 'the student is still asking').toBeVisible();
   box.faults = {};
@@ -184,9 +181,11 @@ test('a student who repeats a request is announced once, but again after having 
 
 test('the choice of displays for one student stays open when another one gets control', async ({ page, box }) => {
   await enterSmallClass(page, box);
-  box.faults = { control_grant: { delay: 1000 } };
+  box.hang();
   await cardOf(page, 'Cora').getByRole('button', { name: 'Grant Control' }).click();
   await cardOf(page, 'Dan').getByRole('button', { name: 'Split Screen' }).click();
+  await expect(button(page, 'Bottom Right')).toBeVisible();
+  await box.wake();
   await expect(column(page, 'Student In Control Column').getByText('Cora')).toBeVisible();
   await button(page, 'Bottom Right').click();
   await expect(column(page, 'Student In Control Column').getByText('Dan')).toBeVisible();
@@ -195,11 +194,13 @@ test('the choice of displays for one student stays open when another one gets co
 test('the question whether to remove a student goes with that student only', async ({ page, box }) => {
   const [, dan] = await enterSmallClass(page, box);
   const question = page.getByRole('dialog');
-  box.faults = { kick: { delay: 1000 } };
+  box.hang();
   await cardOf(page, 'Cora').getByRole('button', { name: 'Remove' }).click();
   await button(page, 'Confirm Option').click();
   await page.keyboard.press('Escape');
   await cardOf(page, 'Dan').getByRole('button', { name: 'Remove' }).click();
+  await expect(question).toContainText('Dan');
+  await box.wake();
   await expect(cardOf(page, 'Cora')).toHaveCount(0);
   // When the page shows Eve, it has also got the reply to the removal.
   box.enter({ name: 'Eve', presenter: false });

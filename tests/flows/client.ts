@@ -1,4 +1,11 @@
-import { expect as baseExpect, test as base, type Browser, type Page, type Route } from '@playwright/test';
+import {
+  expect as baseExpect,
+  test as base,
+  type Browser,
+  type Locator,
+  type Page,
+  type Route,
+} from '@playwright/test';
 import { PASSWORD, startBackend, type Backend } from '../../peers/backend/index.ts';
 import { startBox, type Box, type BoxOptions } from '../../peers/box/index.ts';
 import { serveClient } from '../../scripts/serve.mjs';
@@ -175,11 +182,44 @@ export const signInAs = (popup: Page, person: string) =>
       .catch(() => {}),
   ]);
 
+/** The button with this name. A pattern may match only a part of the name. */
+export const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' });
+
+/** The button with this name that came last, for example in the dialog that covers another one of its kind. */
+export const lastButton = (page: Page, name: string | RegExp) => button(page, name).last();
+
+/** Runs in the page. Returns whether the button's words and its place stand still for half a second. */
+async function standsStill(element: Element) {
+  const view = element.ownerDocument.defaultView ?? window;
+  const nextFrame = () => new Promise<number>((resolve) => view.requestAnimationFrame(resolve));
+  const look = () => {
+    const { x, y } = element.getBoundingClientRect();
+    const words = ['aria-label', 'aria-pressed', 'aria-checked', 'title', 'data-does', 'disabled'];
+    // Some buttons count seconds, which doesn't change what they do.
+    const said = [element.textContent, ...words.map((name) => element.getAttribute(name))].join('|').replace(/\d/g, '');
+    return `${said} ${Math.round(x)} ${Math.round(y)}`;
+  };
+  const first = look();
+  // The user sees a change only when it is drawn, and the half second begins then.
+  await nextFrame();
+  const begin = await nextFrame();
+  for (let now = begin; now - begin <= 500; now = await nextFrame()) if (look() !== first) return false;
+  return element.isConnected;
+}
+
+/** Waits as long as somebody needs who reads a button before they press it. */
+export const untilRead = (target: Locator) =>
+  baseExpect.poll(() => target.evaluate(standsStill), { intervals: [0] }).toBe(true);
+
 /**
- * Lets half a second pass. A press counts only then where a button has moved or changed its meaning, such as in the list
- * of students.
+ * Presses a button that has just changed, moved or come. The client drops a press that comes less than half a second
+ * later, because it may be meant for what was there before. With `key`, it is pressed by that key.
  */
-export const settle = (page: Page) => page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 600)));
+export async function press(target: Locator, key?: 'Enter' | 'Space') {
+  await untilRead(target);
+  await (key ? target.press(key) : target.click());
+}
 
 /** Stands for a server that has lost a part of the client, or a filter that blocks it. */
 export const lose = (page: Page, part: string, answer = (route: Route) => route.abort()) =>

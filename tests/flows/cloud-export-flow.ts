@@ -1,9 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Fault } from '../../peers/backend/index.ts';
 import { deliver } from '../../peers/backend/subjects/saved-pictures.ts';
-import { AMIRA, enterRoom, expect, signInAs, test } from './client.ts';
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+import { AMIRA, button, enterRoom, expect, signInAs, test } from './client.ts';
 
 /** Opens the whiteboard and draws a line on it. The page keeps what the client logs in `lines`. */
 async function openWhiteboard(page: Page) {
@@ -26,7 +24,7 @@ async function openWhiteboard(page: Page) {
     };
   });
   await enterRoom(page);
-  await press(page, 'Whiteboard');
+  await button(page, 'Whiteboard').click();
   await page.locator('canvas').nth(1).waitFor();
   await draw(page, 300);
 }
@@ -39,13 +37,13 @@ async function draw(page: Page, height: number) {
 }
 
 async function choose(page: Page, service: 'Drive' | 'OneDrive' | 'OneNote') {
-  await press(page, 'Whiteboard Options');
-  await press(page, `Save to ${service}`);
+  await button(page, 'Whiteboard Options').click();
+  await button(page, `Save to ${service}`).click();
 }
 
 /** Links an account on the provider's page, which opens after the press. */
-async function link(page: Page, button: string, account = AMIRA) {
-  const [popup] = await Promise.all([page.waitForEvent('popup'), press(page, button)]);
+async function link(page: Page, name: string, account = AMIRA) {
+  const [popup] = await Promise.all([page.waitForEvent('popup'), button(page, name).click()]);
   await signInAs(popup, account);
 }
 
@@ -81,7 +79,7 @@ test('the picture of the board comes to each of the three services as it is', as
   await expect(page.getByText('You are not logged in to Google')).toBeVisible();
   await link(page, 'Log in to Google');
   await expect(page.getByText(`Logged in as ${AMIRA}`)).toBeVisible();
-  await press(page, 'Save Google Drive');
+  await button(page, 'Save Google Drive').click();
   await expect(page.getByText('Saved your annotation to Google Drive successfully.')).toBeVisible();
   await expect(page.getByRole('dialog')).toHaveCount(0);
   deliver(state);
@@ -91,17 +89,17 @@ test('the picture of the board comes to each of the three services as it is', as
 
   // The button stands right below "Save", and would delete media in the portal, too.
   await choose(page, 'Drive');
-  await press(page, 'Sign Out of Google');
-  await press(page, 'Cancel Option');
+  await button(page, 'Sign Out of Google').click();
+  await button(page, 'Cancel Option').click();
   await expect(page.getByText(`Logged in as ${AMIRA}`)).toBeVisible();
-  await press(page, 'Close Dialog');
+  await button(page, 'Close Dialog').click();
 
   await draw(page, 400);
   await choose(page, 'OneDrive');
   await link(page, 'Log in to Microsoft', `${AMIRA}, but not its files`);
   await expect(page.getByText('Duru needs access to your OneDrive')).toBeVisible();
   await link(page, 'Authorise');
-  await press(page, 'Save to OneDrive');
+  await button(page, 'Save to OneDrive').click();
   await expect(page.getByText('Saved your annotation to OneDrive successfully.')).toBeVisible();
   deliver(state);
   expect(state.data.driveFiles[1]).toMatchObject({ email: AMIRA, service: 'onedrive' });
@@ -133,7 +131,7 @@ test('the picture of the board comes to each of the three services as it is', as
 test('whatever goes wrong is said, and the same press works once it is mended', async ({ page, backend }) => {
   const { faults } = backend;
   const proxy = 'services/s3-upload-proxy';
-  const close = () => press(page, 'Close Dialog');
+  const close = () => button(page, 'Close Dialog').click();
   faults.set({ path: 'users/google/integration/info', status: 500 });
   await choose(page, 'Drive');
   await expect(page.getByRole('dialog').getByText('Sorry, something went wrong')).toBeVisible();
@@ -166,14 +164,14 @@ test('whatever goes wrong is said, and the same press works once it is mended', 
   for (const [what, fault, whileSaving] of failures) {
     backend.log.clear();
     faults.set(fault);
-    await press(page, 'Save Google Drive');
+    await button(page, 'Save Google Drive').click();
     await whileSaving?.();
     await expect(notice, what).toBeVisible();
-    await press(page, 'Close');
+    await button(page, 'Close').click();
     await expect(notice).toHaveCount(0);
   }
   faults.set();
-  await press(page, 'Save Google Drive');
+  await button(page, 'Save Google Drive').click();
   await expect(page.getByText('Saved your annotation to Google Drive successfully.')).toBeVisible();
 });
 
@@ -186,8 +184,8 @@ test('a refused window opens by a press, and whoever closes it is back at the bo
     };
   });
   await choose(page, 'OneNote');
-  await press(page, 'Log in to Microsoft');
-  const [popup] = await Promise.all([page.waitForEvent('popup'), press(page, 'Log In')]);
+  await button(page, 'Log in to Microsoft').click();
+  const [popup] = await Promise.all([page.waitForEvent('popup'), button(page, 'Log In').click()]);
   await expect(page.getByText('Please wait...')).toBeVisible();
   await popup.close();
   await expect(page.getByText('Please wait...')).toHaveCount(0);
@@ -202,9 +200,9 @@ test('an upload that ends late leaves the next dialog alone', async ({ page, bac
   await choose(page, 'Drive');
   await link(page, 'Log in to Google');
   backend.faults.set({ path: 'users/google/integration/presigned_url', delay: 3000 });
-  await press(page, 'Save Google Drive');
+  await button(page, 'Save Google Drive').click();
   const picture = await pictureOf(page);
-  await press(page, 'Close Dialog');
+  await button(page, 'Close Dialog').click();
   await draw(page, 500);
   await choose(page, 'Drive');
   await expect(page.getByText('Saved your annotation to Google Drive successfully.')).toBeVisible();

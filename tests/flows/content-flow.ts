@@ -1,30 +1,19 @@
 import { mkdir, truncate, writeFile } from 'node:fs/promises';
 import type { Page, Route } from '@playwright/test';
 import {
+  button,
   dropLink,
   enterRoom,
   expect,
   isInSight,
   LAPTOP,
   openRoom,
-  settle,
+  press,
   signIn,
   SMALL_WINDOW,
   test,
 } from './client.ts';
-import {
-  addFiles,
-  addLinks,
-  button,
-  drag,
-  film,
-  openContent,
-  pdf,
-  picture,
-  playedBy,
-  slides,
-  titles,
-} from './content.ts';
+import { addFiles, addLinks, drag, film, openContent, pdf, picture, playedBy, slides, titles } from './content.ts';
 
 /** Resolves with the size of a picture, and its colours at some places (0 to 1). */
 const look = (page: Page, url: string, places: [number, number][]) =>
@@ -388,9 +377,8 @@ test('a broken file becomes a card that says so, and what is removed while it is
   await addFiles(page, [await pdf(3, 'scanned.pdf', { damaged: 2 })]);
   await expect(titles(page)).toHaveCount(4);
   for (const _page of [1, 3]) {
-    await button(page, 'Remove').last().click();
-    // A double press on the bin removes one item only. The next press counts half a second later.
-    await settle(page);
+    // A double press on the bin removes one item only.
+    await press(button(page, 'Remove').last());
   }
   await button(page, 'Play Queue From Start').click();
   await expect.poll(() => playedBy(box)?.remaining).toBe(0);

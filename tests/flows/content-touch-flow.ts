@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test';
-import { ENLARGED, enterRoom, expect, PHONE, settle, test } from './client.ts';
-import { addFiles, addLinks, button, openContent, pdf, picture, playedBy, titles } from './content.ts';
+import { button, ENLARGED, enterRoom, expect, PHONE, untilRead, test } from './client.ts';
+import { addFiles, addLinks, openContent, pdf, picture, playedBy, titles } from './content.ts';
 
 /** These tests run on a phone with a touch screen. */
 test.use({ hasTouch: true, viewport: PHONE });
@@ -57,7 +57,7 @@ test('on a phone what is gathered plays, and a finger steers it', async ({ page,
   await expect.poll(() => playedBy(box)?.remaining).toBe(0);
   const data = () => box.room.displays[0]?.data ?? {};
   await expect.poll(() => data().playing).toBe(true);
-  await settle(page);
+  await untilRead(button(page, 'Pause'));
   await button(page, 'Pause').tap();
   await expect(button(page, 'Play')).toBeEnabled();
 

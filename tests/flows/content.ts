@@ -5,6 +5,7 @@ import { PDFDocument, rgb } from '@cantoo/pdf-lib';
 import type { Box } from '../../peers/box/index.ts';
 import { toPng } from '../../peers/box/picture.ts';
 import { playersOf } from '../../peers/box/subjects/content/index.ts';
+import { button } from './client.ts';
 
 export interface Upload {
   name: string;
@@ -12,7 +13,6 @@ export interface Upload {
   buffer: Buffer;
 }
 
-export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 export const titles = (page: Page) => page.getByLabel('Content Title');
 
 const sample = (path: string) => readFile(new URL(`../../peers/backend/subjects/${path}`, import.meta.url));

@@ -1,8 +1,8 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
-import { addLinks, button, openContent, pdf, picture, playedBy, titles } from './content.ts';
-import { chooseFile, enterRoom, expect, logIn, logOut, openRoom, test } from './desktop.ts';
+import { addLinks, openContent, pdf, picture, playedBy, titles } from './content.ts';
+import { button, chooseFile, enterRoom, expect, logIn, logOut, openRoom, test } from './desktop.ts';
 
 async function save(page: Page, name: string, items = 1) {
   await button(page, 'Save As Playlist').click();

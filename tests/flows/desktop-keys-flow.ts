@@ -9,7 +9,7 @@ import { enterRoom, expect, shareButton, test, type Desktop } from './desktop.ts
 import { raiseEmergency } from './emergencies.ts';
 
 /** Sends real keys to the focused window. The browser's own shortcuts ignore the keys that Playwright sends. */
-const press = (desktop: Desktop, ...keys: string[]) => desktop.command('xdotool', 'key', ...keys);
+const type = (desktop: Desktop, ...keys: string[]) => desktop.command('xdotool', 'key', ...keys);
 
 const titles = (desktop: Desktop) => desktop.command('wmctrl', '-l');
 
@@ -45,7 +45,7 @@ test('the client decides about the keys that a frame gets, and none opens a bare
   const applet = page.frameLocator(TITLE);
   const pressInApplet = async (...keys: string[]) => {
     await applet.getByRole('heading', { name: 'Test Applet' }).click();
-    await press(desktop, ...keys);
+    await type(desktop, ...keys);
   };
 
   const device = [...box.room.devices.values()].find(({ name }) => name?.includes('Amira'))!;
@@ -70,14 +70,14 @@ test('the client decides about the keys that a frame gets, and none opens a bare
   await expect.poll(isReloadedAgain).toBe(true);
   await expect(applet.getByText('ready-response')).toBeVisible();
 
-  await press(desktop, 'ctrl+shift+Delete');
+  await type(desktop, 'ctrl+shift+Delete');
   await desktop.command('setxkbmap', 'ru');
   await pressInApplet('ctrl+shift+Delete', 'ctrl+Cyrillic_ghe'); // there, this is the key for Control-U
   await desktop.command('setxkbmap', 'us');
   // The browser's search bar gets the keys, and the page doesn't.
-  await press(desktop, 'ctrl+f');
+  await type(desktop, 'ctrl+f');
   await page.waitForTimeout(500);
-  await press(desktop, 'ctrl+u', 'ctrl+j');
+  await type(desktop, 'ctrl+u', 'ctrl+j');
   // A window that the browser opens would be there after this time.
   await page.waitForTimeout(2000);
   expect((await titles(desktop)).trim().split('\n')).toEqual([expect.stringContaining('Duru')]);
@@ -89,14 +89,14 @@ test('keys in a PDF open no bare browser, and F5 there reloads the client', asyn
   await cover(page, 'application/pdf', (await pdf(1)).buffer);
   for (const key of ['ctrl+n', 'ctrl+t', 'ctrl+h']) {
     await page.mouse.click(300, 300);
-    await press(desktop, key);
+    await type(desktop, key);
     // A window that the host didn't close would still be there after this time.
     await page.waitForTimeout(2000);
     expect((await titles(desktop)).trim().split('\n'), key).toEqual([expect.stringContaining('Duru')]);
   }
   const isReloaded = await watchReload(page);
   await page.mouse.click(300, 300);
-  await press(desktop, 'F5');
+  await type(desktop, 'F5');
   await expect.poll(isReloaded).toBe(true);
 });
 
@@ -117,7 +117,7 @@ test('a form in a frame neither hides the window nor keeps its user from a reloa
       await field.click();
       await expect(field).toBeFocused({ timeout: 1000 });
     }).toPass();
-    await press(desktop, 'a');
+    await type(desktop, 'a');
     await expect(field).toHaveValue('a');
   };
 
@@ -126,7 +126,7 @@ test('a form in a frame neither hides the window nor keeps its user from a reloa
   box.room.pushDisplays();
   await fillIn();
   for (let presses = 0; presses < 8; presses += 1) {
-    await press(desktop, 'F5');
+    await type(desktop, 'F5');
     await page.waitForTimeout(300);
   }
   await expect(page.getByText('If you reload now, you lose your video.')).toBeVisible();
@@ -141,7 +141,7 @@ test('a form in a frame neither hides the window nor keeps its user from a reloa
     const isReloaded = await watchReload(page);
     await field.click();
     for (const pause of [300, 500, 0]) {
-      await press(desktop, key);
+      await type(desktop, key);
       await page.waitForTimeout(pause);
     }
     await expect.poll(isReloaded).toBe(true);
@@ -166,7 +166,7 @@ test('closing the window before a reload has come only hides it', async ({ deskt
   const session = await page.context().newCDPSession(page);
   await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] });
   const answered = new Promise((resolve) => session.once('Fetch.requestPaused', resolve));
-  await press(desktop, 'F5');
+  await type(desktop, 'F5');
   await answered;
   await expect.poll(() => page.url()).toContain('#later');
   await desktop.command('wmctrl', '-c', 'Duru');
@@ -188,7 +188,7 @@ test('a page that hangs comes back at a second start, also after tries to close 
   await page.evaluate(() => void setTimeout(() => alert('Still there?')));
   expect(await desktop.launch().exited).toBe(0);
   await page.waitForTimeout(12_000);
-  await press(desktop, 'Return');
+  await type(desktop, 'Return');
   await expect.poll(isReloaded).toBe(false);
 
   // Nor does a page that gets no time on a busy computer.

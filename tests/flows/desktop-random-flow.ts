@@ -36,7 +36,7 @@ interface Model {
 const screenOf = (page: Page) => /stream-toolbar|whiteboard/.exec(page.url())?.[0] ?? 'client';
 
 /** Presses the first of these buttons that is there. Does so by script, because the window can be closed. */
-async function press(page: Page, ...names: string[]) {
+async function click(page: Page, ...names: string[]) {
   for (const name of names) {
     const button = page.getByRole('button', { name, exact: true }).and(page.locator(':enabled:visible')).last();
     if (!(await button.isVisible())) continue;
@@ -65,15 +65,15 @@ type Step = (model: Model, desktop: Desktop, box: Box) => Promise<unknown>;
 
 /** These steps are possible with any window. A step that isn't possible now resolves with false. */
 const ANYWHERE: Record<string, Step> = {
-  share: ({ page }) => press(page, 'Share Screen', 'Toolbar'),
-  home: ({ page }) => press(page, 'Home'),
-  stop: ({ page }) => press(page, 'Stop'),
+  share: ({ page }) => click(page, 'Share Screen', 'Toolbar'),
+  home: ({ page }) => click(page, 'Home'),
+  stop: ({ page }) => click(page, 'Stop'),
   stopByOthers: (_, __, { room }) => {
     if (room.displays.length === 0) return Promise.resolve(false);
     room.pushDisplays(room.clear(room.displays.flatMap(({ screens }) => screens)));
     return Promise.resolve();
   },
-  back: async ({ page }) => screenOf(page) === 'whiteboard' && press(page, 'Back'),
+  back: async ({ page }) => screenOf(page) === 'whiteboard' && click(page, 'Back'),
   open: async (model, desktop) => {
     expect(await desktop.launch().exited).toBe(0);
     Object.assign(model, { isClosed: false, isMinimised: false });
@@ -88,8 +88,8 @@ const ANYWHERE: Record<string, Step> = {
 };
 /** These steps need a window in sight. */
 const IN_SIGHT: Record<string, Step> = {
-  draw: ({ page }) => press(page, 'Annotate', 'Whiteboard'),
-  hide: async (model) => (model.isMinimised = await press(model.page, 'Hide')),
+  draw: ({ page }) => click(page, 'Annotate', 'Whiteboard'),
+  hide: async (model) => (model.isMinimised = await click(model.page, 'Hide')),
   close: async (model, desktop) => {
     // The browser can lose a press while it loads a page.
     await expect(async () => {

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { startNewBoxes, type NewBoxes } from '../../peers/new-boxes/index.ts';
-import { AMIRA, expect, logIn, logOut, test as base } from './devices.ts';
+import { AMIRA, button, expect, logIn, logOut, test as base } from './devices.ts';
 
 /** Three new boxes. The backend doesn't know the password of the second box, so the client can't set it up. */
 const BOXES = [
@@ -26,8 +26,6 @@ const test = base.extend<{ air: NewBoxes }>({
 test.describe.configure({ timeout: 600_000 });
 
 const heading = (page: Page, name: string) => page.getByRole('heading', { name });
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-
 async function choose(page: Page, list: string, option: string) {
   await page.getByRole('combobox', { name: list, exact: true }).click();
   await page.getByRole('option', { name: option }).click();
@@ -35,9 +33,9 @@ async function choose(page: Page, list: string, option: string) {
 
 /** Goes from the first screen to the list of profiles. */
 async function begin(page: Page) {
-  await press(page, 'Harbourview School');
+  await button(page, 'Harbourview School').click();
   await logIn(page, AMIRA);
-  await press(page, 'Installation');
+  await button(page, 'Installation').click();
 }
 
 /** Goes from the first screen to the list of new boxes nearby. */
@@ -46,8 +44,8 @@ async function scanForBiologyLab(page: Page) {
   await page.getByRole('button', { name: 'Classrooms Installation', exact: true }).click();
   await choose(page, 'Location', 'Science Wing');
   await choose(page, 'Room', 'Biology Lab');
-  await press(page, 'Next');
-  await press(page, 'Scan for Devices');
+  await button(page, 'Next').click();
+  await button(page, 'Scan for Devices').click();
 }
 
 test('of three boxes one fails, is tried again, and then left out of the report', async ({ air, backend, desktop }) => {
@@ -56,10 +54,10 @@ test('of three boxes one fails, is tried again, and then left out of the report'
   const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
   await scanForBiologyLab(page);
   await expect(page.getByText('Available Devices (3)')).toBeVisible();
-  await press(page, 'Select All');
+  await button(page, 'Select All').click();
   const logged = page.waitForEvent('console', (line) => line.text().includes('file transfer progress'));
-  await press(page, 'Configure Devices');
-  await press(page, 'Confirm Option');
+  await button(page, 'Configure Devices').click();
+  await button(page, 'Confirm Option').click();
   await logged;
   await page.keyboard.press('F5');
   await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: SET_UP_MS });
@@ -68,12 +66,12 @@ test('of three boxes one fails, is tried again, and then left out of the report'
   const first = ['now', 'updateupload', 'display', 'time', 'network'];
   const third = ['now', 'display', 'time', 'network'];
   expect(paths()).toEqual([first, [], third]);
-  await press(page, 'Retry');
+  await button(page, 'Retry').click();
   await expect(page.getByText('All devices failed to be configured.')).toBeVisible({ timeout: SET_UP_MS });
   expect(paths()).toEqual([first, [], third]);
 
-  await press(page, 'Skip');
-  await press(page, 'Done');
+  await button(page, 'Skip').click();
+  await button(page, 'Done').click();
   await expect(heading(page, 'Configuration Complete')).toBeVisible();
   const [audit, ...others] = backend.state.data.box_setup_audits;
   expect(others).toEqual([]);
@@ -95,8 +93,8 @@ test('boxes that are ready get reported when their page is left because of anoth
   await scanForBiologyLab(page);
   await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
   await page.getByRole('checkbox', { name: '******b77f05' }).check();
-  await press(page, 'Configure Devices');
-  await press(page, 'Confirm Option');
+  await button(page, 'Configure Devices').click();
+  await button(page, 'Confirm Option').click();
   await expect(page.getByText('1 device failed to be configured.')).toBeVisible({ timeout: SET_UP_MS });
   expect(backend.state.data.box_setup_audits).toEqual([]);
   await page.goBack();
@@ -123,15 +121,15 @@ test('a refused firmware and a lost network fail their boxes, which a second try
   await page.getByRole('button', { name: 'New classrooms' }).click();
   await choose(page, 'Location', 'Ground Floor');
   await page.getByLabel('Room Name').fill('Room 15');
-  await press(page, 'Next');
+  await button(page, 'Next').click();
 
-  await press(page, 'Scan for Devices');
-  await press(page, 'Select All');
-  await press(page, 'Add Notes');
+  await button(page, 'Scan for Devices').click();
+  await button(page, 'Select All').click();
+  await button(page, 'Add Notes').click();
   await page.getByRole('textbox').first().fill(' Above the door ');
-  await press(page, 'Confirm Option');
-  await press(page, 'Configure Devices');
-  await press(page, 'Confirm Option');
+  await button(page, 'Confirm Option').click();
+  await button(page, 'Configure Devices').click();
+  await button(page, 'Confirm Option').click();
   await expect(page.getByText('All devices failed to be configured.')).toBeVisible({ timeout: SET_UP_MS });
   await expect(page.getByRole('button', { name: 'Skip' })).toBeHidden();
   first.faults = {};
@@ -141,7 +139,7 @@ test('a refused firmware and a lost network fail their boxes, which a second try
   const files = await fetched();
   expect(files).not.toEqual([]);
   for (const name of files) await rm(join(temporary, name));
-  await press(page, 'Retry');
+  await button(page, 'Retry').click();
   await expect(heading(page, 'Configuration Complete')).toBeVisible({ timeout: SET_UP_MS });
   expect(backend.state.data.box_setup_audits).toHaveLength(1);
   expect(backend.state.data.box_setup_audits[0]).toMatchObject({
@@ -167,16 +165,16 @@ test('a run goes on when its page is left, and reports its box', async ({ air, b
   await begin(page);
   await page.getByRole('button', { name: 'New halls' }).click();
   await page.getByLabel('Room Name').fill('Assembly Hall');
-  await press(page, 'Next');
-  await press(page, 'Scan for Devices');
+  await button(page, 'Next').click();
+  await button(page, 'Scan for Devices').click();
   await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
   // Windows has shown its own list of networks. The client closes the list by a click beside it.
   const clicks = (await desktop.asked('robot')).slice(1).map(([, , , down]) => down);
   expect(clicks).toEqual([true, false]);
-  await press(page, 'Configure Devices');
+  await button(page, 'Configure Devices').click();
   await expect(heading(page, 'Configuring Devices...')).toBeVisible();
   await page.goBack();
-  await press(page, 'Home');
+  await button(page, 'Home').click();
   await expect(page.getByText('Science Wing')).toBeVisible();
   await page.keyboard.press('F5');
   const reported = () => backend.state.data.box_setup_audits.map(({ location }) => location.identifier);
@@ -194,8 +192,8 @@ test('a run whose page is left for another one and opened again reports all of i
   const page = await desktop.start({ system: 'mac', env: { DURU_NEW_BOXES: air.url } });
   await scanForBiologyLab(page);
   for (const box of ['******a1c4e2', '******c0398d']) await page.getByRole('checkbox', { name: box }).check();
-  await press(page, 'Configure Devices');
-  await press(page, 'Confirm Option');
+  await button(page, 'Configure Devices').click();
+  await button(page, 'Confirm Option').click();
   await expect.poll(() => third.settingsFor('now'), { timeout: SET_UP_MS }).toBeTruthy();
   // An alert, for example, takes the place of the whole set-up.
   await page.evaluate(() => history.go(-3));
@@ -216,16 +214,16 @@ test('a second run waits until the first one, whose page was left, has set up it
   const configure = async (room: string, box: string) => {
     await page.getByRole('button', { name: 'New halls' }).click();
     await page.getByLabel('Room Name').fill(room);
-    await press(page, 'Next');
-    await press(page, 'Scan for Devices');
+    await button(page, 'Next').click();
+    await button(page, 'Scan for Devices').click();
     await page.getByRole('checkbox', { name: box }).check();
-    await press(page, 'Configure Devices');
+    await button(page, 'Configure Devices').click();
     await expect(heading(page, 'Configuring Devices...')).toBeVisible();
   };
   await begin(page);
   await configure('Assembly Hall', '******a1c4e2');
   await page.goBack();
-  await press(page, 'Back');
+  await button(page, 'Back').click();
   await configure('Gym', '******c0398d');
   await expect(heading(page, 'Configuration Complete')).toBeVisible({ timeout: SET_UP_MS });
   const reported = backend.state.data.box_setup_audits.map(({ location }) => location.identifier);
@@ -249,11 +247,11 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
   const setUp = async (room: string, ...boxes: string[]) => {
     await page.getByRole('button', { name: 'New halls' }).click();
     await page.getByLabel('Room Name').fill(room);
-    await press(page, 'Next');
-    await press(page, 'Scan for Devices');
+    await button(page, 'Next').click();
+    await button(page, 'Scan for Devices').click();
     for (const box of boxes) await page.getByRole('checkbox', { name: `******${box}` }).check();
-    await press(page, 'Configure Devices');
-    if (boxes.length > 1) await press(page, 'Confirm Option');
+    await button(page, 'Configure Devices').click();
+    if (boxes.length > 1) await button(page, 'Confirm Option').click();
     await expect(heading(page, 'Configuring Devices...')).toBeVisible();
   };
 
@@ -264,8 +262,8 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
   backend.faults.set({ path: report, status: 503 });
   await setUp('Gym', 'a1c4e2', 'b77f05');
   await expect(page.getByRole('button', { name: 'Done' })).toBeVisible({ timeout: SET_UP_MS });
-  await press(page, 'Back');
-  await press(page, 'Back');
+  await button(page, 'Back').click();
+  await button(page, 'Back').click();
   await expect(unreported()).toContainText(/Gym\s*\*{6}a1c4e2, \*{6}b77f05/);
 
   // The second report gets no answer, and the application ends meanwhile.
@@ -280,28 +278,28 @@ test('each of five boxes in three rooms is reported, whatever happens to the rep
   backend.faults.set({ path: report, status: 503 });
 
   // The administrator of another school neither sees these reports nor sends them.
-  await press(page, 'Home');
+  await button(page, 'Home').click();
   await logOut(page);
   backend.faults.set();
   backend.log.clear();
   await switchSchool();
   await page.getByRole('button', { name: 'Larch & Lantern Studios' }).click();
   await logIn(page, 'hana@larch.example');
-  await press(page, 'Installation');
+  await button(page, 'Installation').click();
   await expect(heading(page, 'Select Your Profile')).toBeVisible();
   await expect(unreported()).toBeHidden();
   expect(backend.log.requests).not.toContain(report);
-  await press(page, 'Home');
+  await button(page, 'Home').click();
   await logOut(page);
   await switchSchool();
-  await press(page, 'Harbourview School');
+  await button(page, 'Harbourview School').click();
   await logIn(page, AMIRA);
   await expect(heading(page, 'Configuration Complete')).toBeVisible();
   await expect(unreported()).toBeHidden();
 
   // The third report takes some seconds, and the user leaves the page meanwhile.
   backend.faults.set({ path: report, delay: 3000 });
-  await press(page, 'Choose a Different Profile');
+  await button(page, 'Choose a Different Profile').click();
   await setUp('Library', 'd4410e', 'e95a17');
   await expect.poll(() => backend.log.requests.at(-1), { timeout: SET_UP_MS }).toBe(report);
   await page.goBack();
@@ -371,10 +369,10 @@ test('60 boxes that an earlier version has kept wait for their report while the 
   await begin(page);
   await page.getByRole('button', { name: 'New halls' }).click();
   await page.getByLabel('Room Name').fill('Assembly Hall');
-  await press(page, 'Next');
-  await press(page, 'Scan for Devices');
+  await button(page, 'Next').click();
+  await button(page, 'Scan for Devices').click();
   await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
-  await press(page, 'Configure Devices');
+  await button(page, 'Configure Devices').click();
   await expect(page.getByRole('button', { name: 'Done' })).toBeVisible({ timeout: SET_UP_MS });
   expect(await unreported()).toBe(1);
   await desktop.close();
@@ -394,7 +392,7 @@ test('60 boxes that an earlier version has kept wait for their report while the 
   page = await start();
   await expect.poll(unreported).toBe(61);
   backend.faults.set();
-  await press(page, 'Done');
+  await button(page, 'Done').click();
   await expect(heading(page, 'Configuration Complete')).toBeVisible();
   const reported = backend.state.data.box_setup_audits.map(({ mac_addresses }) => mac_addresses.length);
   expect(reported.sort()).toEqual([1, 30, 30]);
@@ -423,9 +421,9 @@ test('a phone starts again and reports its boxes then, or at a later start, and 
   });
   await begin(page);
   await page.getByRole('button', { name: 'Store room' }).click();
-  await press(page, 'Scan for Devices');
+  await button(page, 'Scan for Devices').click();
   await page.getByRole('checkbox', { name: '******a1c4e2' }).check();
-  await press(page, 'Configure Devices');
+  await button(page, 'Configure Devices').click();
   await expect(page.getByText('Please ensure you are connected to "School"')).toBeVisible({ timeout: SET_UP_MS });
   expect(first.settingsFor('network')).toMatchObject({ dhcp: true, psk: 'school-wifi-key' });
   expect(JSON.stringify(logged)).toContain('identifiers');
@@ -433,7 +431,12 @@ test('a phone starts again and reports its boxes then, or at a later start, and 
   backend.faults.set({ path: 'POST boxes/setup_audit', status: 500 });
   const closed = page.waitForEvent('close');
   // The page closes itself, sometimes before the press has ended.
-  await Promise.all([closed, press(page, 'Done').catch(() => {})]);
+  await Promise.all([
+    closed,
+    button(page, 'Done')
+      .click()
+      .catch(() => {}),
+  ]);
   const again = await desktop.connect();
   await expect(again.getByText('make sure you are connected to "School" and try again')).toBeVisible();
   const stored = await readFile(join(desktop.folder, 'profile', 'texts.json'), 'utf8');

@@ -7,8 +7,8 @@ import { playersOf } from '../../peers/box/subjects/content/index.ts';
 import { startStream } from '../../peers/box/subjects/streams/streams.ts';
 import type { DesktopApi } from '../../shells/desktop/api.ts';
 import { MARK } from '../../shells/desktop/capture.ts';
-import { button, makeLongFilm, openContent, pdf, titles } from './content.ts';
-import { BEN, chooseFile, enterRoom, expect, test, type Desktop } from './desktop.ts';
+import { makeLongFilm, openContent, pdf, titles } from './content.ts';
+import { BEN, button, chooseFile, type Desktop, enterRoom, expect, test } from './desktop.ts';
 
 const LESSON = [200, 40, 90];
 const NOTES = [40, 160, 60];
@@ -69,7 +69,7 @@ async function shareLesson(desktop: Desktop, box: Box) {
 }
 
 /** Presses a button without the mouse or the keyboard, which pages miss while their window grows. */
-const press = (page: Page, name: string) => button(page, name).last().dispatchEvent('click');
+const click = (page: Page, name: string) => button(page, name).last().dispatchEvent('click');
 
 async function annotate(page: Page) {
   await button(page, 'Annotate').click();
@@ -125,10 +125,10 @@ test('a window that took the place of the screen is forgotten with its share', a
   await enterRoom(page);
   await button(page, 'Share Screen').click();
   await expect(button(page, 'Annotate')).toBeVisible();
-  await press(page, 'Home');
+  await click(page, 'Home');
   await shareWindow(page, desktop);
   await expect.poll(() => distance(box)).toBeLessThan(30);
-  await press(page, 'Stop');
+  await click(page, 'Stop');
   await expect.poll(() => box.room.displays).toEqual([]);
 
   await openLesson(desktop, 'Notes', NOTES);
@@ -142,12 +142,12 @@ test('a window that took the place of the screen is forgotten with its share', a
 test('a window whose share ended while it was drawn on is not shown by the next one', async ({ box, desktop }) => {
   const page = await shareLesson(desktop, box);
   await annotate(page);
-  await press(page, 'Stop Presenting');
+  await click(page, 'Stop Presenting');
   await expect.poll(() => box.room.displays).toEqual([]);
   await expect(button(page, 'Present My Screen')).toBeEnabled();
-  await press(page, 'Present My Screen');
+  await click(page, 'Present My Screen');
   await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
-  await press(page, 'Back');
+  await click(page, 'Back');
   await expect(button(page, 'Annotate')).toBeVisible();
   await openLesson(desktop, 'Notes', NOTES);
   await fillScreen(desktop, 'Notes');
@@ -161,7 +161,7 @@ test('a pause that gets no answer brings the client back, and its button follows
   await expect(button(page, 'Annotate')).toBeVisible();
   const shown = page.waitForEvent('console', (line) => line.text().includes('unminimising'));
   box.hang();
-  await press(page, 'Pause');
+  await click(page, 'Pause');
   await shown;
   await expect(button(page, 'Pause')).toBeEnabled();
   const state = () =>
@@ -182,11 +182,11 @@ test('a share ends when its window was closed while it was drawn on', async ({ b
     await page.locator('canvas').nth(1).click();
     await expect(button(page, 'Whiteboard Undo')).toBeEnabled({ timeout: 1000 });
   }).toPass();
-  await press(page, 'Back');
+  await click(page, 'Back');
   // The question covers the drawing. The display shows it, because the client's own window is sent.
   await expect.poll(() => distance(box)).toBeGreaterThan(30);
   await desktop.command('wmctrl', '-c', 'Lesson');
-  await press(page, 'Confirm Option');
+  await click(page, 'Confirm Option');
   await expect.poll(() => box.room.displays).toEqual([]);
 });
 
@@ -201,9 +201,9 @@ async function runningOn(box: Box, quarter: number) {
 async function pause(page: Page, box: Box, quarter: number, back = 'Home') {
   const { data } = await runningOn(box, quarter);
   await expect(button(page, back)).toBeVisible();
-  await press(page, 'Pause');
+  await click(page, 'Pause');
   await expect.poll(() => data.frozen).toBe(true);
-  await press(page, back);
+  await click(page, back);
 }
 
 /** Shares a window to one quarter, and pauses the share. */
@@ -226,7 +226,7 @@ async function chooseDisplay(page: Page, name: string) {
 /** Resumes the paused share on a quarter, and expects it to show this colour. */
 async function resume(page: Page, box: Box, quarter: number, name: string, colour: number[]) {
   await chooseDisplay(page, name);
-  await press(page, 'Resume');
+  await click(page, 'Resume');
   const { id } = await runningOn(box, quarter);
   expect(distance(box, colour, box.room.pictures.get(id))).toBeLessThan(30);
 }
@@ -286,7 +286,7 @@ test('a paused window that was closed is chosen anew', async ({ box, desktop }) 
   await pauseClosedWindow(page, box, desktop);
   const asked = page.waitForEvent('console', (line) => line.text().includes('the window has gone'));
   await chooseDisplay(page, 'Top Left');
-  await press(page, 'Resume');
+  await click(page, 'Resume');
   await asked;
   await chooseNewWindow(desktop);
   const { id } = await runningOn(box, 1);
@@ -296,7 +296,7 @@ test('a paused window that was closed is chosen anew', async ({ box, desktop }) 
 test('the toolbar makes room for the dialog in which a share is chosen anew', async ({ box, desktop }) => {
   const page = await desktop.start();
   await pauseClosedWindow(page, box, desktop);
-  await press(page, 'Toolbar');
+  await click(page, 'Toolbar');
   await expect.poll(() => heightOf(desktop, 'Duru')).toBeLessThan(100);
   const [device] = box.room.devices.values();
   const presenter = box.enter({ name: 'Dana', presenter: true });
@@ -318,8 +318,8 @@ test('a paused window and a paused camera go on as they were', async ({ box, des
   await showAndPause(page, box, 'Lesson', 1);
   await openLesson(desktop, 'Notes', NOTES);
   await fillScreen(desktop, 'Notes');
-  await press(page, 'Share Camera');
-  await press(page, 'Top Right');
+  await click(page, 'Share Camera');
+  await click(page, 'Top Right');
   await pause(page, box, 2, 'Back');
   await resume(page, box, 1, 'Top Left', LESSON);
   await pause(page, box, 1);
@@ -360,7 +360,7 @@ test('who draws on a camera’s picture shows Duru’s window and never the desk
       return open(wishes);
     };
   });
-  await press(page, 'Share Camera');
+  await click(page, 'Share Camera');
   await expect.poll(() => distance(box, GREEN)).toBeLessThan(30);
   const showsDesktop = watchFrames(box, desktopColour);
   const source = () => box.room.displays[0]?.data.source;
@@ -379,11 +379,11 @@ test('who draws on a camera’s picture shows Duru’s window and never the desk
     await expect.poll(() => distance(box, GREEN)).toBeLessThan(60);
   };
   const ways = [
-    () => press(page, 'Back'),
+    () => click(page, 'Back'),
     () => page.evaluate(() => history.back()),
     async () => {
       await box.act(box.enter({ name: 'Cora', presenter: false }), 'control_request');
-      await press(page, 'Review');
+      await click(page, 'Review');
       await page.waitForURL(/give-control/);
     },
   ];
@@ -395,8 +395,8 @@ test('who draws on a camera’s picture shows Duru’s window and never the desk
   }
   expect(showsDesktop()).toBe(false);
 
-  await press(page, 'Home');
-  await press(page, 'Share Camera');
+  await click(page, 'Home');
+  await click(page, 'Share Camera');
   await draw();
   await page.evaluate(() => {
     const media = navigator.mediaDevices;
@@ -409,7 +409,7 @@ test('who draws on a camera’s picture shows Duru’s window and never the desk
     };
     media.dispatchEvent(new Event('devicechange'));
   });
-  await press(page, 'Back');
+  await click(page, 'Back');
   await expect.poll(() => box.room.displays).toEqual([]);
   expect(showsDesktop()).toBe(false);
 });

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { BACKEND_DEFAULTS, VIDEO_CONFIG } from '../../peers/backend/subjects/organisations/video-config.ts';
 import type { Box } from '../../peers/box/index.ts';
-import { enterRoom, expect, settle, shareButton, test, type Desktop } from './desktop.ts';
+import { enterRoom, expect, press, shareButton, test, type Desktop } from './desktop.ts';
 import { chooseMethod, receivePicture } from './native-share.ts';
 
 const ORDER = { frame_rate: '30', quality: 'standard', resolution: '1080' };
@@ -248,7 +248,7 @@ test('touches on the display count only while it shows the screen, and none is h
     const contacts = all.flat() as { down: boolean; slot: number }[];
     return { isDown: contacts.at(-1)?.down, slots: [...new Set(contacts.map(({ slot }) => slot))] };
   };
-  const press = () =>
+  const hold = () =>
     expect
       .poll(() => {
         touch(box, { down: true, x: 0.5, y: 0.5 });
@@ -256,7 +256,7 @@ test('touches on the display count only while it shows the screen, and none is h
       })
       .toEqual({ isDown: true, slots: [0] });
   const isLifted = () => expect.poll(touches).toEqual({ isDown: false, slots: [0] });
-  await press();
+  await hold();
 
   await page.getByRole('button', { name: 'Pause' }).click();
   await expect.poll(() => box.room.displays[0]?.data.frozen).toBe(true);
@@ -264,9 +264,8 @@ test('touches on the display count only while it shows the screen, and none is h
   await isLifted();
   touch(box, { down: true, slot: 1, x: 0.1, y: 0.1 });
   touch(box, { slot: 1, x: 0.1, y: 0.1 });
-  await settle(page);
-  await page.getByRole('button', { name: 'Resume' }).click();
-  await press();
+  await press(page.getByRole('button', { name: 'Resume' }));
+  await hold();
   await stop(page);
   await isLifted();
 });

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
-import { settle } from './client.ts';
+import { untilRead } from './client.ts';
 import { enterRoom, expect, test, type Desktop } from './desktop.ts';
 
 /** Stands in for the program that brings a room's USB devices to a computer. */
@@ -94,7 +94,7 @@ test('a USB device of the room works on the computer of one presenter at a time'
   });
   await camera.getByRole('button', { name: 'Connect', exact: true }).click();
   await pressing;
-  await settle(page);
+  await untilRead(camera.getByRole('button', { name: 'Disconnect' }));
   expect(program.devices.get('1')?.user).toBe('own');
   await camera.getByRole('button', { name: 'Disconnect' }).click();
   await expect(camera.getByRole('button', { name: 'Connect', exact: true })).toBeVisible();

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { tokenOf } from '../../peers/backend/subjects/linked-accounts.ts';
-import { AMIRA, enterRoom, expect, test } from './client.ts';
-import { addLinks, button, openContent, titles } from './content.ts';
+import { AMIRA, button, enterRoom, expect, test } from './client.ts';
+import { addLinks, openContent, titles } from './content.ts';
 
 const drive = (page: Page) => page.getByRole('region', { name: 'Cloud File Browser' });
 const files = (page: Page) => page.getByLabel('Cloud Item');

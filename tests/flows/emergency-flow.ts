@@ -1,19 +1,19 @@
-import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
 import {
   AMIRA,
   anotherPage,
   BEN,
+  button,
   CORA,
   enterRoom,
   expect,
   logIn,
   logOut,
-  settle,
   shareButton,
   signIn,
   SMALL_WINDOW,
   test,
+  untilRead,
 } from './client.ts';
 import {
   acknowledge,
@@ -31,8 +31,6 @@ import {
   untilKeysCount,
   withoutAlerts,
 } from './emergencies.ts';
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
 
 const end = (backend: Backend, { id }: { id: string }) => tellBackend(backend, `emergencies/${id}/cancel`, {});
 
@@ -290,7 +288,7 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await page.getByRole('checkbox', { name: 'Library' }).click();
   await search.fill('');
   await page.getByRole('checkbox', { name: 'Science Wing' }).click();
-  await button(page, /^Add$/).click();
+  await button(page, 'Add').click();
   await button(page, 'Add Destination').click();
   await button(page, 'Cancel').click();
   await message.fill('\n');
@@ -301,7 +299,7 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await page.getByLabel('Announcement Duration Slider').press('End');
   await button(page, 'Send Now').click();
   await expect(page.getByText('for 1 minute?')).toBeVisible();
-  await settle(page);
+  await untilRead(button(page, 'Confirm Option'));
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await expect(page.getByText('Announcement displaying on')).toBeVisible();
@@ -320,11 +318,11 @@ test('texts go to chosen displays; leaving asks for an unsent one, signing out a
   await button(page, 'Announcement Groups').click();
   await expect(page.getByRole('radio', { name: 'Old Displays' })).toBeDisabled();
   await page.getByRole('radio', { name: 'All Labs' }).click();
-  await button(page, /^Add$/).click();
+  await button(page, 'Add').click();
   await button(page, 'Remove All Labs').click();
   await button(page, 'Add Destination').click();
   await page.getByRole('radio', { name: 'All Labs' }).click();
-  await button(page, /^Add$/).click();
+  await button(page, 'Add').click();
   await message.fill('Clean up, please.');
   await button(page, 'Send Now').click();
   await button(page, 'Confirm Option').click();
@@ -360,7 +358,7 @@ test('the question whether to end a text goes with the text', async ({ page }) =
     await button(page, 'Add Destination').click();
     await button(page, 'Announcement Groups').click();
     await page.getByRole('radio', { name: 'All Labs' }).click();
-    await button(page, /^Add$/).click();
+    await button(page, 'Add').click();
     await page.getByPlaceholder('Type your message here...').fill('Clean up, please.');
     await button(page, 'Send Now').click();
     await button(page, 'Confirm Option').click();
@@ -379,7 +377,7 @@ test('messages to an emergency are sent, listed and taken back', async ({ backen
   const lockdown = await raiseEmergency(backend, { room_group_id: SCIENCE_WING });
   await signIn(page, AMIRA);
   await acknowledge(page).click();
-  await button(page, /^Message$/).click();
+  await button(page, 'Message').click();
   await expect(button(page, 'Current Messages')).toBeDisabled();
   await page.getByPlaceholder('Type your message here...').fill('Stay away from the windows.');
   await button(page, 'Send Now').click();
@@ -420,7 +418,7 @@ test('whoever raises an emergency that can’t be listed yet can go on with the 
   await raiseEmergency(backend, { room_group_id: SCIENCE_WING });
   await signIn(page);
   await button(page, 'Emergency').click();
-  await button(page, /^Message$/).click();
+  await button(page, 'Message').click();
   await button(page, 'Trigger Another Emergency').click();
   await choose(page, 'Evacuation', 'Sports Hall');
   backend.faults.set({ path: 'GET emergencies', status: 503 });

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { ask, openTestApplet, TITLE } from './applets.ts';
-import { AMIRA, BEN, enterRoom, expect, ROOM, settle, test } from './client.ts';
-import { addFiles, button, openContent, picture } from './content.ts';
+import { AMIRA, BEN, button, enterRoom, expect, ROOM, press, test } from './client.ts';
+import { addFiles, openContent, picture } from './content.ts';
 
 /**
  * What can run in a room at the same time, and the request with which it begins. Only one applet can run. The question
@@ -60,9 +60,7 @@ const back = (page: Page) => button(page, 'Back').last().click();
 
 async function stopOn(page: Page, screen: string) {
   await button(page, screen).first().click();
-  await expect(button(page, 'Stop')).toBeVisible();
-  await settle(page);
-  await button(page, 'Stop').click();
+  await press(button(page, 'Stop'));
   await expect(button(page, 'Stop')).toBeHidden();
   await back(page);
 }
@@ -108,7 +106,7 @@ for (const usesTimer of [false, true]) {
     if (usesTimer) await ask(frame, 'start-timer');
     box.room.set({ activeApplet: null });
     await expect(page.locator(TITLE)).toHaveCount(0);
-    await settle(page);
+    await page.waitForTimeout(600); // by then, the countdown would have ended
     await expect.poll(() => running(box)).toEqual(usesTimer ? ['share'] : ['countdown', 'share']);
   });
 }
@@ -128,8 +126,7 @@ test('the countdown ends with the last display only after a question, which goes
   const colleague = box.enter({ name: 'Dana', presenter: true });
   await box.act(colleague, 'display_widget', { config: { data: {}, type: 'stopwatch' } });
   await expect(question).toBeHidden();
-  await settle(page);
-  await button(page, 'Stop').click();
+  await press(button(page, 'Stop'));
   await button(page, 'Confirm Option').click();
   await expect.poll(() => running(box)).toEqual([]);
 });

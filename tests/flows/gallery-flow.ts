@@ -1,6 +1,7 @@
-import { test as base, expect, type Page } from '@playwright/test';
+import { test as base, expect } from '@playwright/test';
 import { serveClient } from '../../scripts/serve.mjs';
 import { AXE, barriers } from './barriers.ts';
+import { button } from './client.ts';
 
 const test = base.extend<object, { gallery: string }>({
   gallery: [
@@ -12,8 +13,6 @@ const test = base.extend<object, { gallery: string }>({
     { scope: 'worker' },
   ],
 });
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 /** The buttons that open something, and the buttons that close it. */
 const OPENED: [name: string, close: string][] = [

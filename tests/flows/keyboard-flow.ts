@@ -4,22 +4,20 @@ import {
   AMIRA,
   anotherPage,
   BEN,
+  button,
   enterRoom,
   expect,
   LAPTOP,
   PASSWORD,
   PHONE,
   ROOM,
-  settle,
   shareButton,
   SMALL_WINDOW,
   test,
+  untilRead,
 } from './client.ts';
 import { titles } from './content.ts';
 import { raiseEmergency, untilKeysCount } from './emergencies.ts';
-
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: typeof name === 'string' });
 
 /** The most controls that may lie between two controls which follow each other in a lesson. */
 const MOST_STEPS = 60;
@@ -57,7 +55,7 @@ async function reach(page: Page, target: Locator) {
   }
 }
 
-async function press(page: Page, target: Locator) {
+async function pressByKey(page: Page, target: Locator) {
   await reach(page, target);
   await page.keyboard.press('Enter');
 }
@@ -85,9 +83,9 @@ for (const [layout, size] of Object.entries({ laptop: LAPTOP, window: SMALL_WIND
     await expect(button(page, 'Harbourview School')).toBeVisible();
     await page.keyboard.press('Tab');
     await arrive(page, button(page, 'Harbourview School'));
-    await press(page, button(page, 'Harbourview School'));
+    await pressByKey(page, button(page, 'Harbourview School'));
     await arrive(page, button(page, 'Log In'));
-    await press(page, button(page, 'Log In'));
+    await pressByKey(page, button(page, 'Log In'));
     await type(page, page.getByLabel('Email'), AMIRA);
     await type(page, page.getByLabel('Password'), PASSWORD);
     await page.keyboard.press('Enter');
@@ -95,44 +93,44 @@ for (const [layout, size] of Object.entries({ laptop: LAPTOP, window: SMALL_WIND
     await arrive(page, rooms);
 
     await type(page, page.getByLabel('Room Filter'), ROOM.name);
-    await press(page, button(page, new RegExp(ROOM.name)).first());
-    if (size !== PHONE) await press(page, button(page, 'Join Room')); // on phones one press is enough
+    await pressByKey(page, button(page, new RegExp(ROOM.name)).first());
+    if (size !== PHONE) await pressByKey(page, button(page, 'Join Room')); // on phones one press is enough
     await arrive(page, button(page, 'Share Screen'));
 
-    await press(page, button(page, 'Share Screen'));
+    await pressByKey(page, button(page, 'Share Screen'));
     await arrive(page, page.getByText('You are sharing', { exact: true }));
-    await press(page, button(page, 'Timer'));
+    await pressByKey(page, button(page, 'Timer'));
     await arrive(page, button(page, 'Start Timer'));
-    await press(page, button(page, 'Start Timer'));
-    await press(page, button(page, 'Stop Timer'));
-    await press(page, button(page, 'Close Timer'));
+    await pressByKey(page, button(page, 'Start Timer'));
+    await pressByKey(page, button(page, 'Stop Timer'));
+    await pressByKey(page, button(page, 'Close Timer'));
     await expect(button(page, 'Start Timer')).toBeHidden();
-    await press(page, button(page, 'Stop'));
+    await pressByKey(page, button(page, 'Stop'));
     await arrive(page, button(page, 'Share Screen'));
 
-    await press(page, button(page, 'Zuve Radirir').first());
+    await pressByKey(page, button(page, 'Zuve Radirir').first());
     await arrive(page, page.getByRole('heading', { name: 'Play Content Directly to the Display' }));
     await type(page, page.getByLabel('Media Link Input'), `${backend.url}/media/eruption.webm`);
     await page.keyboard.press('Enter');
     await page.keyboard.type('https://lava.example/song');
     await page.keyboard.press('Enter');
-    await press(page, button(page, 'Add Media Links'));
+    await pressByKey(page, button(page, 'Add Media Links'));
     await arrive(page, button(page, 'Play Queue From Start'));
-    await press(page, button(page, 'List View'));
-    await press(page, button(page, /re-order/).first());
+    await pressByKey(page, button(page, 'List View'));
+    await pressByKey(page, button(page, /re-order/).first());
     const heard = page.getByText('Moved to place 2 of 2.').waitFor({ state: 'attached' }); // gone after a second
     await page.keyboard.press('ArrowDown');
     await heard;
     await page.keyboard.press('Enter');
     await expect(titles(page).last()).toHaveText('How Volcanoes Erupt');
-    await press(page, button(page, 'Remove').first());
+    await pressByKey(page, button(page, 'Remove').first());
     await expect(titles(page)).toHaveCount(1);
-    await press(page, button(page, 'Play Queue From Start'));
+    await pressByKey(page, button(page, 'Play Queue From Start'));
     await arrive(page, page.getByLabel('Now Playing'));
-    await press(page, button(page, 'Stop'));
+    await pressByKey(page, button(page, 'Stop'));
     await expect(page.getByLabel('Now Playing')).toBeHidden();
     await holdsFocus(page);
-    await press(page, button(page, 'Back').last());
+    await pressByKey(page, button(page, 'Back').last());
     await arrive(page, button(page, 'Share Screen'));
     await expect(button(page, 'Zuve Radirir')).toBeFocused();
 
@@ -140,28 +138,28 @@ for (const [layout, size] of Object.entries({ laptop: LAPTOP, window: SMALL_WIND
     await ben.addInitScript({ path: AXE });
     await enterRoom(ben, BEN);
     await expect(button(ben, 'Request Control')).toBeVisible();
-    await press(page, button(page, 'Assessment'));
-    await press(page, button(page, 'Assessment Type').first());
-    await press(page, button(page, 'Start Assessment'));
+    await pressByKey(page, button(page, 'Assessment'));
+    await pressByKey(page, button(page, 'Assessment Type').first());
+    await pressByKey(page, button(page, 'Start Assessment'));
     await arrive(page, button(page, 'Stop Feedback'));
-    await press(ben, button(ben, 'Feedback Answer').nth(1));
+    await pressByKey(ben, button(ben, 'Feedback Answer').nth(1));
     await expect(page.getByText('1 of 1 (100%) participants')).toBeVisible();
-    await press(page, button(page, 'Stop Feedback'));
-    await press(page, button(page, 'Confirm Option'));
+    await pressByKey(page, button(page, 'Stop Feedback'));
+    await pressByKey(page, button(page, 'Confirm Option'));
     await arrive(page, button(page, 'Start Feedback'));
     await expect(button(ben, 'Feedback Answer')).toHaveCount(0);
     await holdsFocus(ben);
     await ben.context().close();
-    await press(page, button(page, 'Back').last());
+    await pressByKey(page, button(page, 'Back').last());
     await arrive(page, button(page, 'Share Screen'));
     await expect(button(page, 'Assessment')).toBeFocused();
 
     await raiseEmergency(backend);
     await arrive(page, button(page, 'Acknowledge'));
     await untilKeysCount(page);
-    await press(page, button(page, 'Acknowledge'));
+    await pressByKey(page, button(page, 'Acknowledge'));
     await arrive(page, button(page, 'Trigger Another Emergency'));
-    await press(page, button(page, 'Close Dialog'));
+    await pressByKey(page, button(page, 'Close Dialog'));
     await arrive(page, rooms);
   });
 }
@@ -171,34 +169,34 @@ test('what a press takes away leaves the keyboard near its place', async ({ back
   await page.emulateMedia({ reducedMotion: 'reduce' });
   await backend.change('organisations', '1', { enable_messages: true });
   await enterRoom(page, 'lena@harbourview.example');
-  await press(page, button(page, 'Clocks and Timers'));
-  await press(page, button(page, 'Timer'));
+  await pressByKey(page, button(page, 'Clocks and Timers'));
+  await pressByKey(page, button(page, 'Timer'));
   await type(page, page.getByLabel('alertMinutes'), '6');
-  await press(page, button(page, 'Display Timer'));
+  await pressByKey(page, button(page, 'Display Timer'));
   await arrive(page, button(page, 'Stop Pause'));
-  await press(page, button(page, 'Stop'));
+  await pressByKey(page, button(page, 'Stop'));
   await expect(button(page, 'Stop Pause')).toBeHidden();
-  await press(page, button(page, 'Back').last());
-  await press(page, page.getByRole('button', { description: 'Room List' }));
+  await pressByKey(page, button(page, 'Back').last());
+  await pressByKey(page, page.getByRole('button', { description: 'Room List' }));
   await arrive(page, page.getByRole('heading', { exact: true, name: 'Rooms' }));
 
-  await press(page, button(page, 'Messages'));
+  await pressByKey(page, button(page, 'Messages'));
   const messages = button(page, 'Delete Message');
   await expect(messages).toHaveCount(2);
-  await press(page, messages.first());
+  await pressByKey(page, messages.first());
   await expect(messages).toHaveCount(1);
   await arrive(page, messages);
   await reach(page, messages);
 
-  await press(page, button(page, 'Announcements'));
-  await press(page, button(page, 'Add Destination'));
-  await press(page, button(page, 'Announcement Groups'));
+  await pressByKey(page, button(page, 'Announcements'));
+  await pressByKey(page, button(page, 'Add Destination'));
+  await pressByKey(page, button(page, 'Announcement Groups'));
   await reach(page, page.getByRole('radio', { name: 'All Labs' }));
   await page.keyboard.press('Space');
-  await press(page, button(page, /^Add$/));
+  await pressByKey(page, button(page, /^Add$/));
   await type(page, page.getByPlaceholder('Type your message here...'), 'Clean up, please.');
-  await press(page, button(page, 'Send Now'));
-  await press(page, button(page, 'Confirm Option'));
+  await pressByKey(page, button(page, 'Send Now'));
+  await pressByKey(page, button(page, 'Confirm Option'));
   await arrive(page, button(page, 'End Announcement'));
 });
 
@@ -213,6 +211,6 @@ test('after Pause, Enter lets the same share go on', async ({ page, box }) => {
     await page.keyboard.press('Enter');
     await expect.poll(isFrozen).toEqual([paused]);
     await expect(button(page, paused ? 'Resume' : 'Pause')).toBeFocused();
-    await settle(page);
+    await untilRead(button(page, paused ? 'Resume' : 'Pause'));
   }
 });

@@ -13,8 +13,8 @@ import {
   logInAsGuest,
   logOut,
   openRoom,
+  press,
   ROOM,
-  settle,
   shareButton,
   test,
 } from './client.ts';
@@ -182,11 +182,10 @@ test('a student watches the lesson on the own device', async ({ page, box, brows
   await page.getByRole('switch', { name: 'Stream to all students' }).click();
   await expect(button).toBeDisabled();
   await expect(viewers).toHaveCount(0);
-  await settle(page);
 
   // If the stream is full, the client tells the student.
   livestreamOf(box.room).capacity = 0;
-  await page.getByRole('switch', { name: 'Stream to all students' }).click();
+  await press(page.getByRole('switch', { name: 'Stream to all students' }));
   await button.click();
   await expect(student.getByText('Sorry, this session has reached its maximum capacity.')).toBeVisible();
 });

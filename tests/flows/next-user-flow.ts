@@ -5,7 +5,18 @@ import type { Box } from '../../peers/box/index.ts';
 import { applet, ask, frameOf, openTestApplet } from './applets.ts';
 import { addLinks, openContent, picture } from './content.ts';
 import * as client from './client.ts';
-import { AMIRA, chooseFile, enterRoom, expect, logIn, logOut, openRoom, shareButton, test } from './desktop.ts';
+import {
+  AMIRA,
+  chooseFile,
+  enterRoom,
+  expect,
+  lastButton,
+  logIn,
+  logOut,
+  openRoom,
+  shareButton,
+  test,
+} from './desktop.ts';
 import { stored } from './stored.ts';
 
 /** Everything that Amira writes, and that belongs to her account, contains one of these texts. */
@@ -26,24 +37,22 @@ const KEPT = [
 /** The settings that wait for their owner, whom each entry names. Other users can't see them. */
 const KEPT_FOR_OWNER = ['background_owners', 'cached_videos'];
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
-
-async function press(page: Page, ...names: string[]) {
-  for (const name of names) await button(page, name).click();
+async function click(page: Page, ...names: string[]) {
+  for (const name of names) await lastButton(page, name).click();
 }
 
 async function browse(page: Page, name: string, path: string) {
   const chooser = page.waitForEvent('filechooser');
-  await press(page, name);
+  await click(page, name);
   await (await chooser).element().evaluate((input) => document.body.prepend(input));
   await chooseFile(page, 'body > input', path);
 }
 
 async function openBackgrounds(page: Page) {
-  await press(page, 'Whiteboard');
+  await click(page, 'Whiteboard');
   await page.locator('canvas').nth(1).waitFor();
-  await press(page, 'Whiteboard Set Background');
-  await expect(button(page, 'Add Image')).toBeVisible();
+  await click(page, 'Whiteboard Set Background');
+  await expect(lastButton(page, 'Add Image')).toBeVisible();
 }
 
 /** Does everything that may leave something on the device. */
@@ -51,32 +60,32 @@ async function teach(page: Page, box: Box, file: string) {
   const display = box.room.add('stream', box.enter({ name: 'Dana', presenter: true }), [1], { ready: true });
   box.room.pictures.set(display.id, { data: new Uint8Array(64 * 36 * 1.5), height: 36, width: 64 });
   box.room.pushDisplays();
-  await press(page, 'Screenshot');
+  await click(page, 'Screenshot');
   await expect(page.getByText('Screenshot saved!')).toBeVisible();
-  await press(page, 'Annotate');
+  await click(page, 'Annotate');
   await page.locator('canvas').nth(1).waitFor();
-  await press(page, 'Back');
+  await click(page, 'Back');
 
   await openBackgrounds(page);
   await browse(page, 'Add Image', file);
-  await expect(button(page, 'Added Image')).toBeVisible();
-  await press(page, 'Apply to Board', 'Back');
+  await expect(lastButton(page, 'Added Image')).toBeVisible();
+  await click(page, 'Apply to Board', 'Back');
 
   await openContent(page);
   await addLinks(page, 'https://amira.example/film');
-  await press(page, 'Add Content Links');
+  await click(page, 'Add Content Links');
   await browse(page, 'Browse Files', file);
-  await press(page, 'Save As Playlist');
+  await click(page, 'Save As Playlist');
   await page.getByLabel('Playlist Name').fill('Amira’s volcanoes');
   await page.getByLabel('Playlist Name').press('Enter');
   await expect(page.getByText('Your playlist was saved successfully.')).toBeVisible();
 
-  await press(page, 'Home', 'Assessment');
+  await click(page, 'Home', 'Assessment');
   await page.getByRole('button', { name: 'Assessment Type' }).first().click();
-  await press(page, 'Assessment Option', 'Start Assessment', 'Stop Feedback', 'Confirm Option', 'Home');
+  await click(page, 'Assessment Option', 'Start Assessment', 'Stop Feedback', 'Confirm Option', 'Home');
 
   box.room.set({ enable_applets: true });
-  await press(page, 'Applets', 'Applet test-applet');
+  await click(page, 'Applets', 'Applet test-applet');
   await expect(applet(page).getByText('ready-response')).toBeVisible();
   const frame = await frameOf(page);
   const keep = (key: string, value: string, byUser = false) => ask(frame, 'set-client-storage', { byUser, key, value });
@@ -85,10 +94,10 @@ async function teach(page: Page, box: Box, file: string) {
   await keep('annotation-screenshot', 'Amira’s picture');
   await keep('level', 'for all users');
 
-  await press(page, 'Settings', 'Preferences');
+  await click(page, 'Settings', 'Preferences');
   await page.getByPlaceholder('Proxy Username').fill('proxy-ada');
   await page.getByPlaceholder('Proxy Password').fill('proxy-secret');
-  await press(page, 'Close Settings');
+  await click(page, 'Close Settings');
 }
 
 /** Reads the client's stored texts: the settings that don't wait for their owner, and the other texts. */
@@ -175,7 +184,7 @@ test('a whole lesson in the desktop application leaves its pictures for nobody b
     return page.getByRole('button', { name: 'Added Image' });
   };
   await expect(await picturesOf('farah@harbourview.example')).toHaveCount(0);
-  await press(page, 'Close Dialog', 'Back');
+  await click(page, 'Close Dialog', 'Back');
   await logOut(page);
   await expect(await picturesOf(AMIRA)).toHaveCount(1);
 });
@@ -185,7 +194,7 @@ test('guests, who all have the same code, leave no pictures for the next one', a
   const file = join(desktop.folder, 'amira.png');
   await writeFile(file, (await picture(64, 36)).buffer);
   const page = await desktop.start();
-  await press(page, 'Harbourview School');
+  await click(page, 'Harbourview School');
   const added = page.getByRole('button', { name: 'Added Image' });
   for (const name of ['Ben', 'Dana']) {
     await page.getByLabel('Log In As Guest').click();
@@ -194,10 +203,10 @@ test('guests, who all have the same code, leave no pictures for the next one', a
     await openBackgrounds(page);
     await expect(added).toHaveCount(0);
     await browse(page, 'Add Image', file);
-    await press(page, 'Close Dialog', 'Back');
+    await click(page, 'Close Dialog', 'Back');
     await openBackgrounds(page);
     await expect(added).toHaveCount(1);
-    await press(page, 'Close Dialog', 'Back');
+    await click(page, 'Close Dialog', 'Back');
     await logOut(page);
   }
 });
@@ -244,7 +253,7 @@ test('on a full disk, applets wait until the last user’s data could be deleted
   await logOut(page);
   await logIn(page, 'farah@harbourview.example');
   await openRoom(page);
-  await press(page, 'Applets');
+  await click(page, 'Applets');
   await expect(applet(page).getByText('ready-response')).toBeVisible();
   const look = async () => ask(await frameOf(page), 'get-client-storage', { key: picture.key });
   expect(await look()).toMatchObject({ success: false });

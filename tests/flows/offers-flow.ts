@@ -1,7 +1,4 @@
-import type { Page } from '@playwright/test';
-import { enterRoom, expect, logIn, logOut, PHONE, settle, shareButton, signIn, test } from './client.ts';
-
-const button = (page: Page, name: string) => page.getByRole('button', { name });
+import { button, enterRoom, expect, logIn, logOut, PHONE, press, shareButton, signIn, test } from './client.ts';
 
 test('a tip that was put off comes back after midnight, a closed one never', async ({ page, backend, box }) => {
   void box;
@@ -63,8 +60,7 @@ test('the introduction shows once for each version, and later for whoever wants'
   const next = introduction.getByRole('button', { name: 'Next' });
   for (let page_ = 1; page_ <= 4; page_++) {
     await expect(next).toBeInViewport({ ratio: 1 });
-    if (page_ === 4) await settle(page); // the button now ends the introduction
-    await next.click();
+    await press(next); // the last time, the button ends the introduction
   }
   await expect(introduction).toBeHidden();
   await page.reload();

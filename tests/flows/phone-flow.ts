@@ -1,7 +1,20 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chooseMethod, receivePicture } from './native-share.ts';
-import { AMIRA, BEN, enterRoom, expect, logIn, logOut, openRoom, settle, shareButton, test } from './devices.ts';
+import {
+  AMIRA,
+  BEN,
+  button,
+  enterRoom,
+  expect,
+  lastButton,
+  logIn,
+  logOut,
+  openRoom,
+  shareButton,
+  test,
+  untilRead,
+} from './devices.ts';
 
 test('a phone shares its screen, is put aside and brought back, follows links and signs out', async ({
   backend,
@@ -51,7 +64,6 @@ test('a phone shares its screen, is put aside and brought back, follows links an
 test('a link to another room leads there only if the user then leaves their own', async ({ backend, box, phone }) => {
   const page = await phone.start('android');
   await enterRoom(page);
-  const press = (name: string) => page.getByRole('button', { exact: true, name }).click();
   const link = `https://duru.example/${backend.state.data.rooms.find(({ id }) => id === '2')?.short}`;
   const question = page.getByText('Leaving the room will also stop what you are showing on the displays.');
   const followLink = async () => {
@@ -63,15 +75,15 @@ test('a link to another room leads there only if the user then leaves their own'
     await expect(question).toBeVisible();
   };
   await followLink();
-  await press('Cancel Option');
+  await button(page, 'Cancel Option').click();
   await phone.raise('back', null);
-  await press('Confirm Option');
+  await button(page, 'Confirm Option').click();
   await expect(page.getByLabel('Room Filter')).toBeVisible();
   // A link that waited for the list of rooms would now go on.
   await page.waitForTimeout(1500);
   await openRoom(page);
   await followLink();
-  await press('Confirm Option');
+  await button(page, 'Confirm Option').click();
   await expect(page).toHaveURL(/room\/2$/);
 });
 
@@ -223,22 +235,21 @@ test('pictures come from the phone’s picker and go to its clipboard and its sh
   const answer = [{ mime: 'image/svg+xml', name: 'map.svg', path: join(picked, 'a') }];
   await phone.rule({ 'files.pick': { answer, delay: 1000 } });
 
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
-  await press('Whiteboard');
-  await press('Whiteboard Set Background');
-  await press('Add Image');
+  await lastButton(page, 'Whiteboard').click();
+  await lastButton(page, 'Whiteboard Set Background').click();
+  await lastButton(page, 'Add Image').click();
   // The file picker covers the page, which then seems to be left.
   await phone.raise('pause', null);
   await phone.raise('resume', null);
   await expect(page.getByRole('button', { name: 'Added Image' })).toHaveCount(1);
   expect(await phone.calls('files.pick')).toEqual([['picture', false]]);
-  await press('Apply to Board');
-  await press('Whiteboard Options');
-  await press('Copy');
+  await lastButton(page, 'Apply to Board').click();
+  await lastButton(page, 'Whiteboard Options').click();
+  await lastButton(page, 'Copy').click();
   await expect.poll(() => phone.calls('sharing.copyImage')).toEqual([[expect.stringMatching(/^data:image\/png/)]]);
-  await settle(page); // the button has just turned, because the menu has closed
-  await press('Whiteboard Options');
-  await press('Share');
+  await untilRead(lastButton(page, 'Whiteboard Options')); // it has just turned, because the menu has closed
+  await lastButton(page, 'Whiteboard Options').click();
+  await lastButton(page, 'Share').click();
   await expect.poll(() => phone.calls('sharing.openSheet')).toEqual([[expect.stringMatching(/^data:image\/jpeg/)]]);
   await phone.raise('back', null);
   await expect(shareButton(page)).toBeVisible();
@@ -256,9 +267,8 @@ test('a drawing on a picture outlasts a look at another application', async ({ b
   const display = box.room.add('stream', box.enter({ name: 'Dana', presenter: true }), [1], { ready: true });
   box.room.pictures.set(display.id, { data: new Uint8Array(64 * 36 * 1.5), height: 36, width: 64 });
   box.room.pushDisplays();
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
-  await press('Screenshot');
-  await press('Annotate');
+  await lastButton(page, 'Screenshot').click();
+  await lastButton(page, 'Annotate').click();
   const undo = page.getByRole('button', { name: 'Whiteboard Undo' });
   await page.locator('canvas').nth(1).waitFor();
   await page.mouse.move(300, 300);

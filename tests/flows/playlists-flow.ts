@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Backend } from '../../peers/backend/index.ts';
-import { anotherPage, enterRoom, expect, logIn, logOut, openRoom, signIn, test } from './client.ts';
-import { addFiles, addLinks, button, film, openContent, titles } from './content.ts';
+import { anotherPage, button, enterRoom, expect, logIn, logOut, openRoom, signIn, test } from './client.ts';
+import { addFiles, addLinks, film, openContent, titles } from './content.ts';
 
 const row = (page: Page, name: string) =>
   page.getByRole('listitem').filter({ has: page.getByText(name, { exact: true }) });

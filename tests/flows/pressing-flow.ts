@@ -1,9 +1,8 @@
 import type { BrowserContext, Locator, Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { freeze } from '../../peers/box/subjects/streams/streams.ts';
-import { enterRoom, expect, LAPTOP, PHONE, settle, shareButton, test } from './client.ts';
+import { button, enterRoom, expect, LAPTOP, PHONE, press, shareButton, test, untilRead } from './client.ts';
 
-const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 const cards = (page: Page, student: string) =>
   page.getByRole('listitem', { name: 'Give Control' }).filter({ hasText: student });
 const grant = (page: Page, student: string) =>
@@ -32,7 +31,7 @@ test('when the list moves under the finger, the class sees no other student’s 
   await box.act(dan, 'control_request');
   await expect(page.getByText('Control Requests (1)')).toBeVisible();
   await page.mouse.click(...place);
-  await settle(page);
+  await untilRead(grant(page, 'Cora'));
   expect(shown(box)).toEqual([]);
   await page.mouse.click(...place);
   await expect.poll(() => shown(box), 'it is Cora’s card that has moved there').toEqual([cora.id]);
@@ -51,7 +50,7 @@ test('a press counts at once where the list stands still, though a student enter
   await button(page, 'Give Student Control').click();
   const pressed = grant(page, 'Dan 30');
   await pressed.scrollIntoViewIfNeeded();
-  await settle(page);
+  await untilRead(pressed);
   const place = await middleOf(pressed);
   box.enter({ name: 'Cora', presenter: false });
   await expect(cards(page, 'Cora')).toBeAttached();
@@ -66,13 +65,13 @@ for (const [layout, size] of Object.entries({ laptop: LAPTOP, phone: PHONE })) {
     for (const student of [cora, dan]) await box.act(student, 'control_request');
     // Each request moves the list.
     await expect(page.getByText('Control Requests (2)')).toBeVisible();
-    await settle(page);
-    if (size === PHONE) await button(page, 'Control Requests (2)').click();
+    if (size === PHONE) await press(button(page, 'Control Requests (2)'));
+    await untilRead(grant(page, 'Cora'));
     const place = await middleOf(grant(page, 'Cora'));
     await page.mouse.click(...place);
     await expect(page.getByText('Control Requests (1)')).toBeVisible();
     await page.mouse.click(...place);
-    await settle(page);
+    await untilRead(grant(page, 'Dan'));
     expect(shown(box)).toEqual([cora.id]);
     await page.mouse.click(...place);
     await expect.poll(() => shown(box)).toEqual([cora.id, dan.id]);
@@ -141,17 +140,16 @@ for (const [place, open] of PAUSES) {
     const turning = shown.getByRole('button', { name: /^(Pause|Resume)/ });
     for (const isDouble of [true, false]) {
       await expect(turning).toBeEnabled();
-      await settle(shown);
+      await untilRead(turning);
       const pressing = pressWhenTurned(turning, isDouble);
       // A colleague is faster.
       if (!isDouble) for (const display of box.room.displays) freeze(box.room, display, true);
       const isRead = await pressing;
-      await settle(shown);
+      await untilRead(turning);
       const isFrozen = () => box.room.displays.map(({ data }) => data.frozen);
       await expect.poll(isFrozen).toEqual([!isRead]);
       if (!isRead) await turning.click();
       await expect.poll(isFrozen).toEqual([false]);
-      await settle(shown);
     }
   });
 }

@@ -1,15 +1,18 @@
 import type { Locator, Page } from '@playwright/test';
 import {
   BEN,
+  button,
   enterRoom,
   expect,
   isInSight,
   logInAsGuest,
   lose,
   openRoom,
+  press,
   shareButton,
   signIn,
   test,
+  untilRead,
 } from './client.ts';
 import {
   choose,
@@ -25,19 +28,9 @@ import {
   withoutAlerts,
 } from './emergencies.ts';
 
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: typeof name === 'string' });
-
 const LAYOUTS = { desktop: { width: 1280, height: 800 }, phone: { width: 390, height: 844 } };
 /** The second press of a user in a hurry comes 60 to 400 ms after the first press. */
 const PAUSES_MS = [60, 340];
-
-/** Lets half a second pass after the last change. The client has no other clock than the test's. */
-const settle = (page: Page, pressed: Locator) =>
-  expect(async () => {
-    await page.clock.runFor(500);
-    await expect(pressed).toBeEnabled({ timeout: 100 });
-  }).toPass();
 
 for (const [layout, viewport] of Object.entries(LAYOUTS)) {
   test(`on a ${layout}, no double press answers a question that has just come`, async ({ backend, page }) => {
@@ -46,11 +39,12 @@ for (const [layout, viewport] of Object.entries(LAYOUTS)) {
     await page.clock.install();
     await signIn(page);
     await expect(button(page, 'Emergency')).toBeVisible();
-    await page.clock.pauseAt(Date.now() + 3_600_000);
 
     /** Presses a button, and then where the next question has its buttons: as soon as it shows, and a moment later. */
     async function hurry(pressed: Locator, next: Locator, buttons = dialog(page).getByRole('button')) {
-      await settle(page, pressed);
+      await untilRead(pressed);
+      // From here on, only this function lets time pass, however busy the computer is.
+      await page.clock.pauseAt(await page.evaluate(() => Date.now() + 5000));
       const first = await pressed.boundingBox();
       await pressed.click();
       await expect(next).toBeVisible();
@@ -62,13 +56,13 @@ for (const [layout, viewport] of Object.entries(LAYOUTS)) {
         }
       }
       await expect(next).toBeVisible();
+      await page.clock.resume();
     }
     const heading = (name: string | RegExp) => page.getByRole('heading', { name });
     const raise = async () => {
-      await settle(page, button(page, /^Lockdown/));
-      await button(page, /^Lockdown/).click();
+      await press(button(page, /^Lockdown/));
       await hurry(button(page, 'Confirm'), heading('Where is the Emergency?'));
-      await settle(page, dialog(page).getByRole('button', { name: 'Back' }));
+      await untilRead(dialog(page).getByRole('button', { name: 'Back' }));
       await page.getByLabel('Emergency Location Dialog').click();
       await hurry(page.getByRole('option', { name: 'Science Wing' }), button(page, 'Confirm'));
     };
@@ -77,8 +71,7 @@ for (const [layout, viewport] of Object.entries(LAYOUTS)) {
     await raise();
     expect(orders(backend)).toEqual([]);
     await hurry(button(page, 'Confirm'), heading(/^Lockdown/), button(page, 'Cancel Emergency'));
-    await settle(page, button(page, 'Trigger Another Emergency'));
-    await button(page, 'Trigger Another Emergency').click();
+    await press(button(page, 'Trigger Another Emergency'));
     await expect(heading('Trigger an Emergency')).toBeVisible();
     await raise();
     await hurry(button(page, 'Confirm'), heading('Will Cancel the Following'));
@@ -268,15 +261,13 @@ test.describe('a backend that raises an emergency long after the order', () => {
     await expect(page.getByText(unknown)).toHaveCount(0);
     // Another press finds this emergency, and doesn't raise a second one.
     backend.log.clear();
-    await settle(page, button(page, 'Confirm'));
-    await button(page, 'Confirm').click();
+    await press(button(page, 'Confirm'));
     await expect(dialog(page)).toHaveCount(0);
     expect(orders(backend)).toEqual([]);
   });
 
   const expectQuestion = async (page: Page) => {
-    await settle(page, button(page, 'Confirm'));
-    await button(page, 'Confirm').click();
+    await press(button(page, 'Confirm'));
     await expect(button(page, 'Confirm Emergency')).toBeVisible();
   };
 
@@ -301,8 +292,7 @@ test.describe('a backend that raises an emergency long after the order', () => {
     backend.state.data.emergencies[0]!.is_cancelled = true;
     backend.faults.set({ path: 'GET emergencies', hang: true });
     backend.log.clear();
-    await settle(page, button(page, 'Confirm'));
-    await button(page, 'Confirm').click();
+    await press(button(page, 'Confirm'));
     await page.clock.runFor(1000);
     await expect
       .poll(() => orders(backend))
@@ -310,15 +300,13 @@ test.describe('a backend that raises an emergency long after the order', () => {
   });
 
   test('leaves no doubt once a second press has raised it', async ({ backend, page }) => {
-    await settle(page, button(page, 'Confirm'));
-    await button(page, 'Confirm').click();
+    await press(button(page, 'Confirm'));
     await expect.poll(() => orders(backend)).toHaveLength(1);
     await expect(page.getByText(unknown)).toHaveCount(0);
   });
 
   test('gets no second order for its end if the user has pressed twice', async ({ backend, page }) => {
-    await settle(page, button(page, 'Confirm'));
-    await button(page, 'Confirm').click();
+    await press(button(page, 'Confirm'));
     await expect.poll(() => orders(backend)).toHaveLength(1);
     await raiseLate();
     await button(page, 'Cancel Emergency').first().click();
@@ -381,8 +369,7 @@ test('the displays hear of an end that the backend answers too late', async ({ b
   await expect.poll(() => box.room.state.emergency).not.toBeNull();
   const { id } = backend.state.data.emergencies[0]!;
   backend.faults.set({ path: 'POST emergencies', hang: true });
-  await settle(page, button(page, 'Cancel Emergency'));
-  await button(page, 'Cancel Emergency').click();
+  await press(button(page, 'Cancel Emergency'));
   await waitInVain(page, 'It is not known whether the emergency has been cancelled.');
   backend.faults.set();
   await tellBackend(backend, `emergencies/${id}/cancel`, {});

@@ -3,6 +3,7 @@ import type { Page, Route } from '@playwright/test';
 import {
   AMIRA,
   BEN,
+  button,
   chooseOrganisation,
   enterRoom,
   expect,
@@ -70,21 +71,20 @@ test('on a phone, long names leave room for what comes after them', async ({ pag
   for (const message of messages) message.author = long;
   await backend.change('organisations', '1', { enable_messages: true });
 
-  const button = (name: string | RegExp) => page.getByRole('button', { name });
   await page.goto('/');
-  await button('Harbourview School').click();
-  await expect(button(/^Log In$/)).toBeInViewport();
+  await button(page, 'Harbourview School').click();
+  await expect(button(page, 'Log In')).toBeInViewport();
   await logIn(page, AMIRA);
   await expect(page.getByText('Other Rooms')).toBeInViewport();
 
-  await button('Messages').click();
-  await button('Select Message').first().click();
+  await button(page, 'Messages').click();
+  await button(page, 'Select Message').first().click();
   await expect(page.locator('iframe')).toBeInViewport();
   await page.goto('/');
 
   await page.getByLabel('Room Filter').fill('Lab');
   await expect(page.getByText('Physics Lab')).toBeInViewport();
-  await button(/Chemistry Lab/).dblclick();
+  await button(page, /Chemistry Lab/).dblclick();
   await expect(shareButton(page)).toBeInViewport();
 });
 

@@ -1,39 +1,38 @@
 import type { Page } from '@playwright/test';
-import { AMIRA, anotherPage, BEN, enterRoom, expect, signIn, test } from './client.ts';
+import { AMIRA, anotherPage, BEN, enterRoom, expect, lastButton, signIn, test } from './client.ts';
 
 const WIDE = { width: 1024, height: 768 };
 const UPRIGHT = { width: 768, height: 1024 };
 
-const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name }).last();
 const isFullscreen = (page: Page) => page.evaluate(() => document.fullscreenElement !== null);
 
 test('full screen lasts from one screen to the next that needs it, and no longer', async ({ page, box }) => {
   await enterRoom(page);
-  await button(page, 'Share Camera').click();
+  await lastButton(page, 'Share Camera').click();
   await page.waitForURL(/camera-preview/);
   await expect.poll(() => [...box.room.receivers.values()][0]?.frames ?? 0).toBeGreaterThan(5);
   await expect.poll(() => isFullscreen(page)).toBe(true);
-  await button(page, 'Annotate').click();
+  await lastButton(page, 'Annotate').click();
   await page.locator('canvas').nth(1).waitFor();
   // The camera's screen has ended some time ago. The whiteboard still fills the screen.
-  await expect(button(page, 'Shrink Window')).toBeVisible();
+  await expect(lastButton(page, 'Shrink Window')).toBeVisible();
   expect(await isFullscreen(page)).toBe(true);
-  await button(page, 'Back').click();
+  await lastButton(page, 'Back').click();
   await page.waitForURL(/camera-preview/);
   expect(await isFullscreen(page)).toBe(true);
-  await button(page, 'Back').click();
-  await expect(button(page, 'Share Screen')).toBeVisible();
+  await lastButton(page, 'Back').click();
+  await expect(lastButton(page, 'Share Screen')).toBeVisible();
   await expect.poll(() => isFullscreen(page)).toBe(false);
 });
 
 test('a student leaves full screen with the classroom stream', async ({ page, box }) => {
   await enterRoom(page, BEN);
-  await expect(button(page, 'Request Control')).toBeVisible();
+  await expect(lastButton(page, 'Request Control')).toBeVisible();
   await box.act(box.enter({ name: 'Dana', presenter: true }), 'livestream_configure', { allow_all: true });
-  await button(page, 'Classroom Stream').click();
-  await button(page, 'Fullscreen').click();
+  await lastButton(page, 'Classroom Stream').click();
+  await lastButton(page, 'Fullscreen').click();
   await expect.poll(() => isFullscreen(page)).toBe(true);
-  await button(page, 'Back').click();
+  await lastButton(page, 'Back').click();
   await expect.poll(() => isFullscreen(page)).toBe(false);
 });
 
@@ -42,9 +41,9 @@ test('a tablet that is turned keeps the preview of a student’s screen', async 
   await enterRoom(page);
   const student = await anotherPage(browser, baseURL);
   await enterRoom(student, BEN);
-  await button(page, 'Give Student Control').click();
-  await button(page, 'In Room Preview').click();
-  await button(student, 'Confirm Option').click();
+  await lastButton(page, 'Give Student Control').click();
+  await lastButton(page, 'In Room Preview').click();
+  await lastButton(student, 'Confirm Option').click();
   const preview = page.getByRole('dialog', { name: 'Preview Stream Dialog' });
   await expect(preview.getByRole('img')).toBeVisible();
   const [display] = box.room.displays;
@@ -61,7 +60,7 @@ test('a tablet that is turned keeps what was entered into a message', async ({ p
   await backend.change('organisations', '1', { enable_messages: true });
   await page.setViewportSize(WIDE);
   await signIn(page, AMIRA);
-  await button(page, 'Messages').click();
+  await lastButton(page, 'Messages').click();
   const message = page.frameLocator('iframe').locator('body');
   await expect(message).toContainText('Some rooms have larger displays');
   await message.evaluate((body) => body.append(' I will come.'));

@@ -4,6 +4,7 @@ import { startBackend } from '../../peers/backend/index.ts';
 import type { Box } from '../../peers/box/index.ts';
 import {
   AMIRA,
+  button,
   chooseOrganisation,
   enterRoom,
   expect,
@@ -15,7 +16,6 @@ import {
   test,
 } from './client.ts';
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const sent = (box: Box, name: string) => box.log.filter((request) => request.name === name).map(({ data }) => data);
 
 async function openSettings(page: Page, tab: string) {

@@ -162,10 +162,11 @@ test('a browser that opens its picker only after a click gets one', async ({ pag
   });
   await shareButton(page).click();
   const dialog = page.getByRole('dialog', { name: 'Share Screen' });
-  box.faults = { webrtc_message: { delay: 800 } };
+  box.hang();
   await dialog.getByRole('button', { name: 'Share Screen' }).click();
   await expect(dialog, 'nobody is asked to select what is selected').toBeHidden();
   expect(receiver(box)?.frames ?? 0).toBe(0);
+  await box.wake();
   await expect.poll(() => receiver(box)?.frames ?? 0).toBeGreaterThan(5);
 });
 

@@ -2,9 +2,8 @@ import type { Page } from '@playwright/test';
 import type { Box } from '../../peers/box/index.ts';
 import { startStream } from '../../peers/box/subjects/streams/streams.ts';
 import { watchCaptures, watchConnections } from './captures.ts';
-import { BEN, enterRoom, expect, frames, openRoom, ROOM, shareButton, test } from './client.ts';
+import { BEN, button, enterRoom, expect, frames, openRoom, ROOM, shareButton, test } from './client.ts';
 
-const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 const dashboard = (page: Page) => page.getByRole('region', { name: 'Sharing' });
 const status = (page: Page) => page.getByText('You are sharing', { exact: true });
 

@@ -4,20 +4,20 @@ import { freeze } from '../../peers/box/subjects/streams/streams.ts';
 import {
   anotherPage,
   BEN,
+  button,
   CORA,
   dropLink,
   enterRoom,
   expect,
   isInSight,
   openRoom,
-  settle,
+  press,
   shareButton,
   SMALL_WINDOW,
   test,
 } from './client.ts';
 import { acknowledge, raiseEmergency, SPORTS_HALL } from './emergencies.ts';
 
-const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 const answer = (page: Page, place: number) => button(page, 'Feedback Answer').nth(place);
 
 /** Enters the room as the teacher on this page, and as the student Ben on a page of his own. */
@@ -367,8 +367,7 @@ test('the class sees no second question being prepared, and a colleague’s Resu
   await button(page, 'Assessment').click();
   await button(page, 'Assessment Type').first().click();
   await button(page, 'Start Assessment').click();
-  await settle(page);
-  await button(page, 'Resume Sharing').click();
+  await press(button(page, 'Resume Sharing'));
   await expect.poll(isFrozen).toEqual([false]);
   await endPoll(page);
   await expect.poll(isFrozen).toEqual([true]);
@@ -401,8 +400,7 @@ test('answers that open by themselves pause the share, unless the class has seen
   await expect(button(page, 'Stop Feedback')).toBeVisible();
   expect(isFrozen()).toEqual([true]);
 
-  await settle(page);
-  await button(page, 'Resume Sharing').click();
+  await press(button(page, 'Resume Sharing'));
   await expect.poll(isFrozen).toEqual([false]);
   for (const delay of [0, 2000]) {
     await loseLink(page, box, delay);
@@ -486,8 +484,7 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await expect(time).toHaveText(/00:04:5\d/);
   await expect(page.getByText('You are displaying a timer called "Clear your bench"')).toBeVisible();
   await expect(minutes).toHaveValue('00');
-  await settle(page);
-  await button(page, 'Stop Pause').press('Enter');
+  await press(button(page, 'Stop Pause'), 'Enter');
   await expect(button(page, 'Start Resume')).toHaveText('Resume');
   await expect(button(page, 'Start Resume'), 'the keyboard stays where it is').toBeFocused();
 
@@ -499,15 +496,10 @@ test('a timer, a stopwatch and a clock run on the display, and others see them',
   await button(ben, 'Stopwatch').click();
   await button(ben, 'Display Stopwatch').click();
   await button(ben, 'Start Resume').click();
-  await expect(button(ben, 'Lap')).toBeVisible();
-  await settle(ben);
-  await button(ben, 'Lap').click();
+  await press(button(ben, 'Lap'));
   await expect(display.getByRole('listitem')).toHaveText(/^1\s+00:0/);
-  await settle(page);
-  await button(page, 'Stop Pause').click();
-  await expect(button(page, 'Reset')).toBeVisible();
-  await settle(page);
-  await button(page, 'Reset').click();
+  await press(button(page, 'Stop Pause'));
+  await press(button(page, 'Reset'));
   await expect(time).toHaveText('00:00.00');
 
   await button(page, 'Clock').click();

@@ -1,5 +1,6 @@
 import {
   BEN,
+  button,
   ENLARGED,
   enterRoom,
   expect,
@@ -12,7 +13,7 @@ import {
   SMALL_WINDOW,
   test,
 } from './client.ts';
-import { button, openContent } from './content.ts';
+import { openContent } from './content.ts';
 
 const WIDE = { width: 1024, height: 768 };
 const UPRIGHT = { width: 768, height: 1024 };

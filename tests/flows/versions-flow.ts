@@ -3,7 +3,7 @@ import type { Backend } from '../../peers/backend/index.ts';
 import type { Box } from '../../peers/box/index.ts';
 import { serveClient } from '../../scripts/serve.mjs';
 import { buildOf, Site } from './builds.ts';
-import { AMIRA, enterRoom, expect, lose, openRoom, shareButton, signIn, test as base } from './client.ts';
+import { AMIRA, button, enterRoom, expect, lose, openRoom, shareButton, signIn, test as base } from './client.ts';
 
 const PIN = 'duru:client_version';
 
@@ -22,8 +22,6 @@ const test = base.extend<{ missing: 'refuses' | 'nearest' | 'main'; site: Site }
     await client.close();
   },
 });
-
-const button = (page: Page, name: string) => page.getByRole('button', { exact: true, name });
 
 /**
  * Makes the client fail to load a part ahead. The function in the result waits for this failure, and then lets the part

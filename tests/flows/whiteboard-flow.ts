@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { colourOf } from '../../peers/box/index.ts';
-import { enterRoom, expect, logIn, logOut, PHONE, ROOM, settle, test } from './client.ts';
+import { enterRoom, expect, lastButton, logIn, logOut, PHONE, ROOM, test, untilRead } from './client.ts';
 import { addFiles, openContent, picture } from './content.ts';
 
 // The whiteboard fills the screen, and only the usual browser can resize such a page.
@@ -16,15 +16,13 @@ const BLACK = [0, 0, 0];
 const RED = [229, 26, 26];
 const YELLOW = [252, 211, 0];
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
-
 /** These buttons turn with what they open. A press counts only when people can have read what the button does now. */
 const TURNING = ['Whiteboard Options', 'Whiteboard Set Background'];
 
-async function press(page: Page, ...names: string[]) {
+async function click(page: Page, ...names: string[]) {
   for (const name of names) {
-    if (TURNING.includes(name)) await settle(page);
-    await button(page, name).click();
+    if (TURNING.includes(name)) await untilRead(lastButton(page, name));
+    await lastButton(page, name).click();
   }
 }
 
@@ -49,7 +47,7 @@ const expectColour = (page: Page, place: Place, colour: number[]) =>
 
 /** Opens the whiteboard with its tools. The second canvas lies above the drawing, and comes with the tools. */
 async function openWhiteboard(page: Page) {
-  await press(page, 'Whiteboard');
+  await click(page, 'Whiteboard');
   await page.locator('canvas').nth(1).waitFor();
 }
 
@@ -98,14 +96,14 @@ test('every tool draws; what it drew is moved, recoloured, erased and brought ba
     [['Whiteboard Draw Shapes', 'arrow'], [550, 300], [650, 300], [655, 300], RED],
   ];
   for (const [how, from, to, seen, colour] of tools) {
-    await press(page, ...how);
+    await click(page, ...how);
     await drag(page, [from, to]);
     await expectColour(page, seen, colour);
   }
-  await press(page, 'Whiteboard Insert Text', 'large');
+  await click(page, 'Whiteboard Insert Text', 'large');
   await page.mouse.click(700, 300);
   await page.keyboard.type('■');
-  await press(page, 'Whiteboard Select');
+  await click(page, 'Whiteboard Select');
 
   await drag(page, [
     [250, 150],
@@ -114,10 +112,10 @@ test('every tool draws; what it drew is moved, recoloured, erased and brought ba
   await expectColour(page, [250, 150], WHITE);
   // Look between two handles of the selected line, because the handles cover it.
   await expectColour(page, [225, 500], BLACK);
-  await press(page, 'Whiteboard Pen', 'red');
+  await click(page, 'Whiteboard Pen', 'red');
   await expectColour(page, [225, 500], RED);
 
-  await press(page, 'Eraser');
+  await click(page, 'Eraser');
   await drag(page, [
     [250, 450],
     [250, 550],
@@ -134,18 +132,18 @@ test('every tool draws; what it drew is moved, recoloured, erased and brought ba
   await expectColour(page, [250, 500], WHITE);
 
   // The user is still writing a text when all boards are cleared.
-  await press(page, 'Whiteboard Insert Text');
+  await click(page, 'Whiteboard Insert Text');
   await page.mouse.click(700, 500);
   await page.keyboard.type('■');
-  await press(page, 'Whiteboard Options', 'Clear All Boards', 'Confirm Option');
+  await click(page, 'Whiteboard Options', 'Clear All Boards', 'Confirm Option');
   await expectColour(page, [550, 170], WHITE);
-  await press(page, 'Whiteboard Pen', 'black');
+  await click(page, 'Whiteboard Pen', 'black');
   await drag(page, [
     [200, 150],
     [300, 150],
   ]);
   await expectColour(page, [250, 150], BLACK);
-  await press(page, 'Whiteboard Undo');
+  await click(page, 'Whiteboard Undo');
   await expectColour(page, [250, 150], WHITE);
   expect(await colourAt(page, [550, 170])).toEqual(WHITE);
 });
@@ -156,7 +154,7 @@ test('on a slow network the whiteboard says that it loads', async ({ page, box }
   const arrival = new Promise<void>((resolve) => (arrive = resolve));
   await page.route(/\/assets\/sheet-/, (route) => arrival.then(() => route.continue()));
   await enterRoom(page);
-  await press(page, 'Whiteboard');
+  await click(page, 'Whiteboard');
   const loading = page.getByText('The whiteboard is loading');
   await expect(loading).toBeVisible();
   arrive();
@@ -172,9 +170,9 @@ test('a colour that is mixed for a line is one step', async ({ page, box }) => {
     [200, 400],
     [500, 400],
   ]);
-  await press(page, 'Whiteboard Select');
+  await click(page, 'Whiteboard Select');
   await page.mouse.click(300, 400);
-  await press(page, 'Whiteboard Pen');
+  await click(page, 'Whiteboard Pen');
   const chooser = page.getByLabel('Add Colour');
   await chooser.click();
   await expectColour(page, [320, 400], [255, 0, 0]);
@@ -186,13 +184,13 @@ test('a colour that is mixed for a line is one step', async ({ page, box }) => {
     input.dispatchEvent(new Event('change', { bubbles: true }));
   });
   await expectColour(page, [320, 400], [0, 0x49, 0]);
-  await press(page, 'Whiteboard Undo');
+  await click(page, 'Whiteboard Undo');
   await expectColour(page, [320, 400], BLACK);
-  await press(page, 'Whiteboard Redo');
+  await click(page, 'Whiteboard Redo');
   await expectColour(page, [320, 400], [0, 0x49, 0]);
-  await press(page, 'Whiteboard Undo', 'Whiteboard Undo');
+  await click(page, 'Whiteboard Undo', 'Whiteboard Undo');
   await expectColour(page, [320, 400], WHITE);
-  await expect(button(page, 'Whiteboard Undo')).toBeDisabled();
+  await expect(lastButton(page, 'Whiteboard Undo')).toBeDisabled();
 });
 
 /** Resolves with the height in the window at which the lowest red of the drawing lies. */
@@ -212,7 +210,7 @@ test('a text low on a board stays in sight while a phone shows its keyboard', as
   await page.setViewportSize(PHONE);
   await enterRoom(page);
   await openWhiteboard(page);
-  await press(page, 'Whiteboard Insert Text', 'red', 'large');
+  await click(page, 'Whiteboard Insert Text', 'red', 'large');
   await page.mouse.click(20, 300); // this closes the choice of colours
   await page.mouse.click(60, 650);
   await page.keyboard.type('■');
@@ -221,7 +219,7 @@ test('a text low on a board stays in sight while a phone shows its keyboard', as
 
   // The page gets smaller by the height of the keyboard.
   await resize(page, PHONE.width, 500);
-  const tools = await button(page, 'Whiteboard Pen').boundingBox();
+  const tools = await lastButton(page, 'Whiteboard Pen').boundingBox();
   await expect.poll(async () => (await lowestRed(page)) ?? Infinity).toBeLessThan(tools?.y ?? 0);
   await resize(page, PHONE.width, PHONE.height);
   await expect.poll(() => lowestRed(page)).toBe(place);
@@ -235,24 +233,24 @@ test('three boards have steps of their own and stay until the sign-out, in any w
       [100 + line * 40, 200],
       [100 + line * 40, 400],
     ]);
-  await press(page, 'Whiteboard Show Board Manager', 'Add Board', 'Add Board', 'Add Board');
+  await click(page, 'Whiteboard Show Board Manager', 'Add Board', 'Add Board', 'Add Board');
   // A double click deletes one board only, and not the next board, too.
-  await button(page, 'Delete Board 3').dblclick();
-  await button(page, 'Delete Board 1').click();
+  await lastButton(page, 'Delete Board 3').dblclick();
+  await lastButton(page, 'Delete Board 1').click();
   await expect(page.getByText('Are you sure you want to delete board 1?')).toBeVisible();
-  await press(page, 'Cancel Option');
-  await press(page, 'Board 2', 'Close Board Manager');
+  await click(page, 'Cancel Option');
+  await click(page, 'Board 2', 'Close Board Manager');
   await expect(page.getByText('2 / 3 Boards')).toBeVisible();
-  await expect(button(page, 'Whiteboard Undo')).toBeDisabled();
+  await expect(lastButton(page, 'Whiteboard Undo')).toBeDisabled();
   await drag(page, [
     [640, 100],
     [640, 700],
   ]);
 
-  await press(page, 'Previous Board');
+  await click(page, 'Previous Board');
   await expectColour(page, [940, 300], BLACK);
   let steps = 0;
-  for (; await button(page, 'Whiteboard Undo').isEnabled(); steps += 1) await press(page, 'Whiteboard Undo');
+  for (; await lastButton(page, 'Whiteboard Undo').isEnabled(); steps += 1) await click(page, 'Whiteboard Undo');
   expect(steps).toBe(19);
   await expectColour(page, [180, 300], BLACK);
   await expectColour(page, [220, 300], WHITE);
@@ -260,7 +258,7 @@ test('three boards have steps of their own and stay until the sign-out, in any w
   await expectColour(page, [940, 300], BLACK);
 
   // The middle of the drawing stays in the middle of the window.
-  await press(page, 'Next Board');
+  await click(page, 'Next Board');
   await resize(page, 1000, 700);
   await expectColour(page, [500, 350], BLACK);
   await resize(page, 1280, 800);
@@ -279,28 +277,28 @@ test('three boards have steps of their own and stay until the sign-out, in any w
   await expectColour(page, [300, 400], BLACK);
 
   box.dropLinks();
-  await press(page, 'Back');
-  await expect(button(page, 'Share Screen')).toBeEnabled();
+  await click(page, 'Back');
+  await expect(lastButton(page, 'Share Screen')).toBeEnabled();
   await openWhiteboard(page);
   await expect(page.getByText('2 / 3 Boards')).toBeVisible();
   await expectColour(page, [640, 400], BLACK);
   await expectColour(page, [300, 400], BLACK);
-  await press(page, 'Next Board');
+  await click(page, 'Next Board');
   await expectColour(page, [640, 400], WHITE);
 
   // A line that is still being drawn when the board changes stays on its board.
   await page.mouse.move(800, 100);
   await page.mouse.down();
   await page.mouse.move(800, 700, { steps: 4 });
-  await button(page, 'Previous Board').press('Enter');
+  await lastButton(page, 'Previous Board').press('Enter');
   await expectColour(page, [640, 400], BLACK);
   await page.mouse.up();
   await expectColour(page, [800, 400], WHITE);
-  await press(page, 'Next Board');
+  await click(page, 'Next Board');
   await expectColour(page, [800, 400], BLACK);
 
-  await press(page, 'Back');
-  await press(page, 'Back');
+  await click(page, 'Back');
+  await click(page, 'Back');
   await logOut(page, { loses: true });
   await logIn(page, 'amira@harbourview.example');
   await page.getByLabel('Room Filter').fill(ROOM.name);
@@ -319,15 +317,15 @@ test('boards lie on papers, diagrams and own pictures; it asks before drawing is
     [500, 300],
   ]);
 
-  await press(page, 'Whiteboard Set Background', 'Lines', 'Apply to Board');
+  await click(page, 'Whiteboard Set Background', 'Lines', 'Apply to Board');
   await expectColour(page, [900, 35], [126, 126, 126]);
-  await press(page, 'Whiteboard Set Background', 'Staff', 'Apply to Board');
+  await click(page, 'Whiteboard Set Background', 'Staff', 'Apply to Board');
   await expectColour(page, [900, 60], [40, 40, 40]);
   await expectColour(page, [300, 300], BLACK);
 
-  await press(page, 'Whiteboard Set Background', 'Tennis', 'Apply to Board');
+  await click(page, 'Whiteboard Set Background', 'Tennis', 'Apply to Board');
   await expect(page.getByText('Are you sure you want to set a Sports Fields background?')).toBeVisible();
-  await press(page, 'Cancel Option');
+  await click(page, 'Cancel Option');
   await expectColour(page, [300, 300], BLACK);
 
   const { PDFDocument, rgb } = await import('@cantoo/pdf-lib');
@@ -337,28 +335,28 @@ test('boards lie on papers, diagrams and own pictures; it asks before drawing is
   }
   const add = async (name: string, file: { name: string; mimeType: string; buffer: Buffer }) => {
     const chooser = page.waitForEvent('filechooser');
-    await press(page, name);
+    await click(page, name);
     await (await chooser).setFiles(file);
   };
-  await press(page, 'Whiteboard Set Background');
+  await click(page, 'Whiteboard Set Background');
   await add('Add PDF', { name: 'a.pdf', mimeType: 'application/pdf', buffer: Buffer.from('a letter') });
   await expect(page.getByText('Sorry, that does not appear to be a valid PDF.')).toBeVisible();
   await add('Add PDF', { name: 'slides', mimeType: '', buffer: Buffer.from(await pdf.save()) });
-  await expect(button(page, 'Added Image')).toHaveAttribute('aria-pressed', 'true');
+  await expect(lastButton(page, 'Added Image')).toHaveAttribute('aria-pressed', 'true');
   await expect(page.getByRole('button', { name: 'Added Image' })).toHaveCount(3);
-  await press(page, 'Apply to Board', 'Confirm Option');
+  await click(page, 'Apply to Board', 'Confirm Option');
   await expect.poll(async () => (await colourAt(page, [640, 400]))[1]).toBeGreaterThan(240);
-  await expect(button(page, 'Whiteboard Undo')).toBeDisabled();
+  await expect(lastButton(page, 'Whiteboard Undo')).toBeDisabled();
 
   // A picture that is higher than wide gives its shape to the board, and its size to the saved picture.
   const portrait = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { height: 1920, width: 1080 });
     return canvas.toDataURL('image/png').split(',')[1] ?? '';
   });
-  await press(page, 'Whiteboard Set Background');
+  await click(page, 'Whiteboard Set Background');
   await add('Add Image', { name: 'tall.png', mimeType: 'image/png', buffer: Buffer.from(portrait, 'base64') });
   await expect(page.getByRole('button', { name: 'Added Image' })).toHaveCount(4);
-  await press(page, 'Apply to All Boards');
+  await click(page, 'Apply to All Boards');
   await expect
     .poll(() =>
       page
@@ -368,7 +366,7 @@ test('boards lie on papers, diagrams and own pictures; it asks before drawing is
     )
     .toBe(450);
   const download = page.waitForEvent('download');
-  await press(page, 'Whiteboard Options', 'Save to Device');
+  await click(page, 'Whiteboard Options', 'Save to Device');
   const jpeg = await readFile(await (await download).path());
   const size = await page.evaluate(async (data) => {
     const bytes = await (await fetch(`data:image/jpeg;base64,${data}`)).blob();
@@ -380,12 +378,12 @@ test('boards lie on papers, diagrams and own pictures; it asks before drawing is
   await expect(page.getByText('Screenshot saved!'), 'its button would replace the boards').toBeHidden();
 
   for (let number = 0; number < 12; number += 1) pdf.addPage([960, 540]);
-  await press(page, 'Whiteboard Set Background');
+  await click(page, 'Whiteboard Set Background');
   await add('Add PDF', { name: 'book.pdf', mimeType: 'application/pdf', buffer: Buffer.from(await pdf.save()) });
   await page.getByRole('button', { name: 'Added Image' }).nth(4).waitFor();
-  await press(page, 'Lines');
+  await click(page, 'Lines');
   await expect(page.getByRole('button', { name: 'Added Image' })).toHaveCount(19);
-  await expect(button(page, 'Lines')).toHaveAttribute('aria-pressed', 'true');
+  await expect(lastButton(page, 'Lines')).toHaveAttribute('aria-pressed', 'true');
 });
 
 test('a saved board holds the title that was drawn in a higher window', async ({ page, box: _box }) => {
@@ -399,7 +397,7 @@ test('a saved board holds the title that was drawn in a higher window', async ({
   await expectColour(page, [600, 130], BLACK);
   await resize(page, 1280, 640);
   const download = page.waitForEvent('download');
-  await press(page, 'Whiteboard Options', 'Save to Device');
+  await click(page, 'Whiteboard Options', 'Save to Device');
   const jpeg = await readFile(await (await download).path());
   const numDark = await page.evaluate(async (data) => {
     const picture = await createImageBitmap(await (await fetch(`data:image/jpeg;base64,${data}`)).blob());
@@ -420,12 +418,12 @@ test('a picture of a display is drawn on, saved and copied; the boards stay as t
     [200, 300],
     [500, 300],
   ]);
-  await press(page, 'Present My Screen');
-  await expect(button(page, 'Stop Presenting')).toBeVisible();
+  await click(page, 'Present My Screen');
+  await expect(lastButton(page, 'Stop Presenting')).toBeVisible();
   await expect.poll(() => [...box.room.receivers.values()][0]?.frames ?? 0).toBeGreaterThan(5);
-  await press(page, 'Back');
+  await click(page, 'Back');
 
-  await press(page, 'Annotate');
+  await click(page, 'Annotate');
   await page.locator('canvas').nth(1).waitFor();
   await expect.poll(async () => (await colourAt(page, [640, 400]))[1]).toBeGreaterThan(100);
   expect(page.url()).not.toContain('data:');
@@ -434,7 +432,7 @@ test('a picture of a display is drawn on, saved and copied; the boards stay as t
     [200, 400],
     [500, 400],
   ]);
-  await press(page, 'Whiteboard Options', 'Copy');
+  await click(page, 'Whiteboard Options', 'Copy');
   await expect(page.getByText('Copied to clipboard.')).toBeVisible();
   const types = await page.evaluate(async () => (await navigator.clipboard.read()).flatMap((item) => item.types));
   expect(types).toEqual(['image/png']);
@@ -446,15 +444,15 @@ test('a picture of a display is drawn on, saved and copied; the boards stay as t
         throw new Error('no room');
       }),
   );
-  await press(page, 'Whiteboard Options', 'Save to Device');
+  await click(page, 'Whiteboard Options', 'Save to Device');
   await expect(page.getByText('Failed to save to device.')).toBeVisible();
   await expect(page.getByText(/saved/i)).toBeHidden();
 
-  await press(page, 'Whiteboard Show Board Manager', 'Add Board', 'Board 2', 'Close Board Manager');
+  await click(page, 'Whiteboard Show Board Manager', 'Add Board', 'Board 2', 'Close Board Manager');
   await expectColour(page, [300, 400], await colourAt(page, [640, 400]));
-  await press(page, 'Back');
+  await click(page, 'Back');
   await expect(page.getByText('Your annotations will be lost.'), 'those of the first board').toBeVisible();
-  await press(page, 'Confirm Option');
+  await click(page, 'Confirm Option');
   await openWhiteboard(page);
   await expectColour(page, [300, 300], BLACK);
   await expectColour(page, [300, 400], WHITE);
@@ -471,11 +469,11 @@ test('a picture that comes late gets a whiteboard of its own', async ({ page, bo
   };
   const isFullscreen = () => page.evaluate(() => document.fullscreenElement !== null);
   await enterRoom(page);
-  await expect(button(page, 'Share Screen')).toBeEnabled();
+  await expect(lastButton(page, 'Share Screen')).toBeEnabled();
   const other = box.enter({ name: 'Dana', presenter: true });
   box.room.add('stream', other, [1], { frozen: false, mute: false, ready: true, volume: 1 });
   box.room.pushDisplays();
-  await press(page, 'Screenshot', 'Screenshot');
+  await click(page, 'Screenshot', 'Screenshot');
   await expect.poll(() => waiting.length).toBe(2);
   await openWhiteboard(page);
   const line: Place[] = [
@@ -485,7 +483,7 @@ test('a picture that comes late gets a whiteboard of its own', async ({ page, bo
   await drag(page, line);
   await expectColour(page, [300, 300], BLACK);
   deliver('#080');
-  await press(page, 'Annotate');
+  await click(page, 'Annotate');
   await expectColour(page, [300, 300], [0, 0x88, 0]);
   await expect.poll(isFullscreen).toBe(true);
 
@@ -493,24 +491,24 @@ test('a picture that comes late gets a whiteboard of its own', async ({ page, bo
   await drag(page, line);
   await expectColour(page, [300, 300], BLACK);
   deliver('#008');
-  await press(page, 'Annotate');
+  await click(page, 'Annotate');
   await expect(page.getByText('Your annotations will be lost.')).toBeVisible();
   await expectColour(page, [300, 300], BLACK);
-  await press(page, 'Confirm Option');
+  await click(page, 'Confirm Option');
   await expectColour(page, [300, 300], [0, 0, 0x88]);
   await page.goBack();
   await expectColour(page, [300, 300], [0, 0x88, 0]);
   await page.goForward();
   await expectColour(page, [300, 300], [0, 0, 0x88]);
   box.room.photograph = photograph;
-  await press(page, 'Back');
+  await click(page, 'Back');
   await expect.poll(isFullscreen).toBe(false);
   await openWhiteboard(page);
   await expectColour(page, [300, 300], BLACK);
 
   // A reload loses both pictures. On the way back, the room takes their places.
   await page.reload();
-  await expect(button(page, 'Back')).toBeVisible();
+  await expect(lastButton(page, 'Back')).toBeVisible();
   const place = () =>
     page.evaluate(() => [window.navigation?.currentEntry?.index ?? 0, location.pathname.split('/').at(-1)] as const);
   const [reloaded] = await place();
@@ -518,19 +516,19 @@ test('a picture that comes late gets a whiteboard of its own', async ({ page, bo
     await page.goBack();
     await expect.poll(place).toEqual([reloaded - index - 1, screen]);
   }
-  await expect(button(page, 'Back')).toBeVisible();
+  await expect(lastButton(page, 'Back')).toBeVisible();
 });
 
 test('who may not see a display gets no picture of it, and is told why', async ({ page, box }) => {
   await enterRoom(page);
-  await expect(button(page, 'Share Screen')).toBeEnabled();
+  await expect(lastButton(page, 'Share Screen')).toBeEnabled();
   const other = box.enter({ name: 'Ben', presenter: false });
   const display = box.room.add('stream', other, [1], { frozen: false, mute: false, ready: true, volume: 1 });
   box.room.pushDisplays();
-  await expect(button(page, 'Screenshot')).toBeEnabled();
+  await expect(lastButton(page, 'Screenshot')).toBeEnabled();
   // The display is private now, but the client hasn't heard of it yet.
   display.data.privacy_mode = true;
-  await press(page, 'Screenshot');
+  await click(page, 'Screenshot');
   await expect(page.getByText('Sorry, this room is currently in privacy mode.')).toBeVisible();
 });
 
@@ -539,22 +537,22 @@ test('who draws on the camera’s picture shows the screen meanwhile, and the ca
   box,
 }) => {
   await enterRoom(page);
-  await press(page, 'Share Camera');
+  await click(page, 'Share Camera');
   const source = () => box.room.displays[0]?.data.source;
   await page.waitForURL(/camera-preview/);
   await expect.poll(() => [...box.room.receivers.values()][0]?.frames ?? 0).toBeGreaterThan(5);
-  await press(page, 'Annotate');
+  await click(page, 'Annotate');
   await page.locator('canvas').nth(1).waitFor();
   await expect.poll(source).toBe('screen');
-  await press(page, 'Back');
+  await click(page, 'Back');
   await page.waitForURL(/camera-preview/);
   await expect.poll(source).toBe('camera');
 
   // The user leaves the whiteboard before the box has changed from the camera to the screen.
   box.faults.set_stream_source = { delay: 2000 };
-  await press(page, 'Annotate');
-  await button(page, 'Whiteboard Pen').waitFor();
-  await press(page, 'Back');
+  await click(page, 'Annotate');
+  await lastButton(page, 'Whiteboard Pen').waitFor();
+  await click(page, 'Back');
   await page.waitForURL(/camera-preview$/);
   await expect.poll(() => box.requests.filter((name) => name === 'set_stream_source').length).toBe(4);
   await page.waitForTimeout(2500); // until the box has done both
@@ -562,20 +560,20 @@ test('who draws on the camera’s picture shows the screen meanwhile, and the ca
 
   // A box that refuses the drawing keeps the camera.
   box.faults.set_stream_source = { refuse: 'later' };
-  await press(page, 'Annotate');
+  await click(page, 'Annotate');
   await page.locator('canvas').nth(1).waitFor();
   await expect(page.getByText('Sorry, something went wrong.')).toBeVisible();
-  await press(page, 'Back');
+  await click(page, 'Back');
   await page.waitForURL(/camera-preview$/);
   expect(source()).toBe('camera');
 
   // A box that refuses the camera would show the rest of the screen.
   box.faults = {};
-  await press(page, 'Annotate');
+  await click(page, 'Annotate');
   await page.locator('canvas').nth(1).waitFor();
   await expect.poll(source).toBe('screen');
   box.faults.set_stream_source = { refuse: 'later' };
-  await press(page, 'Back');
+  await click(page, 'Back');
   await expect(page).not.toHaveURL(/whiteboard/);
   await expect.poll(() => box.room.displays).toEqual([]);
 });
@@ -590,13 +588,13 @@ test('the class sees each stroke while it is drawn', async ({ playwright, client
   const page = await browser.newPage({ baseURL: client.url, locale: 'en-US', viewport: { width: 1280, height: 800 } });
   await enterRoom(page);
   await openWhiteboard(page);
-  await press(page, 'Present My Screen');
+  await click(page, 'Present My Screen');
   const brightness = () => {
     const frame = [...box.room.receivers.values()][0]?.lastFrame;
     return frame ? colourOf(frame, { left: 0.45, top: 0.497, width: 0.1, height: 0.006 })[0] : undefined;
   };
   await expect.poll(brightness).toBeGreaterThan(200);
-  await press(page, 'Whiteboard Pen', 'large');
+  await click(page, 'Whiteboard Pen', 'large');
   await page.mouse.move(300, 400);
   await page.mouse.down();
   await page.mouse.move(1000, 400, { steps: 20 });
@@ -625,7 +623,7 @@ test('a finger draws like a mouse, and two fingers do no harm', async ({ browser
   await expectColour(page, [280, 300], BLACK);
   await expectColour(page, [150, 500], WHITE);
 
-  await press(page, 'Whiteboard Select');
+  await click(page, 'Whiteboard Select');
   await touch('touchStart', { x: 150, y: 300, id: 0 });
   await touch('touchMove', { x: 150, y: 350, id: 0 });
   await touch('touchMove', { x: 150, y: 200, id: 0 });
@@ -633,13 +631,13 @@ test('a finger draws like a mouse, and two fingers do no harm', async ({ browser
   await expectColour(page, [150, 300], WHITE);
   await expectColour(page, [150, 200], BLACK);
 
-  await press(page, 'Whiteboard Insert Text', 'red', 'large');
+  await click(page, 'Whiteboard Insert Text', 'red', 'large');
   await touch('touchStart', { x: 100, y: 400, id: 0 });
   await touch('touchEnd');
   await page.keyboard.type('MMM');
-  await press(page, 'Whiteboard Select');
-  await expect(button(page, 'Whiteboard Undo')).toBeEnabled();
-  await press(page, 'Whiteboard Undo');
+  await click(page, 'Whiteboard Select');
+  await expect(lastButton(page, 'Whiteboard Undo')).toBeEnabled();
+  await click(page, 'Whiteboard Undo');
   await expectColour(page, [150, 200], BLACK);
 });
 
@@ -690,7 +688,7 @@ test('a resting hand leaves no mark, and costs the pen neither its first line no
   await hand('touchStart', 200, 500);
   await hand('touchMove', 300, 500);
   await hand('touchCancel');
-  await press(page, 'Eraser');
+  await click(page, 'Eraser');
   await hand('touchStart', 400, 280);
   await hand('touchMove', 400, 320);
   await expectColour(page, [400, 300], WHITE);
@@ -714,7 +712,7 @@ test('the browser asks before drawings are lost, but not once they are saved', a
   ];
   await drag(page, line);
   // The boards are still there after the user has left the whiteboard.
-  await press(page, 'Back');
+  await click(page, 'Back');
   await page.close({ runBeforeUnload: true });
   await expect.poll(() => questions).toEqual(['beforeunload']);
   await openWhiteboard(page);
@@ -722,17 +720,17 @@ test('the browser asks before drawings are lost, but not once they are saved', a
 
   const save = async () => {
     const download = page.waitForEvent('download');
-    await press(page, 'Whiteboard Options', 'Save to Device');
+    await click(page, 'Whiteboard Options', 'Save to Device');
     await download;
   };
-  await press(page, 'Whiteboard Show Board Manager', 'Add Board', 'Board 2', 'Close Board Manager');
+  await click(page, 'Whiteboard Show Board Manager', 'Add Board', 'Board 2', 'Close Board Manager');
   await drag(page, line);
   await save();
   // The user closes the tab at once, although the other board isn't saved yet.
   await page.close({ runBeforeUnload: true });
   await expect.poll(() => questions).toHaveLength(2);
   await expect(page.getByText('Board 2 is saved to your device. You have other boards')).toBeVisible();
-  await press(page, 'Previous Board');
+  await click(page, 'Previous Board');
   await save();
   await expect(page.getByText('Saved to device successfully.')).toBeVisible();
   const closed = page.waitForEvent('close');
@@ -745,7 +743,7 @@ test('a drawing on a display’s picture outlives the link; a reload leads back 
   await enterRoom(page);
   await openContent(page);
   await addFiles(page, [await picture(1920, 1080)]);
-  await button(page, 'Play Queue From Start').click();
+  await lastButton(page, 'Play Queue From Start').click();
   await expect.poll(() => box.room.displays[0]?.data.ready).toBe(true);
   // The player has a button for screenshots, too, and covers the button of the room.
   await expect(page.getByText('Playing 1 / 1')).toBeVisible();
@@ -770,7 +768,7 @@ test('a drawing on a display’s picture outlives the link; a reload leads back 
   await expectColour(page, [300, 500], BLACK);
   await page.goBack();
   await expect(page.getByText('Your annotations will be lost.')).toBeVisible();
-  await press(page, 'Cancel Option');
+  await click(page, 'Cancel Option');
   await expectColour(page, [300, 500], BLACK);
 
   // Who is sent out of the room can't stay by leaving a question open.
@@ -780,6 +778,6 @@ test('a drawing on a display’s picture outlives the link; a reload leads back 
 
   // After a reload, the picture is gone.
   await page.goto(address);
-  await expect(button(page, 'Share Screen')).toBeEnabled();
+  await expect(lastButton(page, 'Share Screen')).toBeEnabled();
   await expect(page).toHaveURL(/room\/1$/);
 });
