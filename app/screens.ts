@@ -1,6 +1,7 @@
 import type Owner from '@ember/owner';
 import { loadPart } from './lib/util/loadPart.ts';
 import { sleep } from './lib/util/sleep.ts';
+import type IntlService from './services/intl/index.ts';
 
 /**
  * The user's first half minute belongs to what they press. On a cheap laptop, loading everything else takes the processor
@@ -43,12 +44,13 @@ export function loadScreen(owner: Owner, route: string): Promise<void> | undefin
   return loads.get(route);
 }
 
-/** Yields functions that load the room's screen, and later the other screens and the parts that a lesson needs. */
-export async function* partsAhead(owner: Owner) {
+/** Yields functions that load what a room and an alarm need, and later all other parts of the client. */
+export async function* partsAhead(owner: Owner, intl: IntlService) {
   const { default: parts, urgentParts } = await loadPart(() => import('./late-parts.ts'));
   yield () => loadScreen(owner, 'home.rooms.room');
   for (const load of urgentParts) yield () => loadPart(load);
   await sleep(Math.max(0, AHEAD_AFTER_MS - performance.now()));
   for (const route of screens.keys()) yield () => loadScreen(owner, route);
   for (const load of parts) yield () => loadPart(load);
+  yield () => intl.loadAll();
 }

@@ -151,12 +151,11 @@ export default class Application extends Route {
     this.loadAhead().catch((error: unknown) => this.logger.warn('not all parts could be loaded ahead', { error }));
   }
 
-  /** Loads the other languages and screens, and the parts that a lesson needs, before the user needs them. */
+  /** Loads the other screens and languages, and the parts that a lesson needs, before the user needs them. */
   async loadAhead() {
     await firstScreen;
     // Before anything else is loaded, give the browser a moment to ask for the first screen's pictures.
     await sleep(100);
-    this.intl.loadAll().catch((error: unknown) => this.logger.warn('not every language could be loaded', { error }));
     // The list of the parts is a part itself, so it can be missing, too.
     const load = () => this.loadParts().catch((error: unknown) => error instanceof FileGone);
     for (let pause = AHEAD_AGAIN_MS; !(await load()) && !this.isDestroying; pause *= 2)
@@ -166,7 +165,7 @@ export default class Application extends Route {
   /** Resolves with false if a part is missing that the server still has. */
   private async loadParts() {
     let isComplete = true;
-    for await (const load of partsAhead(this.#owner)) {
+    for await (const load of partsAhead(this.#owner, this.intl)) {
       // Load one part at a time, and only when the browser is idle.
       await new Promise((resolve) => whenIdle(resolve));
       try {
