@@ -7,8 +7,21 @@ import { acknowledge, raiseEmergency } from './emergencies.ts';
 const linked = (backend: Backend, count = 1) => expect.poll(() => backend.sync.connections()).toBe(count);
 const count = (backend: Backend, wanted: string) => backend.log.requests.filter((request) => request === wanted).length;
 /** How often the backend has answered when a client asked for the list of emergencies. */
-const answers = ({ log }: Backend) => log.entries.filter(({ path, status }) => path === 'emergencies' && status).length;
+const answers = ({ log }: Backend) =>
+  log.entries.filter(({ method, path, status }) => method === 'GET' && path === 'emergencies' && status).length;
 const comeBack = (page: Page) => page.evaluate(() => void window.dispatchEvent(new Event('focus')));
+
+/**
+ * Lets the client read the list of emergencies now. Only with a list that is newer than its link, the client knows that it
+ * will hear of the end.
+ */
+async function readList(page: Page, backend: Backend) {
+  const open = () => count(backend, 'GET emergencies') - answers(backend);
+  await expect.poll(open).toBe(0);
+  backend.log.clear();
+  await comeBack(page);
+  await expect.poll(() => answers(backend) > 0 && open() === 0).toBe(true);
+}
 
 for (const [when, isInEmergency] of [
   ['on a quiet day', false],
@@ -24,7 +37,7 @@ for (const [when, isInEmergency] of [
     }
     // After a new link and after an alert, the client asks once, at some time in the next five seconds.
     await page.clock.runFor(6000);
-    await page.waitForLoadState('networkidle');
+    await readList(page, backend);
     backend.faults.set({ path: '', delay: 10_000 });
     backend.log.clear();
     await comeBack(page);
@@ -41,10 +54,7 @@ test('in a drill, a client that would hear of the end rarely asks a failing back
   await linked(backend);
   await raiseEmergency(backend);
   await acknowledge(page).click();
-  // Only with a list that is newer than the link, the client knows that it will hear of the end.
-  backend.log.clear();
-  await comeBack(page);
-  await expect.poll(() => answers(backend)).toBeGreaterThan(0);
+  await readList(page, backend);
   backend.faults.set({ path: 'GET emergencies', status: 503 });
   backend.log.clear();
   await comeBack(page);

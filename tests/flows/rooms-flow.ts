@@ -72,7 +72,7 @@ test('on a phone, long names leave room for what comes after them', async ({ pag
   await backend.change('organisations', '1', { enable_messages: true });
 
   await page.goto('/');
-  await button(page, 'Harbourview School').click();
+  await button(page, /^Harbourview School/).click();
   await expect(button(page, 'Log In')).toBeInViewport();
   await logIn(page, AMIRA);
   await expect(page.getByText('Other Rooms')).toBeInViewport();
