@@ -17,6 +17,7 @@ import {
   signIn,
   test,
 } from './client.ts';
+import { stored } from './stored.ts';
 
 const SHORT = '1';
 
@@ -98,6 +99,31 @@ for (const [what, address] of waiting) {
     expect(backend.log.requests.filter((request) => /lookup|exchange|sign_in/.test(request))).toEqual([]);
   });
 }
+
+test('whoever comes from the portal beside the last user’s tab gets their own account, but not much later', async ({
+  page,
+  backend,
+  context,
+}) => {
+  await signIn(page);
+  await expect(page.getByLabel('Room Filter')).toBeVisible();
+  /** Ben presses the portal's tile, and closes the other tab after this time. */
+  const comeAfter = async (time: number, other: Page) => {
+    const own = await context.newPage();
+    await own.clock.install();
+    await own.goto(`/?auto_sign_in_token=${issueToken(backend.state, BEN)}`);
+    await expect(own.getByText('can only be run in a single tab')).toBeVisible();
+    await own.clock.fastForward(time);
+    await other.close();
+    return own;
+  };
+  const late = await comeAfter(61_000, page);
+  await expect(late.getByText('you may have used an invalid link')).toBeVisible();
+  expect(await stored(late)).toContain(AMIRA);
+  const own = await comeAfter(30_000, late);
+  await expect.poll(() => stored(own)).toContain(BEN);
+  expect(await stored(own)).not.toContain(AMIRA);
+});
 
 for (const [what, path, params] of [
   ['an invitation that has expired', '/guest', { code: 'ENDED1' }],
@@ -257,9 +283,9 @@ test('Switch User signs in the other saved user; their tokens are no longer read
   await page.getByRole('button', { name: 'Close Settings' }).click();
   await page.getByRole('button', { name: 'Switch User' }).click();
   await expect(page.getByText(`Switched to user "${BEN}"`)).toBeVisible();
-  const stored = await page.evaluate(() => localStorage.getItem('duru:storage'));
-  expect(stored).not.toContain(tokenOf(backend, AMIRA));
-  expect(stored).not.toContain(tokenOf(backend, BEN));
+  const settings = await page.evaluate(() => localStorage.getItem('duru:storage'));
+  expect(settings).not.toContain(tokenOf(backend, AMIRA));
+  expect(settings).not.toContain(tokenOf(backend, BEN));
   await expect(page.getByLabel('Room Filter')).toBeVisible();
   // The choices of one user for the picture don't count for the other user.
   await openVideoSettings(page);

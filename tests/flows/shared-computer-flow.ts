@@ -144,60 +144,85 @@ test('a user who takes the place of another finds nothing of theirs', async ({ p
   await expect.poll(() => stored(page)).not.toMatch(new RegExp(`amira|token-100|${herKey}`, 'i'));
 });
 
+/** Whether the open whiteboard shows a drawing. */
+const marks = (page: Page) =>
+  page.evaluate(() => {
+    const canvas = document.querySelector('canvas');
+    const { data = [] } = canvas?.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height) ?? {};
+    return data.some((value, index) => index % 4 === 0 && value < 128 && (data[index + 3] ?? 0) > 0);
+  });
+
+async function openWhiteboard(page: Page) {
+  await openRoom(page);
+  await page.getByRole('button', { name: 'Whiteboard', exact: true }).last().click();
+  await page.locator('canvas').nth(1).waitFor();
+}
+
+async function draw(page: Page) {
+  await page.mouse.move(400, 300);
+  await page.mouse.down();
+  await page.mouse.move(600, 400, { steps: 4 });
+  await page.mouse.up();
+  await expect.poll(() => marks(page)).toBe(true);
+}
+
+const leaveWhiteboard = (page: Page) => page.getByRole('button', { name: 'Back', exact: true }).last().click();
+
 test('the drawings of a session that has ended wait for their user, and for nobody else', async ({
   page,
   backend,
   box: _box,
 }) => {
   await backend.change('organisations', '1', { enable_logout_on_unauthorized: true });
-  const marks = () =>
-    page.evaluate(() => {
-      const canvas = document.querySelector('canvas');
-      const { data = [] } = canvas?.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height) ?? {};
-      return data.some((value, index) => index % 4 === 0 && value < 128 && (data[index + 3] ?? 0) > 0);
-    });
-  const openWhiteboard = async () => {
-    await openRoom(page);
-    await page.getByRole('button', { name: 'Whiteboard', exact: true }).last().click();
-    await page.locator('canvas').nth(1).waitFor();
-  };
   const endSession = async () => {
-    await page.getByRole('button', { name: 'Back', exact: true }).last().click();
+    await leaveWhiteboard(page);
     backend.faults.set({ path: 'POST events/user', status: 401 });
     await page.getByText('Room List').click();
     await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
     backend.faults.set();
-  };
-  const draw = async () => {
-    await page.mouse.move(400, 300);
-    await page.mouse.down();
-    await page.mouse.move(600, 400, { steps: 4 });
-    await page.mouse.up();
-    await expect.poll(marks).toBe(true);
   };
   const comeAsGuest = async (name: string) => {
     await page.getByLabel('Log In As Guest').click();
     await logInAsGuest(page, 'GUEST1', name);
   };
   await signIn(page);
-  await openWhiteboard();
-  await draw();
+  await openWhiteboard(page);
+  await draw(page);
   await endSession();
   await logIn(page, AMIRA);
-  await openWhiteboard();
-  await expect.poll(marks, 'hers').toBe(true);
+  await openWhiteboard(page);
+  await expect.poll(() => marks(page), 'hers').toBe(true);
   await endSession();
   await logIn(page, 'farah@harbourview.example');
-  await openWhiteboard();
-  await expect.poll(marks, 'not a colleague’s').toBe(false);
+  await openWhiteboard(page);
+  await expect.poll(() => marks(page), 'not a colleague’s').toBe(false);
   await endSession();
   await comeAsGuest('Dana');
-  await openWhiteboard();
-  await draw();
+  await openWhiteboard(page);
+  await draw(page);
   await endSession();
   await comeAsGuest('Eli');
-  await openWhiteboard();
-  await expect.poll(marks, 'not another guest’s, who had the same code').toBe(false);
+  await openWhiteboard(page);
+  await expect.poll(() => marks(page), 'not another guest’s, who had the same code').toBe(false);
+});
+
+test('whoever presses Log Out and leaves is signed out a minute later, and finds their drawings again', async ({
+  page,
+  box: _box,
+}) => {
+  await page.clock.install();
+  await signIn(page);
+  await openWhiteboard(page);
+  await draw(page);
+  await leaveWhiteboard(page);
+  await logOut(page);
+  await expect(page.getByText("You have drawings that aren't saved.")).toBeVisible();
+  // The user closes the lid, and somebody else opens it. Timers have stood still meanwhile.
+  await page.clock.setSystemTime(Date.now() + 60_000);
+  await expect(page.getByRole('heading', { name: 'Harbourview School' })).toBeVisible();
+  await logIn(page, AMIRA);
+  await openWhiteboard(page);
+  await expect.poll(() => marks(page)).toBe(true);
 });
 
 test('whoever can’t be remembered hears of it at the sign-in', async ({ page }) => {

@@ -177,7 +177,11 @@ test('a device that could not be registered at its first sign-in is so later, an
 }) => {
   backend.faults.set({ path: 'POST events/update_client', status: 503 });
   await page.clock.install();
-  await signIn(page);
+  // The school gets its alerts only now, so the client learns of them after its first attempt.
+  await backend.change('organisations', '1', { enable_device_alerts: false });
+  await chooseOrganisation(page);
+  await backend.change('organisations', '1', { enable_device_alerts: true });
+  await logIn(page, AMIRA);
   await expect.poll(() => backend.log.requests).toContain('POST events/update_client');
   await expect(rooms(page)).toBeVisible();
   backend.faults.set();

@@ -2,7 +2,7 @@ import { firstScreen } from '../../../lib/util/firstScreen.ts';
 import type PlatformService from '../index.ts';
 import { readStartAddress, signsIn } from './link.ts';
 
-/** A tab that has waited for longer was probably left open by somebody who has gone. */
+/** A link that signs somebody in waits no longer than this for another tab. */
 const SIGN_IN_WAITS_MS = 60_000;
 
 /**
@@ -18,14 +18,19 @@ export async function followStartLink(platform: PlatformService) {
   const openedAt = Date.now();
   await firstScreen;
   // If the client is already open in another tab, follow the link only when that tab is closed. By then, somebody else
-  // may sit here: don't sign them in with a token or code that has waited for long, and don't do what another user has
-  // asked for. But whoever closes the last user's tab at once wants their own account.
-  const { currentUser, tabLock } = platform;
+  // may sit here: don't do what another user has asked for.
+  const { currentUser, intl, notifications, tabLock } = platform;
   const { partyKey } = currentUser;
   const hasWaited = !(await tabLock.acquire({ wait: false }));
   await tabLock.ready;
-  const isOldSignIn = (token || (link && signsIn(link))) && Date.now() - openedAt > SIGN_IN_WAITS_MS;
-  if (hasWaited && (isOldSignIn || currentUser.partyKey !== partyKey)) return;
+  if (hasWaited && currentUser.partyKey !== partyKey) return;
+  // Whoever closes the last user's tab soon wants their own account. Later, they may have left this computer.
+  const isSignIn = token !== null || (link !== null && signsIn(link));
+  if (hasWaited && isSignIn && Date.now() - openedAt > SIGN_IN_WAITS_MS) {
+    const text = intl.t('service_platform.invalid_link_error_notification');
+    notifications.showWarning(text, [], { persistAfterTransition: true });
+    return;
+  }
   if (token) await platform.handleAutoSignIn(token);
   if (link) await platform.handleLink(link);
 }
